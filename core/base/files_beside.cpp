@@ -12,16 +12,19 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+/// place: of a folder, without links in it.
+static bool liesBelow(const QString &file, const QString &place)
+{
+    const QString real = place.isEmpty() ? QString() : QFileInfo(file).canonicalFilePath();
+    return real.startsWith(place + QLatin1Char('/')) && !real.midRef(place.size()).contains(QLatin1String("/."));
+}
+
 bool liesBeside(const QString &file, const QString &folder)
 {
     if (wouldCallHost(file, folder))
         return false;
-    const QString place = QFileInfo(folder).canonicalFilePath(), real = QFileInfo(file).canonicalFilePath();
-    if (place.isEmpty() || !real.startsWith(place + QLatin1Char('/')))
-        return false;
-    const QString below = real.mid(place.size());
-    const bool isHome = place == QFileInfo(QDir::homePath()).canonicalFilePath();
-    return !below.contains(QLatin1String("/.")) && !(isHome && below.count(QLatin1Char('/')) > 1);
+    const QString place = QFileInfo(folder).canonicalFilePath();
+    return liesBelow(file, place) && (place != QDir::home().canonicalPath() || QFileInfo(QFileInfo(file).canonicalFilePath()).path() == place);
 }
 
 static bool isBelow(QStandardPaths::StandardLocation kind, const QString &place)
@@ -52,7 +55,9 @@ bool cameAlong(const QString &file, const QString &folder)
             all.append(QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath());
         return all;
     }();
-    return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath());
+    // Strangers' documents name thousands of files, so the disk is asked for no more than it takes.
+    const QString place = wouldCallHost(file, folder) ? QString() : QFileInfo(folder).canonicalFilePath();
+    return !collections.contains(place) && liesBelow(file, place);
 }
 
 bool isOwnGroup(gid_t id)

@@ -86,3 +86,10 @@ QString guessedLink(const QString &path)
 bool isExactLink(const QString &link) { return link.startsWith(kExact); }
 
 QString linkOfTarget(const QString &target) { return isExactLink(target) ? target : pathOfLink(target); }
+
+QString changedTarget(const QString &target, const QString &type, const std::function<QString(const QString &)> &change)
+{
+    const int end = type.endsWith(QLatin1String("/oleObject")) ? target.indexOf(QLatin1Char('!')) : -1;
+    const QString link = linkOfTarget(target.left(end)), now = change(link);
+    return now == link ? target : linkToFile(now).replace(QLatin1Char('!'), QLatin1String("%21")) + (end < 0 ? QString() : target.mid(end));
+}

@@ -3,6 +3,8 @@
 #include <QString>
 #include <QUrl>
 
+#include <functional>
+
 /// A mail link with what people see of it in the mail program; nothing that attaches files.
 QUrl plainMailLink(const QUrl &url);
 /// "www.example.org" is meant for the web, "report.pdf" is a lost file.
@@ -16,5 +18,7 @@ QString guessedLink(const QString &path);
 bool isExactLink(const QString &link);
 /// What a document calls a file that its markup leads to: a path, unless only that very one is meant.
 QString linkOfTarget(const QString &target);
+/// Such a target with another link. type: of its relationship; objects may be a part of their file, which is named behind a "!".
+QString changedTarget(const QString &target, const QString &type, const std::function<QString(const QString &)> &change);
 /// For files that are made for others, such as web pages: empty for addresses that would run something.
 QString safeAddress(const QString &address);

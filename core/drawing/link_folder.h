@@ -7,6 +7,7 @@
 
 #include <QDateTime>
 #include <QHash>
+#include <QSet>
 #include <QStringList>
 
 #include <functional>
@@ -34,7 +35,13 @@ public:
     QStringList allowed() const
     {
         const std::lock_guard lock(m_mutex);
-        return m_allowed;
+        return m_allowed.values();
+    }
+    /// real: without links in it.
+    bool isAllowed(const QString &real) const
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_allowed.contains(real);
     }
     /// Also what lies beside the document, unless it was only guessed.
     bool mayRead(const QString &file, bool isGuessed = false) const;
@@ -83,7 +90,7 @@ private:
     QString m_path;
     Moved m_moved;
     bool m_isOwn = false;
-    QStringList m_allowed; ///< without links in them
+    QSet<QString> m_allowed; ///< without links in them; strangers' documents name thousands
 
     struct KnownFile {
         QDateTime time;

@@ -323,14 +323,14 @@ void LinkFolder::allow(const QString &file)
     mayCallHost(file);
     const QString real = QFileInfo(file).canonicalFilePath();
     const std::lock_guard lock(m_mutex);
-    if (!real.isEmpty() && !m_allowed.contains(real))
-        m_allowed.append(real);
+    if (!real.isEmpty())
+        m_allowed.insert(real);
 }
 
 bool LinkFolder::mayRead(const QString &file, bool isGuessed) const
 {
     const QString real = wouldCallHost(file, path()) ? QString() : QFileInfo(file).canonicalFilePath();
-    return !real.isEmpty() && ((!isGuessed && cameAlong(file, path())) || allowed().contains(real));
+    return !real.isEmpty() && ((!isGuessed && cameAlong(file, path())) || isAllowed(real));
 }
 
 zpt::VariantImage LinkFolder::picture(QFile &file)

@@ -64,15 +64,13 @@ bool mayRepeat(ReadCache *cache, const QString &page, int64_t size)
     return repeated->size <= Most;
 }
 
-/// What a link becomes here, if other than clicks follow it. A part of the file may be named behind it.
+/// What a link becomes here, if other than clicks follow it.
 QString incomingTarget(const Kept &kept, const opc::Relationship &relationship)
 {
-    const int end = relationship.target.indexOf(QLatin1Char('!'));
-    const QString file = relationship.target.left(end);
     if (!kept.pictures || opc::Relationships::isType(relationship, "hyperlink"))
         return relationship.target;
-    const QString link = linkOfTarget(file), now = drawing::linkFolderOf(kept.pictures->pictureStore()).incoming(link).name;
-    return now == link ? relationship.target : linkToFile(now).replace(QLatin1Char('!'), QLatin1String("%21")) + (end < 0 ? QString() : relationship.target.mid(end));
+    const drawing::LinkFolder &places = drawing::linkFolderOf(kept.pictures->pictureStore());
+    return changedTarget(relationship.target, relationship.type, [&places](const QString &link) { return places.incoming(link).name; });
 }
 
 /// A part whose linked pictures become its own, as people saw them: in another place nobody would find or show their files.

@@ -143,7 +143,7 @@ TEST(DmlShapes, chartsOfOtherFilesBringTheirLinkedPictures)
     opc::Relationships ways, pictures;
     ways.append({ "rId1", "http://x/chart", chart, false });
     for (const char *id : { "rId5", "rId6", "rId7" })
-        pictures.append({ id, image, QLatin1String(id) + QLatin1String(".png"), true });
+        pictures.append({ id, image, QLatin1String(id) + QLatin1String("!.png"), true });
     file.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&file);
     writer.setRelationships(slide, ways);
@@ -153,7 +153,7 @@ TEST(DmlShapes, chartsOfOtherFilesBringTheirLinkedPictures)
 
     Drawing drawing;
     linkFolderOf(drawing.pictures->pictureStore()).setIncoming([&](const QString &link) {
-        return IncomingLink { "elsewhere/" + link, link == QLatin1String("rId7.png") ? nullptr : zbase::byteSource(seen) };
+        return IncomingLink { "elsewhere/" + link, link == QLatin1String("rId7!.png") ? nullptr : zbase::byteSource(seen) };
     });
     const auto package = opc::Package::fromBytes(file.data());
     xml::Reader reader("<x/>");
@@ -165,8 +165,8 @@ TEST(DmlShapes, chartsOfOtherFilesBringTheirLinkedPictures)
     };
     EXPECT_EQ("type/chart <c><a:blip r:embed=\"rId5\"/><a:blip r:embed=\"rId8\" r:link=\"rId6\"/><a:blip r:link=\"rId7\"/></c>", bytes("here#rId1"));
     EXPECT_EQ("image/png " + seen, bytes("here#rId1#rId5"));
-    EXPECT_EQ(" elsewhere/rId6.png", bytes("here#rId1#rId6")) << "it has a picture already";
-    EXPECT_EQ(" elsewhere/rId7.png", bytes("here#rId1#rId7")) << "nobody saw that one";
+    EXPECT_EQ(" elsewhere/rId6%21.png", bytes("here#rId1#rId6")) << "it has a picture already";
+    EXPECT_EQ(" elsewhere/rId7%21.png", bytes("here#rId1#rId7")) << "nobody saw that one";
 }
 
 TEST(DmlShapes, manySlidesMayShowOneLargeChart)

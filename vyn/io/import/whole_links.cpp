@@ -27,8 +27,8 @@ QString localFile(const QString &address, const QString &folder)
 
 QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known)
 {
-    const QString file = localFile(link, folder);
-    const bool isSeen = !file.isEmpty() && ((!isExactLink(link) && cameAlong(file, folder)) || known.allowed().contains(QFileInfo(file).canonicalFilePath()));
+    const QString file = isFileLink(link) ? localFile(link, folder) : QString();
+    const bool isSeen = !file.isEmpty() && ((!isExactLink(link) && cameAlong(file, folder)) || known.isAllowed(QFileInfo(file).canonicalFilePath()));
     return isSeen ? file : QString();
 }
 
@@ -48,9 +48,8 @@ static bool isMovable(const QString &link) { return !link.isEmpty() && !isExactL
 /// Of what showed nothing.
 static QString unseenSource(const QString &link, const QString &from) { return guessedLink(wholePathOfLink(link, from)); }
 
-QString movedSource(const QString &link, const QString &from, const QString &to, const drawing::LinkFolder &known)
+QString movedSource(const QString &link, const QString &file, const QString &from, const QString &to)
 {
-    const QString file = isMovable(link) || isExactLink(link) ? shownFile(link, from, known) : QString();
     if (isExactLink(link) && !to.isEmpty() && cameAlong(file, to)) // else it would stay behind when the folder goes elsewhere
         return QDir(to).relativeFilePath(file);
     if (!isMovable(link))
@@ -123,18 +122,20 @@ WholeLinks::~WholeLinks()
         places->setIncoming({});
 }
 
-QString WholeLinks::movedHere(const QString &link) const
+QString WholeLinks::shownThere(const QString &link) const { return m_source.isOfStranger ? QString() : shownFile(link, m_source.folder, m_known); }
+
+QString WholeLinks::movedHere(const QString &link, const QString &file) const
 {
     if (m_source.isOfStranger)
         return isMovable(link) ? unseenSource(link, m_source.folder) : link;
-    return movedSource(link, m_source.folder, m_folder, m_known);
+    return movedSource(link, file, m_source.folder, m_folder);
 }
 
 /// People get what they saw, as a copy.
 drawing::IncomingLink WholeLinks::moved(const QString &picture) const
 {
-    const QString file = m_source.isOfStranger ? QString() : shownFile(picture, m_source.folder, m_known);
-    return { movedHere(picture), file.isEmpty() ? nullptr : zbase::fileSource(file) };
+    const QString file = shownThere(picture);
+    return { movedHere(picture, file), file.isEmpty() ? nullptr : zbase::fileSource(file) };
 }
 
 void WholeLinks::apply() const
@@ -143,7 +144,7 @@ void WholeLinks::apply() const
         return;
     const auto media = mediaOf(m_document);
     for (size_t i = m_media; i < media.size(); ++i) {
-        const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink), now = movedHere(link);
+        const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink), now = movedHere(link, shownThere(link));
         if (now != link)
             media[i]->setText(MediaLink, now);
     }

@@ -11,7 +11,8 @@ QString localFile(const QString &address, const QString &folder);
 QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known);
 /// What such a link becomes when its document moves from one folder to another, or loses its own (`to` is empty): it goes on showing that file.
 /// Where it showed nothing, a stranger may have guessed what people have: it never means a file of that name in the new place.
-QString movedSource(const QString &link, const QString &from, const QString &to, const drawing::LinkFolder &known);
+/// file: its shownFile.
+QString movedSource(const QString &link, const QString &file, const QString &from, const QString &to);
 /// What an address in a document of one folder becomes in one of another folder, or in one that has none yet (`to` is empty), for clicks to
 /// lead to the same file.
 QString movedLink(const QString &address, const QString &from, const QString &to, const drawing::LinkFolder &known);
@@ -37,7 +38,8 @@ public:
 
 private:
     drawing::IncomingLink moved(const QString &picture) const;
-    QString movedHere(const QString &link) const;
+    QString shownThere(const QString &link) const;
+    QString movedHere(const QString &link, const QString &file) const;
 
     IPresentation *const m_document;
     const Source m_source;

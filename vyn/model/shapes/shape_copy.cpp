@@ -1,9 +1,6 @@
 #include "vyn/model/shapes/shape_copy.h"
 
-#include "core/base/files.h"
-#include "core/base/link_address.h"
 #include "core/base/strings.h"
-#include "core/chart/chart_layer.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/dl_values.h"
@@ -22,6 +19,7 @@
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/kept_links.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
@@ -115,25 +113,6 @@ void adoptObjects(AbstractShape *copy, KPresentation *target)
         copy->setMedia(media.get());
 }
 
-/// Those of files that kept markup shows, such as pictures in a chart. False when there are none.
-bool adoptLinks(zav::RawParts &kept, const drawing::LinkFolder &from, const drawing::LinkFolder &to)
-{
-    bool isChanged = false;
-    zav::RawParts adopted;
-    for (zav::RawParts::Part part : kept.parts()) {
-        const bool isLink = part.contentType.isEmpty() && part.owner.contains(QLatin1Char('#')) && !part.name.endsWith(QLatin1String("/hyperlink"));
-        const QString target = isLink ? QString::fromUtf8(part.bytes->read()) : QString();
-        const int end = target.indexOf(QLatin1Char('!')); // a part of the file may be named behind it
-        const QString link = linkOfTarget(target.left(end)), now = drawing::linkElsewhere(link, from, to);
-        isChanged = isChanged || now != link;
-        if (now != link)
-            part.bytes = zbase::byteSource((linkToFile(now).replace(QLatin1Char('!'), QLatin1String("%21")) + (end < 0 ? QString() : target.mid(end))).toUtf8());
-        adopted.append(part);
-    }
-    kept = adopted;
-    return isChanged;
-}
-
 void adoptKeptLinks(const AbstractShape *source, AbstractShape *copy, KPresentation *target)
 {
     VynDocumentLayer *former = getDocumentLayer(source);
@@ -143,12 +122,7 @@ void adoptKeptLinks(const AbstractShape *source, AbstractShape *copy, KPresentat
     const drawing::LinkFolder &from = drawing::linkFolderOf(there->pictureStore()), &to = drawing::linkFolderOf(here->pictureStore());
     if (from.path().isEmpty() || from.path() == to.path())
         return;
-    chart::KCTChartLayer *chart = chart::chartOf(copy);
-    zav::RawParts ofShape = copy->rawParts(), ofChart = chart ? chart->parts() : zav::RawParts();
-    if (adoptLinks(ofShape, from, to))
-        copy->setRawParts(ofShape);
-    if (adoptLinks(ofChart, from, to))
-        chart->setParts(ofChart);
+    KeptLinks { [&](const QString &link) { return drawing::linkElsewhere(link, from, to); }, [](const auto &) { return true; } }.changeIn(copy);
 }
 
 /// Formats of plain text that people see at once.

@@ -1,9 +1,6 @@
 #include "vyn/application/presentation/output/document_links.h"
 
-#include "core/base/files.h"
-#include "core/base/link_address.h"
 #include "core/base/variant.h"
-#include "core/chart/chart_layer.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
@@ -18,11 +15,13 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/script_objects.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/kept_links.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -99,46 +98,16 @@ static std::set<IKBlipAtom *> seenPictures(KVPresentation *presentation)
     return seen;
 }
 
-/// Markup that was kept as it came shows files, too: charts and diagrams read their pictures from it, and shapes that have several forms are
-/// written back with their films and objects. So do styles of tables. False when there are none.
-static bool changeKept(zav::RawParts &kept, const LinkChange &change)
-{
-    const auto isLink = [](const zav::RawParts::Part &part) {
-        const bool isOfForms = part.owner.startsWith(QLatin1String("alternate#")) && !part.name.endsWith(QLatin1String("/hyperlink"));
-        return part.contentType.isEmpty() && (isOfForms || part.name.endsWith(QLatin1String("/image")));
-    };
-    if (std::none_of(kept.parts().begin(), kept.parts().end(), isLink))
-        return false;
-    zav::RawParts changed;
-    for (zav::RawParts::Part part : kept.parts()) {
-        const QString target = isLink(part) ? QString::fromUtf8(part.bytes->read()) : QString();
-        const bool isObject = part.name.endsWith(QLatin1String("/oleObject"));
-        const int end = isObject ? target.indexOf(QLatin1Char('!')) : -1; // a part of the file may be named behind it
-        const QString now = linkOfTarget(target.left(end)), wanted = isLink(part) ? change(now) : now;
-        if (wanted != now) {
-            const QString link = isObject ? linkToFile(wanted).replace(QLatin1Char('!'), QLatin1String("%21")) : linkToFile(wanted);
-            part.bytes = zbase::byteSource((end < 0 ? link : link + target.mid(end)).toUtf8());
-        }
-        changed.append(part);
-    }
-    return std::exchange(kept, changed) != changed;
-}
-
 /// Where pages lead, but for pictures and films.
 static void eachKeptAddress(KVPresentation *presentation, const LinkChange &change)
 {
-    if (scriptObjects().eachUpdatedFile)
+    if (scriptObjects().eachUpdatedFile) // objects and workbooks
         scriptObjects().eachUpdatedFile(presentation, change);
-    visitAllShapes(presentation->coreDocument(), [&change](drawing::AbstractShape *shape) {
-        chart::KCTChartLayer *chart = chart::chartOf(shape);
-        zav::RawParts ofShape = shape->rawParts(), ofChart = chart ? chart->parts() : zav::RawParts();
-        if (changeKept(ofShape, change))
-            shape->setRawParts(ofShape);
-        if (changeKept(ofChart, change))
-            chart->setParts(ofChart);
-    });
+    const auto isOther = [](const zav::RawParts::Part &part) { return part.owner.startsWith(QLatin1String("alternate#")) || part.name.endsWith(QLatin1String("/image")); };
+    const KeptLinks kept { change, isOther };
+    visitAllShapes(presentation->coreDocument(), [&kept](drawing::AbstractShape *shape) { kept.changeIn(shape); });
     zav::KDTDAtom *const record = presentation->coreDocument()->getRecord();
-    if (zav::RawParts ofDocument = record->rawParts(); changeKept(ofDocument, change))
+    if (zav::RawParts ofDocument = record->rawParts(); kept.changeIn(ofDocument))
         record->setRawParts(ofDocument);
 }
 
@@ -171,90 +140,138 @@ void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedP
     eachClickedAddress(presentation, change);
 }
 
-static void moveLinks(KVPresentation *presentation, const QString &from, const QString &to, const drawing::LinkFolder &known)
-{
-    // Nobody changed anything, so there is nothing to undo.
-    const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-    eachShownAddress(presentation, [&](const QString &address) { return movedSource(address, from, to, known); });
-    eachClickedAddress(presentation, [&](const QString &address) { return movedLink(address, from, to, known); });
-}
-
 static drawing::LinkFolder *placesOf(KVPresentation *presentation)
 {
     tv_stdptr<IKDrawingDataMgr> data;
     return SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put())) ? &drawing::linkFolderOf(data->pictureStore()) : nullptr;
 }
 
-void keepLinks(KVPresentation *presentation, const QString &from, const QString &to)
+static LinkChange listIn(QStringList &all)
 {
-    drawing::LinkFolder *places = placesOf(presentation);
-    if (!places)
-        return;
-    QStringList shown;
-    eachShownAddress(presentation, [&](const QString &address) {
-        shown += shownFile(address, from, *places);
+    return [&all](const QString &address) {
+        all.append(address);
         return address;
-    });
-    moveLinks(presentation, from, to, *places);
-    presentation->saving().formerLinks.noteMove(presentation, from, to);
-    // In the new place these aren't beside it any more.
-    shown.removeAll({});
-    shown.removeDuplicates();
-    for (const QString &file : qAsConst(shown))
-        places->allow(file);
-    if (!shown.isEmpty())
-        Gate::allow(Asker::of(presentation), Wish::ReadFile, shown);
+    };
 }
 
-void FormerLinks::noteMove(KVPresentation *presentation, const QString &from, const QString &to)
+MovedLinks::MovedLinks(KVPresentation *presentation, const QString &from, const QString &to)
+    : m_presentation(presentation)
+    , m_from(from)
+    , m_to(to)
 {
-    m_present.clear();
+}
+
+bool MovedLinks::find(const QString &title)
+{
+    QStringList shown, clicked;
+    eachShownAddress(m_presentation, listIn(shown));
+    eachClickedAddress(m_presentation, listIn(clicked));
+    bool isStopped = false;
+    LongTurn turn(title, [&isStopped] { isStopped = true; });
+    for (int i = 0; i < shown.size() + clicked.size() && !isStopped; ++i) {
+        i < shown.size() ? source(shown[i]) : target(clicked[i - shown.size()]);
+        turn.breathe();
+    }
+    return !isStopped;
+}
+
+QString MovedLinks::source(const QString &address)
+{
+    const drawing::LinkFolder *places = m_sources.contains(address) ? nullptr : placesOf(m_presentation);
+    if (places) {
+        const QString file = shownFile(address, m_from, *places);
+        m_sources.insert(address, movedSource(address, file, m_from, m_to));
+        if (!file.isEmpty())
+            m_shown.append(file);
+    }
+    return m_sources.value(address, address);
+}
+
+QString MovedLinks::target(const QString &address)
+{
+    const drawing::LinkFolder *places = m_targets.contains(address) ? nullptr : placesOf(m_presentation);
+    if (places)
+        m_targets.insert(address, movedLink(address, m_from, m_to, *places));
+    return m_targets.value(address, address);
+}
+
+void MovedLinks::allowShown()
+{
+    QStringList shown = std::exchange(m_shown, {});
+    shown.removeDuplicates();
+    drawing::LinkFolder *places = placesOf(m_presentation);
+    for (const QString &file : places ? shown : QStringList())
+        places->allow(file);
+    if (!shown.isEmpty())
+        Gate::allow(Asker::of(m_presentation), Wish::ReadFile, shown);
+}
+
+void MovedLinks::apply()
+{
+    // Nobody changed anything, so there is nothing to undo.
+    const TransactionLockGuard unrecorded(m_presentation->coreDocument(), true);
+    eachShownAddress(m_presentation, [this](const QString &address) { return source(address); });
+    eachClickedAddress(m_presentation, [this](const QString &address) { return target(address); });
+}
+
+void keepLinks(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links)
+{
+    links->apply();
+    links->allowShown();
+    presentation->saving().formerLinks.noteMove(presentation, links);
+}
+
+void keepLinks(KVPresentation *presentation, const QString &from, const QString &to)
+{
+    keepLinks(presentation, std::make_shared<MovedLinks>(presentation, from, to));
+}
+
+void FormerLinks::noteMove(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links)
+{
+    m_shown = m_clicked = {};
     if (!presentation->undo().GetUndoCount() && !presentation->undo().GetRedoCount())
         return m_moves.clear();
     const IKDataLayer *layer = _zav_GetDataLayer(presentation->coreDocument()->getRecord());
     const KTransactionTool *steps = layer ? layer->transactionTool() : nullptr;
-    m_moves.push_back({ steps ? steps->lastSerial() : 0, from, to });
-    eachShownAddress(presentation, [this](const QString &address) {
-        m_present.insert(address);
-        return address;
-    });
+    m_moves.push_back({ steps ? steps->lastSerial() : 0, links });
+    QStringList shown, clicked;
+    eachShownAddress(presentation, listIn(shown));
+    eachClickedAddress(presentation, listIn(clicked));
+    m_shown = { shown.begin(), shown.end() };
+    m_clicked = { clicked.begin(), clicked.end() };
 }
 
 void FormerLinks::follow(KVPresentation *presentation)
 {
     const uint32_t now = presentation->undo().newestSerial();
     const auto first = std::find_if(m_moves.begin(), m_moves.end(), [now](const Move &move) { return move.serial >= now; });
-    const drawing::LinkFolder *places = first == m_moves.end() ? nullptr : placesOf(presentation);
-    if (!places)
+    if (first == m_moves.end())
         return;
     const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-    const LinkChange follow = [&](const QString &address) {
-        QString moved = address;
-        for (auto move = first; !m_present.contains(address) && move != m_moves.end(); ++move)
-            moved = movedSource(moved, move->from, move->to, *places);
-        m_present.insert(moved);
-        return moved;
+    const auto follow = [&](QSet<QString> &present, QString (MovedLinks::*after)(const QString &)) -> LinkChange {
+        return [&present, after, first, end = m_moves.end()](const QString &address) {
+            QString moved = address;
+            for (auto move = first; !present.contains(address) && move != end; ++move)
+                moved = (*move->links.*after)(moved);
+            present.insert(moved);
+            return moved;
+        };
     };
+    const LinkChange shown = follow(m_shown, &MovedLinks::source);
     // Pictures have moved even while they were gone.
-    eachKeptAddress(presentation, follow);
-    visitAllShapes(presentation->coreDocument(), [&follow](const drawing::AbstractShape *shape) {
+    eachKeptAddress(presentation, shown);
+    visitAllShapes(presentation->coreDocument(), [&shown](const drawing::AbstractShape *shape) {
         if (IKExObjAtom *medium = shape->media())
-            changeLink(medium, follow);
+            changeLink(medium, shown);
     });
+    eachClickedAddress(presentation, follow(m_clicked, &MovedLinks::target));
 }
 
-LinksOfCopy::LinksOfCopy(KVPresentation *presentation, const QString &to)
+LinksOfCopy::LinksOfCopy(KVPresentation *presentation, MovedLinks &links)
     : m_presentation(presentation)
 {
-    const QString from = QFileInfo(presentation->fullPath()).path();
-    const drawing::LinkFolder *places = placesOf(presentation);
-    if (!presentation->hasFile() || from == to || !places)
-        return;
-    eachAddress(presentation, [&](const QString &address) {
-        m_former.append(address);
-        return address;
-    });
-    moveLinks(presentation, from, to, *places);
+    eachAddress(presentation, listIn(m_former));
+    links.apply();
 }
 
 LinksOfCopy::~LinksOfCopy()

@@ -1,10 +1,12 @@
 #pragma once
 // Where a presentation leads to: files that it shows or plays, and what clicks open.
+#include <QHash>
 #include <QSet>
 #include <QString>
 #include <QStringList>
 
 #include <functional>
+#include <memory>
 #include <vector>
 
 class KVPresentation;
@@ -21,29 +23,51 @@ void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedP
 /// Only those of files that it shows or plays, whoever holds them: shapes, backgrounds, bullets, layouts, themes, charts.
 void eachShownAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which = LinkedPictures::All);
 
-/// Before the presentation moves from one folder to another, or loses its own: it goes on showing the same files, and leading to them.
+/// What becomes of the links of a presentation that moves from one folder to another, or loses its own (`to` is empty): it goes on showing the
+/// same files, and leading to them. The disk is asked once for each: it may have gone by the time that the presentation moves.
+class MovedLinks {
+public:
+    MovedLinks(KVPresentation *presentation, const QString &from, const QString &to);
+    /// Asks the disk beforehand, in a turn that people may stop: thousands of files take seconds. False: they did.
+    bool find(const QString &title);
+    QString source(const QString &address); ///< of a file that it shows or plays
+    QString target(const QString &address); ///< of what a click opens
+    /// In the presentation.
+    void apply();
+    /// The files behind them, which aren't beside it in the new place. They must still be there.
+    void allowShown();
+
+private:
+    KVPresentation *const m_presentation;
+    const QString m_from, m_to;
+    QHash<QString, QString> m_sources, m_targets; ///< by address
+    QStringList m_shown; ///< and not allowed yet
+};
+
+/// For good, before the presentation moves.
+void keepLinks(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links);
 void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
 
 /// Undo and redo bring back links from before a presentation moved, which would show what bears their names in the new place.
 class FormerLinks {
 public:
-    void noteMove(KVPresentation *presentation, const QString &from, const QString &to);
+    void noteMove(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links);
     /// After each undo and redo.
     void follow(KVPresentation *presentation);
 
 private:
     struct Move {
         uint32_t serial; ///< of the last step before it
-        QString from, to;
+        std::shared_ptr<MovedLinks> links;
     };
     std::vector<Move> m_moves;
-    QSet<QString> m_present; ///< those that moved along
+    QSet<QString> m_shown, m_clicked; ///< those that moved along
 };
 
-/// The same for a copy: as long as it lives.
+/// The presentation has the links of another place as long as this lives: while its file for there is described.
 class LinksOfCopy {
 public:
-    LinksOfCopy(KVPresentation *presentation, const QString &to);
+    LinksOfCopy(KVPresentation *presentation, MovedLinks &links);
     ~LinksOfCopy();
     LinksOfCopy(const LinksOfCopy &) = delete;
 

@@ -93,12 +93,13 @@ struct PackageTest : testing::Test {
         ASSERT_EQ(click->get_Hyperlink(link.put()), S_OK);
         ASSERT_EQ(link->put_Address(tv_bstr(QString::fromLatin1(address)).get()), S_OK);
     }
-    QStringList addresses(const QString &path)
+    QStringList addresses(const QString &path) { return addresses(program.open(path)); }
+    QStringList addresses(KVPresentation *of) const
     {
         tv_stdptr<vynoldapi::Hyperlinks> links;
         QStringList found;
         int32_t count = 0;
-        slide(program.open(path))->get_Hyperlinks(links.put());
+        slide(of)->get_Hyperlinks(links.put());
         links->get_Count(&count);
         for (int32_t i = 1; i <= count; ++i) {
             tv_stdptr<vynoldapi::Hyperlink> link;
@@ -307,6 +308,64 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     KVPresentation *moved = program.open(program.file("three/talk.pptx"));
     ASSERT_TRUE(moved);
     EXPECT_TRUE(isShown(moved)) << "it lies in a folder below, which moved along";
+}
+
+/// People go on meanwhile, and take the stick out before the new file is there.
+TEST_F(PackageTest, linksMoveWithThePresentationOrNotAtAll)
+{
+    write("stick/notes.txt", "text");
+    write("stick/film.wav", "RIFF\x24\1\1\1WAVEfmt ");
+    write("stick/all numbers.xlsx", "numbers");
+    write("two/film.wav", "another");
+    addLink("notes.txt");
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> first;
+    tv_stdptr<IKDrawingDataMgr> data;
+    int32_t count = 0;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_TRUE(shapes->get_Count(&count) == S_OK && shapes->Item(KVariant(count), first.put()) == S_OK);
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(tv_bstr(program.file("stick/film.wav")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put()));
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+    drawing::AbstractShape *chart = getCoreShapeOfApiShape(made.get());
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        data->media().front()->setText(MediaLink, QStringLiteral("film.wav"));
+        linkData(chart::chartOf(chart), "all%20numbers.xlsx");
+    }
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("stick/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const QString stick = program.file("stick");
+    const QStringList own { program.file("stick/film.wav"), program.file("stick/all numbers.xlsx") };
+    const auto shown = [&] { return QStringList { links::fileOfMedium(QFileInfo(presentation->fullPath()).path(), data->media().front()->text(MediaLink)), links::fileOf(chart) }; };
+    const int steps = presentation->undo().GetUndoCount();
+    ASSERT_EQ(S_OK, first->Delete());
+    const struct {
+        const char *path;
+        HRESULT begun, ended;
+        bool isGoneMeanwhile;
+    } cases[] = { { "missing/talk.pptx", STG_E_PATHNOTFOUND, S_OK, false }, { "gone/talk.pptx", S_OK, STG_E_PATHNOTFOUND, true }, { "two/talk.pptx", S_OK, S_OK, false } };
+    for (const auto &c : cases) {
+        KSaveRequest request;
+        request.saveAs = request.quiet = true;
+        request.path = program.file(c.path);
+        const QString folder = QFileInfo(request.path).path();
+        ASSERT_TRUE(!c.isGoneMeanwhile || QDir().mkpath(folder));
+        EXPECT_EQ(c.begun, presentation->saving().start(request)) << c.path;
+        EXPECT_EQ(own, shown()) << c.path;
+        addLink("notes.txt");
+        EXPECT_TRUE(!c.isGoneMeanwhile || QDir(folder).removeRecursively());
+        ASSERT_TRUE(QDir().rename(stick, stick + " away"));
+        EXPECT_EQ(c.ended, presentation->saving().wait()) << c.path;
+        ASSERT_TRUE(QDir().rename(stick + " away", stick));
+        EXPECT_EQ(own, shown()) << c.path;
+    }
+    const QString notes = program.file("stick/notes.txt");
+    EXPECT_EQ(QStringList({ notes, notes, notes }), addresses(presentation));
+    ASSERT_TRUE(QFile::copy(presentation->fullPath(), program.file("two/copy.pptx")));
+    EXPECT_EQ(QStringList({ notes, notes }), addresses(program.file("two/copy.pptx"))) << "the last came later";
+    presentation->Undo(presentation->undo().GetUndoCount() - steps);
+    EXPECT_EQ(QStringList(notes), addresses(presentation)) << "deleted before it moved";
 }
 
 TEST_F(PackageTest, slidesTakeTheirLinksAlong)

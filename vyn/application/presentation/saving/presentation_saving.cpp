@@ -148,6 +148,7 @@ struct KPresentationSaving::Job {
     int changes = 0; ///< changeCount()
     uint32_t formerMark = 0;
     FormerPasswords formerPasswords {};
+    std::shared_ptr<MovedLinks> links {}; ///< where it goes to another folder
     bool isBeside = false; ///< people went on working
 };
 
@@ -279,6 +280,8 @@ std::optional<HRESULT> KPresentationSaving::tellBefore(KSaveRequest &request, co
     return p->coreDocument() ? std::nullopt : std::optional<HRESULT>(E_FAIL);
 }
 
+static QString titleOf(const QString &path) { return QCoreApplication::translate("vyn_vynuil", "Saving: %1").arg(KVynIOProgressAccepter::shortFileName(path)); }
+
 /// All that has to be asked and told, and the snapshot.
 HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
 {
@@ -317,13 +320,12 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     HRESULT hr = own.isDiskGone(path) ? STG_E_PATHNOTFOUND : agreeOn(path == own.path() ? own : other, request);
     if (FAILED(hr))
         return fail(hr, request, path);
-    // Older versions and converted files come back to what they were beside.
     const QString from = p->hasFile() ? QFileInfo(p->fullPath()).path() : QString(), to = QFileInfo(path).path();
-    if (request.saveAs && from != to && (p->hasFile() || !origin.isEmpty()))
-        keepLinks(p, from, to);
-    std::optional<LinksOfCopy> links;
-    if (request.copy && request.isOwn)
-        links.emplace(p, QFileInfo(path).path());
+    // Older versions and converted files come back to what they were beside.
+    const bool isMoving = (request.saveAs || request.isOwn) && from != to && (p->hasFile() || !origin.isEmpty());
+    const auto moved = isMoving ? std::make_shared<MovedLinks>(p, from, to) : nullptr;
+    if (moved && beside && !moved->find(titleOf(path)))
+        return IoStoppedByUser;
     std::optional<StampsOfCopy> stamps;
     if (request.copy)
         stamps.emplace(p->properties(BuiltinProperties));
@@ -346,14 +348,21 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
         if (isOthers || isFirst)
             m_job->file.keepOriginalIn(application->autoRecoverFolder());
     }
-    // A copy has links and stamps of its own, which the presentation bears only until it is described.
-    hr = beside && !request.copy ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
+    std::optional<LinksOfCopy> links;
+    if (moved)
+        links.emplace(p, *moved);
+    if (moved && request.saveAs)
+        moved->allowShown();
+    // What has links or stamps of its own is described at once, as the presentation bears them only until then.
+    hr = beside && !request.copy && !moved ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
+    links.reset();
     if (FAILED(hr)) {
         m_job.reset();
         putBack(document, formerPasswords);
         return fail(hr, request, path);
     }
     m_job->formerPasswords = formerPasswords;
+    m_job->links = moved;
     m_job->isBeside = beside;
     if (request.copy)
         return S_OK;
@@ -423,9 +432,8 @@ HRESULT KPresentationSaving::start(KSaveRequest &request)
     const HRESULT hr = begin(request, true);
     if (FAILED(hr) || !m_job)
         return hr;
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Saving: %1").arg(KVynIOProgressAccepter::shortFileName(m_job->path));
     m_work.start(
-        title,
+        titleOf(m_job->path),
         [job = m_job](KPptBreakIO *work) { return job->file.writeBeside(work); },
         [this](HRESULT written) { finish(written); },
         [this, job = m_job] { return FAILED(mayWrite(job->path)) || targetOf(*job).look() != KnownFile::Same; });
@@ -486,6 +494,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     StatisticsManager::getInstance().count("FileSaved", request.format);
     p->setFormat(request.format);
     if (request.saveAs) {
+        if (job->links)
+            keepLinks(p, job->links);
         p->setFullPath(path);
         p->SetReadOnly(false);
         p->notices().remove(KPresentationNotices::Converted);

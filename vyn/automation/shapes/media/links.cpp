@@ -405,7 +405,7 @@ void eachUpdatedFile(KVPresentation *presentation, const std::function<QString(c
         if (kind != links::Kind::Object && kind != links::Kind::Chart)
             continue;
         const KVynOleLinkRecord link = kind == links::Kind::Object ? links::recordOf(shape) : KVynOleLinkRecord();
-        const QString file = kind == links::Kind::Object ? link.linkFile : links::linkOf(shape), wanted = change(file);
+        const QString file = kind == links::Kind::Object ? link.linkFile : linkOfTarget(links::linkOf(shape)), wanted = change(file);
         if (wanted == file)
             continue;
         if (kind == links::Kind::Object)
