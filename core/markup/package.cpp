@@ -248,6 +248,7 @@ struct Package::Data {
     QSet<const ZipEntry *> bombs; ///< are copied but never unpacked
     std::mutex aheadLock;
     QHash<const ZipEntry *, QByteArray> ahead; ///< unpacked before anybody asked; each is given out once
+    QSet<const ZipEntry *> others; ///< that are no markup by their name, and were read
     bool isInMemory = false;
     bool isStrict = false; ///< with the format's other names for the same: nobody else here knows them
 
@@ -330,6 +331,7 @@ QByteArray Package::Data::read(const QString &part)
     const ZipEntry *entry = find(part);
     if (!entry || entry->unpacked > MaxPart || bombs.contains(entry))
         return {};
+    bool counts = isMarkup(part);
     {
         const std::lock_guard<std::mutex> guard(aheadLock);
         if (const auto known = ahead.find(entry); known != ahead.end()) {
@@ -337,8 +339,13 @@ QByteArray Package::Data::read(const QString &part)
             ahead.erase(known);
             return isStrict && isMarkup(part) ? withUsualNames(bytes) : bytes;
         }
+        // Pictures and films are read once, markup by another name perhaps for each of thousands of shapes.
+        if (!counts) {
+            counts = others.contains(entry);
+            others.insert(entry);
+        }
     }
-    if (isMarkup(part) && budget.fetch_sub(entry->unpacked) < entry->unpacked)
+    if (counts && budget.fetch_sub(entry->unpacked) < entry->unpacked)
         return {};
     const QByteArray bytes = archive->read(*entry, mostOf(*entry));
     return isStrict && isMarkup(part) ? withUsualNames(bytes) : bytes;

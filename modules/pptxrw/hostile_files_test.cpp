@@ -148,6 +148,7 @@ TEST(HostileFiles, costLittle)
         lines += QStringLiteral("L%1 %2").arg(i).arg(i % 2 * 100);
     lines = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"100\" height=\"100\">" + QString(lines + "\"/>").repeated(300) + "</svg>";
     const QString font = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"><text style=\"font:" + QStringLiteral("1a/").repeated(100000) + "\">x</text></svg>";
+    const QString tagged = QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvSpPr/><p:nvPr><p:custDataLst><p:tags r:id=\"rId2\"/></p:custDataLst></p:nvPr></p:nvSpPr><p:spPr/></p:sp>");
     const QString pattern = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"900\" height=\"900\"><pattern id=\"p\" width=\"7\" height=\"7\" patternUnits=\"userSpaceOnUse\"><path d=\"M0 0"
         + QStringLiteral("L5 9L8 2").repeated(20000) + "\"/></pattern>" + QStringLiteral("<rect fill=\"url(#p)\" width=\"900\" height=\"900\"/>").repeated(5000) + "</svg>";
     const struct { const char *name; QByteArray bytes; } cases[] = {
@@ -158,6 +159,7 @@ TEST(HostileFiles, costLittle)
         { "style rules for many parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, rules) },
         { "long lines by the thousand", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, lines) },
         { "one pattern for thousands of parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, pattern) },
+        { "large tags for thousands of shapes, by the name of a drawing", deck(tagged.repeated(8000), slide, {}, { { "tags", "ppt/drawing.svg" } }, "<tagLst><!--" + QString(23000000, ' ') + "--></tagLst>") },
         { "a font without end", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, font) },
         { "a shape without end", deck(shape(gradient, {}, "1e308")) },
         { "one slide many times", deck(shape({}), QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>").repeated(50000)) },
