@@ -61,7 +61,7 @@ QString pathOfLink(const QString &link)
     whole.replace(QLatin1String("file://localhost/"), QLatin1String("file:///"));
     QString path = QUrl(whole).toLocalFile();
     if (isExactLink(link) && path.startsWith(QLatin1String("/~/")))
-        path.replace(0, 2, QDir::homePath());
+        path = QDir::cleanPath(path.replace(0, 2, QDir::homePath()));
     const bool isOfOtherSystem = path.midRef(2, 1) == QLatin1String(":") || path.startsWith(QLatin1String("/\\\\")); // "/C:/film.avi"
     return path.isEmpty() || isOfOtherSystem ? link : path;
 }

@@ -79,9 +79,10 @@ QString exactLink(const QString &path)
 
 QString guessedLink(const QString &path)
 {
-    const QString home = QDir::homePath() + QLatin1Char('/');
-    return exactLink(path.startsWith(home) ? QLatin1String("/~/") + path.mid(home.size()) : path);
+    return exactLink(path.startsWith(QLatin1Char('/')) ? QLatin1String("/~/") + QDir::home().relativeFilePath(path) : path);
 }
+
+bool isGuessedLink(const QString &link) { return link.startsWith(kExact + QLatin1String("~/")); }
 
 bool isExactLink(const QString &link) { return link.startsWith(kExact); }
 

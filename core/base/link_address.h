@@ -15,6 +15,7 @@ bool isFileLink(const QString &link);
 QString exactLink(const QString &path);
 /// The same for a file that nobody has seen in the document. Whoever gets that needn't learn how people's home is called.
 QString guessedLink(const QString &path);
+bool isGuessedLink(const QString &link);
 bool isExactLink(const QString &link);
 /// What a document calls a file that its markup leads to: a path, unless only that very one is meant.
 QString linkOfTarget(const QString &target);

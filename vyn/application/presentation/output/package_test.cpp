@@ -418,6 +418,10 @@ TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
     }
     EXPECT_EQ(KVynOleLinks(receiver).UpdateLink(Asker::people(), added[0], ObjectPicture::AtOnce), S_OK);
     EXPECT_TRUE(isShown()) << "when people load it";
+    const auto guess = vynMimeData::copyOfShapes({ picture });
+    added.clear();
+    ASSERT_EQ(pasteOntoPage(guess.get(), receiver->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added), S_OK);
+    EXPECT_FALSE(drawing::pictureOf(added[0]).blip().blipAtom()->source()) << "a stranger's guess brings no copy of what only the receiver may read";
 
     // Another program may say that its slides come from any folder.
     drawing::pictureOf(picture).blip().blipAtom()->setFileName(seen);
@@ -496,6 +500,7 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
             each->getBackground(1)->setFill(fill);
         data->media().front()->setText(MediaLink, QStringLiteral("own.wav"));
         linkData(chart, "own.xlsx");
+        links::setUpdatesByItself(getCoreShapeOfApiShape(made[1].get()), true);
     }
     picture.reset();
     const auto expectNothing = [&](KVPresentation *of, const char *how) {
@@ -517,6 +522,7 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
     const auto copied = vynMimeData::copyOfPages({ page });
     EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
     expectNothing(receiver, "copied ");
+    EXPECT_TRUE(KVynOleLinks(receiver).CollectAutomaticLinks(links::Kind::Chart).empty()) << "a stranger may want other cells of a workbook that the receiver reads";
     tv_stdptr<vynoldapi::Shapes> own;
     tv_stdptr<vynoldapi::Shape> painted;
     slide(receiver)->get_Shapes(own.put());

@@ -195,8 +195,16 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
     }
 }
 
+/// Strangers may know a file that the presentation reads, and want other parts of it.
+static bool isGuessedPart(const AbstractShape *shape)
+{
+    return (kindOf(shape) == Kind::Object || kindOf(shape) == Kind::Chart) && isGuessedLink(linkOf(shape));
+}
+
 bool updatesByItself(const AbstractShape *shape)
 {
+    if (isGuessedPart(shape))
+        return false;
     switch (kindOf(shape)) {
     case Kind::Object: {
         const auto options = KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord().options;
@@ -212,6 +220,8 @@ bool updatesByItself(const AbstractShape *shape)
 
 HRESULT setUpdatesByItself(AbstractShape *shape, bool wanted)
 {
+    if (wanted && isGuessedPart(shape))
+        setSource(shape, sourceOf(shape));
     switch (kindOf(shape)) {
     case Kind::Object: {
         KVynOleCoreObject object(shape);
