@@ -718,6 +718,34 @@ TEST_F(ClipboardTest, pointsOfPlainLinesAreNotWrittenTwiceInLists)
     }
 }
 
+TEST_F(ClipboardTest, numbersLookLikeThoseOfTheListIntoWhichTheyCome)
+{
+    const auto from = box(), to = box();
+    KTextStreamBase *source = textOf(from.get()), *target = textOf(to.get());
+    ASSERT_GT(insertHtml(source, 0, "<ol style='font-size:30pt'><li>x</li></ol><p>y</p>"), 0);
+    ASSERT_GT(insertHtml(target, 0, "<ol><li><b>one</b></li><li><b>two</b></li></ol>"), 0);
+    const auto setSign = [](KTextStreamBase *text, int indent, int size) {
+        zav::KPropertyBagRef sign(getDefaultParaPropTable());
+        sign.set(Pap::LeftIndent, TxIndent::twips(indent));
+        if (size)
+            sign.set(Pap::BulletSize, size);
+        text->SetParaProp({ 0, text->GetLength() }, sign.get(), TxMerge, 0, 0);
+    };
+    for (const int size : { 0, 150 }) {
+        KTransToolGuard step(&presentation->undo(), QStringLiteral("Paste"));
+        setSign(source, 300, 50);
+        setSign(target, 900, size);
+        const auto data = vynMimeData::copyOfTexts({ { source, { 0, 2 } } });
+        int added = 0;
+        ASSERT_EQ(S_OK, pasteText(data.get(), target, { 4, 0 }, PasteMode::Usual, &added));
+        ASSERT_EQ("one\rx\rtwo\r", target->data().text.toStdString());
+        const zav::KPropertyBagRef &number = target->data().paras.at(1).pap, &other = target->data().paras.at(0).pap;
+        EXPECT_EQ(TxNumberList, number.value(Pap::ListType));
+        for (const uint32_t id : { Pap::LeftIndent, Pap::BulletSize })
+            EXPECT_EQ(other.value(id), number.value(id)) << size;
+    }
+}
+
 TEST_F(ClipboardTest, pastedLinesTakeThePlaceOfMarkedOnes)
 {
     const struct {

@@ -192,23 +192,38 @@ static void joinLists(KTextStreamBase *text, const TxBeanGCPRange &added)
 }
 
 /// Lines without a list and an indent of their own get those of the line into which they come, as if they were typed there.
+/// Numbers look like those of the list into which they come, and have the same room.
 static void followLine(KTextStreamBase *text, const TxBeanGCPRange &added, const zav::KPropertyBagRef &line)
 {
     constexpr uint32_t Arranged[] = { Pap::ListId, Pap::LeftIndent, Pap::FirstIndent };
+    constexpr uint32_t OfNumbers[] = { Pap::LeftIndent, Pap::FirstIndent, Pap::BulletFont, Pap::OwnBulletFont, Pap::BulletColor, Pap::OwnBulletColor, Pap::BulletSize,
+        Pap::OwnBulletSize };
     zav::KPropertyBagRef own(getDefaultParaPropTable());
     for (const uint32_t id : Arranged) {
         if (line.has(id))
             own.set(id, line.value(id));
     }
     const auto level = [](const zav::KPropertyBagRef &para) { return int(getPropBagValue(para.get(), Pap::Level)); };
+    const auto isNumbered = [](const zav::KPropertyBagRef &para) { return para.value(Pap::ListType) == TxNumberList; };
     for (int at = added.start; at < added.end();) {
         const TxData &data = text->data();
         int start = 0;
         const int i = data.paraAt(at, &start);
-        const zav::KPropertyBagRef &para = data.paras[i].pap;
+        zav::KPropertyBagRef para = data.paras[i].pap;
         at = start + data.paras[i].length;
-        if (level(para) == level(line) && std::none_of(std::begin(Arranged), std::end(Arranged), [&para](uint32_t id) { return para.has(id); }))
+        if (level(para) != level(line))
+            continue;
+        if (isNumbered(para) && isNumbered(line)) {
+            for (const uint32_t id : OfNumbers) {
+                if (line.has(id))
+                    para.set(id, line.value(id));
+                else
+                    para.remove(id);
+            }
+            text->SetParaProp({ start, 0 }, para.get(), TxReplace, 0, 0);
+        } else if (std::none_of(std::begin(Arranged), std::end(Arranged), [&para](uint32_t id) { return para.has(id); })) {
             text->SetParaProp({ start, 0 }, own.get(), TxMerge, 0, 0);
+        }
     }
 }
 
