@@ -202,7 +202,8 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
     // Nobody waits for a long film. But most people save by closing the program: the window's loop has ended when this is known.
-    const Stamp now = s_known[asker.m_path] = stampOf(written);
+    const bool isInside = asker.m_self != asker.m_life; // what was written then is no file of the presentation that asks for it
+    const Stamp now = s_known[asker.m_path] = stampOf(isInside ? asker.m_path : written);
     zavlite::KThreadPool::globalInstance()->post([path = asker.m_path, group, now] {
         const QByteArray digest = zrt::gpcrypt::digestOfFile(path);
         if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))

@@ -507,11 +507,13 @@ TEST_F(ObjectUpdate, objectsWithinObjectsComeBackThroughBoth)
     EXPECT_FALSE(Asker::of(inner.get()).isItself(Asker::of(presentation))) << "but that one's macros are none of its own";
     EXPECT_EQ(QFileInfo(inner->fullPath()).fileName(), "In the Budget Show.pptx");
     EXPECT_EQ(inner.get(), openObject(middle.get(), object).get()) << "nobody gets two of it";
+    Gate::allow(Asker::of(presentation), Wish::ReadFile, path);
     cover(inner.get());
     ASSERT_EQ(S_OK, inner->Save());
     EXPECT_NE(centre(object), 0xFFFFFFu);
     ASSERT_EQ(S_OK, middle->Save());
     EXPECT_NE(centre(outer), 0xFFFFFFu);
+    EXPECT_TRUE(Gate::isAllowed(Asker::ofFile(presentation->fullPath()), Wish::ReadFile, path)) << "what people allowed holds after saves inside";
     EXPECT_EQ(OpenedObjects::get().closeOwn(presentation), true);
     QCoreApplication::processEvents();
     EXPECT_FALSE(inner->coreDocument());
