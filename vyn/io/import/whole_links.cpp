@@ -110,7 +110,7 @@ WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     drawing::LinkFolder *places = placesIn(document, source);
     if (!places)
         return;
-    for (const QString &file : source.known + places->allowed())
+    for (const QString &file : source.isSame ? source.known + places->allowed() : source.known)
         m_known.allow(file);
     m_folder = places->path();
     places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame);

@@ -418,6 +418,10 @@ TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
     }
     EXPECT_EQ(KVynOleLinks(receiver).UpdateLink(Asker::people(), added[0], ObjectPicture::AtOnce), S_OK);
     EXPECT_TRUE(isShown()) << "when people load it";
+    const auto guess = vynMimeData::copyOfShapes({ picture });
+    added.clear();
+    ASSERT_EQ(pasteOntoPage(guess.get(), receiver->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added), S_OK);
+    EXPECT_FALSE(drawing::pictureOf(added[0]).blip().blipAtom()->source()) << "a stranger's guess brings no copy of what only the receiver may read";
 
     // Another program may say that its slides come from any folder.
     drawing::pictureOf(picture).blip().blipAtom()->setFileName(seen);
