@@ -292,6 +292,7 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     const QString copy = program.file("two/copy.pptx");
     ASSERT_EQ(presentation->SaveCopyAs(tv_bstr(copy).get(), KVariant(), {}), S_OK);
     EXPECT_EQ(addresses(copy).value(0), program.file("one/notes.txt"));
+    EXPECT_TRUE(isShown(program.open(copy))) << "so do copies for whoever makes them";
     EXPECT_EQ(addresses(first).value(0), "notes.txt");
     EXPECT_TRUE(presentation->isSaved());
     tv_bstr own;

@@ -349,10 +349,10 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
             m_job->file.keepOriginalIn(application->autoRecoverFolder());
     }
     std::optional<LinksOfCopy> links;
-    if (moved)
+    if (moved) {
         links.emplace(p, *moved);
-    if (moved && request.saveAs)
         moved->allowShown();
+    }
     // What has links or stamps of its own is described at once, as the presentation bears them only until then.
     hr = beside && !request.copy && !moved ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
     links.reset();
@@ -457,7 +457,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     const SaveLogScope log(path, hr);
     if (SUCCEEDED(hr))
         hr = leaveOut(job->file.missing(), request.quiet);
-    const Gate::Answers allowed = request.copy || FAILED(hr) ? Gate::Answers() : Gate::answersOf(Asker::of(p));
+    const bool isForOthers = request.copy && !request.isOwn;
+    const Gate::Answers allowed = isForOthers || FAILED(hr) ? Gate::Answers() : Gate::answersOf(Asker::of(p));
     QFile fresh(job->file.written()); // in a shared folder, others may put theirs in its place at once
     const bool isHeld = !allowed.isEmpty() && !fresh.fileName().isEmpty() && fresh.open(QIODevice::ReadOnly);
     if (SUCCEEDED(hr)) {
@@ -476,6 +477,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     if (request.copy) {
         if (SUCCEEDED(hr) && path == p->fullPath())
             p->fileLock().file().remember(path);
+        if (SUCCEEDED(hr) && !allowed.isEmpty())
+            Gate::keep(Asker::ofFile(path), allowed, isHeld ? pathOfNameless(fresh) : path);
         return SUCCEEDED(hr) ? hr : fail(hr, request, path);
     }
     const QString operation = request.saveAs ? QStringLiteral("saveasFile ") : QStringLiteral("saveFile ");
