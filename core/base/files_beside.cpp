@@ -43,6 +43,12 @@ bool isForArrivals(const QString &folder)
         || real.midRef(real.startsWith(home + QLatin1Char('/')) ? home.size() : 0).contains(QLatin1String("/."));
 }
 
+bool hasOlderName(const QString &file)
+{
+    struct stat facts {};
+    return isAmongDownloads(file) && !::stat(QFile::encodeName(file).constData(), &facts) && S_ISREG(facts.st_mode) && facts.st_nlink > 1;
+}
+
 bool cameAlong(const QString &file, const QString &folder)
 {
     static const QStringList collections = [] {
@@ -52,7 +58,7 @@ bool cameAlong(const QString &file, const QString &folder)
             all.append(QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath());
         return all;
     }();
-    return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath());
+    return liesBeside(file, folder) && !collections.contains(QFileInfo(folder).canonicalFilePath()) && !hasOlderName(file);
 }
 
 bool isOwnGroup(gid_t id)
