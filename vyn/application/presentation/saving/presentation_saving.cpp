@@ -349,12 +349,12 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
             m_job->file.keepOriginalIn(application->autoRecoverFolder());
     }
     std::optional<LinksOfCopy> links;
-    if (moved) {
+    if (moved && !(beside && moved->changesNothing()))
         links.emplace(p, *moved);
+    if (moved)
         moved->allowShown();
-    }
     // What has links or stamps of its own is described at once, as the presentation bears them only until then.
-    hr = beside && !request.copy && !moved ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
+    hr = beside && !request.copy && !links ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
     links.reset();
     if (FAILED(hr)) {
         m_job.reset();
