@@ -46,6 +46,12 @@ bool isForArrivals(const QString &folder)
         || real.midRef(real.startsWith(home + QLatin1Char('/')) ? home.size() : 0).contains(QLatin1String("/."));
 }
 
+bool hasOlderName(const QString &file)
+{
+    struct stat facts {};
+    return !::stat(QFile::encodeName(file).constData(), &facts) && S_ISREG(facts.st_mode) && facts.st_nlink > 1 && isAmongDownloads(file);
+}
+
 bool cameAlong(const QString &file, const QString &folder)
 {
     static const QStringList collections = [] {
@@ -57,7 +63,7 @@ bool cameAlong(const QString &file, const QString &folder)
     }();
     // Strangers' documents name thousands of files, so the disk is asked for no more than it takes.
     const QString place = wouldCallHost(file, folder) ? QString() : QFileInfo(folder).canonicalFilePath();
-    return !collections.contains(place) && liesBelow(file, place);
+    return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file);
 }
 
 bool isOwnGroup(gid_t id)

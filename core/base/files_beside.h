@@ -8,6 +8,8 @@
 bool liesBeside(const QString &file, const QString &folder);
 /// The same, but not where people keep everything: there, files lie side by side that never came together.
 bool cameAlong(const QString &file, const QString &folder);
+/// Among downloads, where archives may bring second names (hard links) of files that people had there before.
+bool hasOlderName(const QString &file);
 /// In the folder of downloads or of temporary files, or below it.
 bool isAmongDownloads(const QString &place);
 /// Where files of others land: there, and in hidden folders, from which mail programs and archives open them.

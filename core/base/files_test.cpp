@@ -667,4 +667,8 @@ TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
     EXPECT_TRUE(cameAlong(file.fileName(), folder.path()));
     EXPECT_TRUE(liesBeside(file.fileName(), QDir::tempPath()));
     EXPECT_FALSE(cameAlong(file.fileName(), QDir::tempPath())) << "anything lies there";
+    const QTemporaryDir unpacked;
+    const QString other = unpacked.filePath(QStringLiteral("small.jpg"));
+    ASSERT_EQ(0, ::link(QFile::encodeName(file.fileName()).constData(), QFile::encodeName(other).constData()));
+    EXPECT_FALSE(cameAlong(other, unpacked.path())) << "another name of it, from an archive";
 }

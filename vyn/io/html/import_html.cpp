@@ -100,7 +100,7 @@ bool belongsToPage(const QString &picture, const QFileInfo &page)
 {
     static const QRegularExpression ending(QStringLiteral("^([_.]files|[_.-]Dateien|_fichiers|_archivos|_arquivos|_ficheiros|_file|_bestanden|_pliki)/|^_html_\\w+\\.\\w+$"));
     const QString real = QFileInfo(picture).canonicalFilePath(), start = QFileInfo(page.path()).canonicalFilePath() + QLatin1Char('/') + page.completeBaseName();
-    return cameAlong(picture, page.path()) || (real.startsWith(start) && ending.match(real.mid(start.size())).hasMatch());
+    return cameAlong(picture, page.path()) || (real.startsWith(start) && ending.match(real.mid(start.size())).hasMatch() && !hasOlderName(picture));
 }
 
 QByteArray contentOf(const QString &path)
