@@ -24,6 +24,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <numeric>
 
 namespace drawing {
 
@@ -336,13 +337,18 @@ bool LinkFolder::mayRead(const QString &file, bool isGuessed) const
 zpt::VariantImage LinkFolder::picture(QFile &file)
 {
     constexpr qint64 Largest = 600 << 20; // the largest sheets, scanned in colour; a packed folder brings gigabytes of nothing in a small file
+    constexpr qint64 MostUnasked = 256 << 20; // of all pictures beside a document that came from others
     const std::lock_guard lock(m_reading);
-    KnownFile &known = m_known[QFile::symLinkTarget(pathOfNameless(file))];
+    const QString real = QFile::symLinkTarget(pathOfNameless(file));
     const QDateTime time = file.fileTime(QFileDevice::FileModificationTime);
     const qint64 size = file.size();
-    if (known.time != time || known.size != size)
-        known = { time, size, zpt::VariantImage::fromRawData(size > Largest ? QByteArray() : file.readAll()) };
-    return known.picture;
+    const KnownFile known = m_known.value(real);
+    if (known.time == time && known.size == size)
+        return known.picture;
+    const auto add = [](qint64 sum, const KnownFile &other) { return sum + other.size; };
+    if (std::accumulate(m_known.cbegin(), m_known.cend(), size - known.size, add) > MostUnasked && isForArrivals(path()) && !allowed().contains(real))
+        return {};
+    return m_known.insert(real, { time, size, zpt::VariantImage::fromRawData(size > Largest ? QByteArray() : file.readAll()) })->picture;
 }
 
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)

@@ -104,6 +104,27 @@ TEST(PictureStore, comparesInOtherThreads)
     EXPECT_EQ(0, reads);
 }
 
+TEST(PictureStore, readsNoHugeFilesThatCameWithADocumentUnlessPeopleAgree)
+{
+    const QTemporaryDir folder;
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    IKPictureStore *store = document->drawings->pictureStore();
+    linkFolderOf(store).set(folder.path());
+    const auto isShown = [&](const char *name, qint64 size) {
+        const QString path = folder.filePath(name);
+        QImage image(4, 3, QImage::Format_RGB32);
+        image.fill(Qt::red);
+        tv_stdptr<IKBlipAtom> link;
+        EXPECT_TRUE(image.save(path) && QFile::resize(path, size));
+        EXPECT_EQ(S_OK, store->createLink(name, link.put()));
+        return !link->image().isNull();
+    };
+    constexpr qint64 Megabyte = 1 << 20;
+    EXPECT_FALSE(isShown("huge.png", 300 * Megabyte));
+    EXPECT_TRUE(isShown("large.png", 20 * Megabyte));
+    EXPECT_FALSE(isShown("more.png", 250 * Megabyte)) << "several add up";
+}
+
 TEST(PictureStore, readsAFileOnceHoweverManyLinkToIt)
 {
     const QTemporaryDir folder;
