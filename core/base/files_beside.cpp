@@ -49,7 +49,7 @@ bool isForArrivals(const QString &folder)
 bool hasOlderName(const QString &file)
 {
     struct stat facts {};
-    return isAmongDownloads(file) && !::stat(QFile::encodeName(file).constData(), &facts) && S_ISREG(facts.st_mode) && facts.st_nlink > 1;
+    return !::stat(QFile::encodeName(file).constData(), &facts) && S_ISREG(facts.st_mode) && facts.st_nlink > 1 && isAmongDownloads(file);
 }
 
 bool cameAlong(const QString &file, const QString &folder)
