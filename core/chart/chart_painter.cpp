@@ -34,6 +34,9 @@ public:
     {
         PainterPathItem path;
         path.path = m_item.path;
+        // Painters keep kilobytes in each path. So they get a copy: this one stays as long as its chart.
+        if (!path.path.isEmpty())
+            path.path.setElementPositionAt(0, path.path.elementAt(0).x, path.path.elementAt(0).y);
         return { path };
     }
     FillArea fillArea() const override { return m_item.fill.type() == FillBackground ? m_ground.area : DefaultRenderModel::fillArea(); }

@@ -234,15 +234,12 @@ QVector<Allowed> Gate::allowed()
     return all;
 }
 
-QStringList Gate::filesToRead(const Asker &asker)
+Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 {
-    const Answers answers = answersOf(asker);
-    QStringList files;
-    for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
-        if (wishOf(answer.key()) == Wish::ReadFile)
-            files.append(answer.value());
-    }
-    return files;
+    Answers answers = answersOf(asker);
+    for (auto answer = answers.begin(); answer != answers.end();)
+        answer = wishOf(answer.key()) == wish ? std::next(answer) : answers.erase(answer);
+    return answers;
 }
 
 void Gate::takeBack(const Allowed &one)

@@ -92,7 +92,7 @@ public:
     static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }
 
     /// Those that it may take in.
-    static QStringList filesToRead(const Asker &asker);
+    static QStringList filesToRead(const Asker &asker) { return answersAbout(Wish::ReadFile, asker).values(); }
 
     /// Of all files.
     static QVector<Allowed> allowed();
@@ -101,6 +101,7 @@ public:
     /// What people allowed goes along when we save: taken before the new file is in its place, kept afterwards.
     using Answers = QMap<QString, QString>;
     static Answers answersOf(const Asker &asker);
+    static Answers answersAbout(Wish wish, const Asker &asker);
     static void keep(const Asker &asker, const Answers &answers) { keep(asker, answers, asker.m_path); }
     /// Written: names the file that they are about, whatever lies in its place by now.
     static void keep(const Asker &asker, const Answers &answers, const QString &written);

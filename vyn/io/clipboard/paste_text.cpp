@@ -192,12 +192,12 @@ static void joinLists(KTextStreamBase *text, const TxBeanGCPRange &added)
 }
 
 /// Lines without a list and an indent of their own get those of the line into which they come, as if they were typed there.
-/// Numbers look like those of the list into which they come, and have the same room.
+/// Numbers look like those of the list into which they come; on its level, they have the same room.
 static void followLine(KTextStreamBase *text, const TxBeanGCPRange &added, const zav::KPropertyBagRef &line)
 {
     constexpr uint32_t Arranged[] = { Pap::ListId, Pap::LeftIndent, Pap::FirstIndent };
-    constexpr uint32_t OfNumbers[] = { Pap::LeftIndent, Pap::FirstIndent, Pap::BulletFont, Pap::OwnBulletFont, Pap::BulletColor, Pap::OwnBulletColor, Pap::BulletSize,
-        Pap::OwnBulletSize };
+    constexpr uint32_t LookOfNumbers[]
+        = { Pap::BulletFont, Pap::OwnBulletFont, Pap::BulletColor, Pap::OwnBulletColor, Pap::BulletSize, Pap::OwnBulletSize };
     zav::KPropertyBagRef own(getDefaultParaPropTable());
     for (const uint32_t id : Arranged) {
         if (line.has(id))
@@ -211,17 +211,19 @@ static void followLine(KTextStreamBase *text, const TxBeanGCPRange &added, const
         const int i = data.paraAt(at, &start);
         zav::KPropertyBagRef para = data.paras[i].pap;
         at = start + data.paras[i].length;
-        if (level(para) != level(line))
-            continue;
+        const bool isBeside = level(para) == level(line);
+        const auto take = [&](uint32_t id) {
+            if (line.has(id))
+                para.set(id, line.value(id));
+            else
+                para.remove(id);
+        };
         if (isNumbered(para) && isNumbered(line)) {
-            for (const uint32_t id : OfNumbers) {
-                if (line.has(id))
-                    para.set(id, line.value(id));
-                else
-                    para.remove(id);
-            }
+            std::for_each(std::begin(LookOfNumbers), std::end(LookOfNumbers), take);
+            if (isBeside)
+                take(Pap::LeftIndent), take(Pap::FirstIndent);
             text->SetParaProp({ start, 0 }, para.get(), TxReplace, 0, 0);
-        } else if (std::none_of(std::begin(Arranged), std::end(Arranged), [&para](uint32_t id) { return para.has(id); })) {
+        } else if (isBeside && std::none_of(std::begin(Arranged), std::end(Arranged), [&para](uint32_t id) { return para.has(id); })) {
             text->SetParaProp({ start, 0 }, own.get(), TxMerge, 0, 0);
         }
     }

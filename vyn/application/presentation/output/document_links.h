@@ -30,6 +30,8 @@ public:
     MovedLinks(KVPresentation *presentation, const QString &from, const QString &to);
     /// Asks the disk beforehand, in a turn that people may stop: thousands of files take seconds. False: they did.
     bool find(const QString &title);
+    /// Once they are found: most presentations lead to no file.
+    bool changesNothing() const { return m_sources.keys() == m_sources.values() && m_targets.keys() == m_targets.values(); }
     QString source(const QString &address); ///< of a file that it shows or plays
     QString target(const QString &address); ///< of what a click opens
     /// In the presentation.

@@ -349,12 +349,12 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
             m_job->file.keepOriginalIn(application->autoRecoverFolder());
     }
     std::optional<LinksOfCopy> links;
-    if (moved) {
+    if (moved && !(beside && moved->changesNothing()))
         links.emplace(p, *moved);
+    if (moved)
         moved->allowShown();
-    }
     // What has links or stamps of its own is described at once, as the presentation bears them only until then.
-    hr = beside && !request.copy && !moved ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
+    hr = beside && !request.copy && !links ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
     links.reset();
     if (FAILED(hr)) {
         m_job.reset();
@@ -457,8 +457,10 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     const SaveLogScope log(path, hr);
     if (SUCCEEDED(hr))
         hr = leaveOut(job->file.missing(), request.quiet);
-    const bool isForOthers = request.copy && !request.isOwn;
-    const Gate::Answers allowed = isForOthers || FAILED(hr) ? Gate::Answers() : Gate::answersOf(Asker::of(p));
+    // Copies show what people linked, but their macros ask anew.
+    const Gate::Answers allowed = FAILED(hr) || (request.copy && !request.isOwn) ? Gate::Answers()
+        : request.copy                                                            ? Gate::answersAbout(Wish::ReadFile, Asker::of(p))
+                                                                                  : Gate::answersOf(Asker::of(p));
     QFile fresh(job->file.written()); // in a shared folder, others may put theirs in its place at once
     const bool isHeld = !allowed.isEmpty() && !fresh.fileName().isEmpty() && fresh.open(QIODevice::ReadOnly);
     if (SUCCEEDED(hr)) {
