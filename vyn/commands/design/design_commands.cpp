@@ -21,6 +21,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_order.h"
@@ -82,6 +83,13 @@ static std::vector<ISlideBase *> slidesNearby(const DesignUse &use, const std::v
     return near;
 }
 
+/// Chosen twice, as by a double-click, it is no other one.
+static bool isWornByAll(IMaster *design)
+{
+    const std::vector<IMaster *> own = mastersOf(presentation());
+    return own.size() == 1 && designName(own[0]) == designName(design);
+}
+
 /// Among masters people go on with the one that they chose.
 static HRESULT applyAndShow(IMaster *design, const DesignUse &use, const std::vector<ISlideBase *> &pages)
 {
@@ -90,15 +98,19 @@ static HRESULT applyAndShow(IMaster *design, const DesignUse &use, const std::ve
     if (KTransPreview::isApplying() && !isAmongMasters)
         return applyDesign(presentation(), design, { DesignUse::Given, use.also }, slidesNearby(use, pages));
     LongStep step(KVApplication::getInstance()->activePresentation(), kStep);
-    if (use.slides == DesignUse::All)
+    if (use.slides == DesignUse::All && !(use.also & DesignUse::WholeFile)) // other masters that people wanted stay
         step.origin = QStringLiteral("design");
     // People try one after the other: what the last one did to colours and sizes must not stay in the next.
-    if (KTransactionTool *history = presentation()->getDataLayer()->transactionTool(); history && design->getPresentation() != presentation()) {
+    bool hasReturned = false;
+    KTransactionTool *history = presentation()->getDataLayer()->transactionTool();
+    if (history && design->getPresentation() != presentation() && !isWornByAll(design)) {
         KTransToolGuard first(history, QString());
-        history->returnTo(step.origin);
+        hasReturned = history->returnTo(step.origin);
         first.done = 1;
     }
-    const HRESULT hr = applyDesign(presentation(), design, use, pages, &used);
+    HRESULT hr = applyDesign(presentation(), design, use, pages, &used);
+    if (hr == S_FALSE && hasReturned) // the slides had it at first
+        hr = S_OK;
     if (hr == S_OK && isAmongMasters && used)
         showMasters({ used });
     step.done = SUCCEEDED(hr);

@@ -77,7 +77,9 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "Dvor\u030Ca\u0301k Dvo\u0159\u00E1k", "Dvo\u0159\u00E1k", false, true, { 0, 9 } }, // as other systems write accents
         { "लड\u093Cका ल\u095Cका", "ल\u095Cका", false, true, { 0, 6 } },
         { "पढ\u093Cा प\u095Dा", "पढ\u093C", false, false, { 0, 5 } }, // the stem of a verb
-        { "पढ\u093Cा प\u095Dा", "पढ", false, false, { 0, 5 } },
+        { "बड\u093Cा ब\u095Cा", "\u093C", false, false, { 2 } }, // who takes the dots away loses no letter
+        { "ब\u095Cा", "ड", false, false, {} }, // another letter
+        { "\uFB2C\u05B8 \u05E9\u05B8", "\u05B8", false, false, { 4 } },
         { "50\u00A0\u00B5g 50\u202F\u03BCg 50 mg", "50 \u00B5g", true, false, { 0, 6 } }, // as web pages write them
         { "Benzyl\u00ADpenicillin won\u2019t", "benzylpenicillin won't", false, true, { 0 } },
         { "\uFB02uconazole", "fluconazole", false, false, { 0 } },

@@ -98,10 +98,11 @@ static QString withUsualLetters(const QString &text, bool withInvisible, std::ve
         QString sign = text.mid(start, end - start);
         sign.resize(int(std::remove_if(sign.begin(), sign.end(), isHidden) - sign.begin()));
         // Letters alone, too: those with a dot below have a sign of their own in Hindi, which the usual form never uses.
-        const QString usual = sign.normalized(isLigature(text[start]) ? QString::NormalizationForm_KC : QString::NormalizationForm_C);
+        const auto form = isLigature(text[start]) ? QString::NormalizationForm_KC : QString::NormalizationForm_C;
+        const QString usual = sign.normalized(form), letter = sign.left(1).normalized(form);
         joined += usual;
-        // The letter is what became longer, not the vowels behind it.
-        for (int at = start - std::max(0, usual.size() - sign.size()); int(places->size()) < joined.size(); ++at) {
+        // The letter became longer, not the vowels behind it; in Hebrew some of these come between its signs.
+        for (int at = start - (usual.startsWith(letter) ? letter.size() - 1 : 0); int(places->size()) < joined.size(); ++at) {
             const int place = qBound(start, at, end - 1);
             places->push_back({ place, int(places->size()) + 1 < joined.size() ? 1 : end - place });
         }
@@ -127,7 +128,7 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
     const bool wholeLetters = std::any_of(text.begin(), text.end(), isThai);
     constexpr char16_t SaraAm = 0x0E33; // a vowel with a ring above the consonant
     const auto isInLetter = [&in](int at) { return at < in.size() && (in[at].isMark() || in[at] == SaraAm); };
-    const auto isInSign = [&](int at) { return at && at < in.size() && !in[at].isMark() && places[size_t(at)].start == places[size_t(at) - 1].start; };
+    const auto isInSign = [&](int at) { return at && at < in.size() && places[size_t(at)].start == places[size_t(at) - 1].start; };
     // Lines may end between the words, but their ends are no blanks before or behind.
     const auto isLineEnd = [&](int at) { return whole[places[size_t(at)].start] == QChar(TxLineBreak); };
     // "5" is no word of "3.5", nor "500" of "1.500". Years are words of dates.

@@ -195,6 +195,45 @@ TEST_F(PreviewTest, aDesignIsAsIfNoneHadBeenTriedBefore)
     EXPECT_EQ(seen, ink());
 }
 
+TEST_F(PreviewTest, theDesignBeforeTheLastOneCanBeChosenAgain)
+{
+    tv_stdptr<vynoldapi::DocumentWindow> made; // after the commands
+    ASSERT_EQ(S_OK, second->createWindow(made.put()));
+    made->Activate();
+    KPresentation *document = second->coreDocument();
+    const auto designs = KVDesignTemplatePool::instance().available();
+    const auto apply = [&](int index) {
+        CommandValue sent(index << 16 | KVDesignTemplatePool::Available);
+        return runCommand(CommandCall::here(CmdDesignApplyAll, &sent));
+    };
+    const auto shown = [&] { return designName(masterOf(document->slides()->item(0))); };
+    ASSERT_EQ(S_OK, apply(1));
+    {
+        KTransToolGuard step(&second->undo(), u"edit");
+        document->slides()->item(0)->setHidden(true);
+        step.done = 1;
+    }
+    for (const int index : { 2, 1 }) {
+        EXPECT_EQ(S_OK, apply(index));
+        EXPECT_EQ(designs[size_t(index)]->name(), shown());
+    }
+    const int steps = second->undo().GetUndoCount();
+    EXPECT_EQ(S_FALSE, apply(1)) << "as by a double-click";
+    EXPECT_EQ(steps, second->undo().GetUndoCount());
+
+    // Other masters of a file that people wanted for later stay.
+    const auto choose = [&](IMaster *design, unsigned also) {
+        KTransToolGuard step(&second->undo(), u"design");
+        EXPECT_EQ(S_OK, chooseDesign(design, also));
+        step.done = 1;
+    };
+    IMaster *const harbour = const_cast<KVDesignTemplate *>(designs[3])->design();
+    ASSERT_EQ(S_OK, copyMaster(harbour, first->coreDocument(), -1, tv_stdptr<IMaster>().put()));
+    choose(first->coreDocument()->designs()->masterItem(0), DesignUse::WholeFile);
+    choose(const_cast<KVDesignTemplate *>(designs[2])->design(), 0);
+    EXPECT_EQ(2u, mastersOf(document).size());
+}
+
 TEST_F(PreviewTest, onlyWhatIsSeenTriesADesign)
 {
     constexpr int Many = 60;
