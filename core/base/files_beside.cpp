@@ -46,6 +46,8 @@ bool isForArrivals(const QString &folder)
         || real.midRef(real.startsWith(home + QLatin1Char('/')) ? home.size() : 0).contains(QLatin1String("/."));
 }
 
+bool isEmptiedLater(const QString &folder) { return isForArrivals(folder) && !isBelow(QStandardPaths::DownloadLocation, folder); }
+
 bool hasOlderName(const QString &file)
 {
     struct stat facts {};

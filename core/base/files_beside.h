@@ -14,6 +14,8 @@ bool hasOlderName(const QString &file);
 bool isAmongDownloads(const QString &place);
 /// Where files of others land: there, and in hidden folders, from which mail programs and archives open them.
 bool isForArrivals(const QString &folder);
+/// Where programs put what they open from mails and archives, and later take it away again.
+bool isEmptiedLater(const QString &folder);
 /// Whether somebody else may have put a file or folder there: another user, a computer that had the disk, or whoever sends what lands among downloads
 /// and temporary files.
 bool mayComeFromOthers(const QString &file);

@@ -109,6 +109,8 @@ std::vector<zbase::tv_stdptr<IKBlipAtom>> linkedPictures(IKPictureStore *store);
 /// The same for this document. Formats and designs bring those of others, whose links begin in another folder: here they would show a file
 /// of that name beside it.
 zbase::tv_stdptr<IKBlipAtom> pictureFor(IKPictureStore *store, IKBlipAtom *picture);
+/// The document holds what the picture shows now, whatever becomes of its file.
+void keepCopyOfLink(IKBlipAtom *picture);
 /// A link that people make themselves: its file may be read. createLink alone is for what markup says.
 HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out);
 

@@ -64,20 +64,34 @@ public:
         const std::lock_guard lock(m_naming);
         m_fileName = name;
     }
-    zbase::ByteSourcePtr source() const override { return m_source; }
+    zbase::ByteSourcePtr source() const override
+    {
+        const std::lock_guard lock(m_naming);
+        return m_source;
+    }
 
     zpt::VariantImage image() const override
     {
         const std::lock_guard lock(m_mutex);
         if (!m_read) {
-            m_image = m_source ? zpt::VariantImage::fromRawData(m_source->read()) : linkedFile();
+            const zbase::ByteSourcePtr copy = source();
+            m_image = copy ? zpt::VariantImage::fromRawData(copy->read()) : linkedFile();
             // A linked file may turn up later.
-            m_read = m_source || !m_image.isNull();
+            m_read = copy || !m_image.isNull();
         }
         return m_image;
     }
 
     const LinkFolder *folder() const { return m_folder.get(); }
+    void keepCopy()
+    {
+        const zpt::VariantImage shown = image();
+        if (source() || shown.isNull())
+            return;
+        m_type = typeOf(shown);
+        const std::lock_guard lock(m_naming);
+        m_source = zbase::byteSource(shown.rawData());
+    }
 
 private:
     zpt::VariantImage linkedFile() const
@@ -386,6 +400,12 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
     const QString whole = wholePathOfLink(link, from->path());
     return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, shown ? exactLink(whole) : guessedLink(whole)));
+}
+
+void keepCopyOfLink(IKBlipAtom *picture)
+{
+    if (auto *known = dynamic_cast<BlipAtom *>(picture))
+        known->keepCopy();
 }
 
 HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out)

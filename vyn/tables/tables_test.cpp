@@ -913,4 +913,10 @@ TEST_F(Tables, anotherStyleKeepsWhatColoursTell)
     applyStyle(table, dark, OwnLooks::StayWhereTheyTell);
     for (const CellModel *cell : table->cellsIn(table->wholeRange()))
         EXPECT_FALSE(cell->hasFill());
+    make(8, 8);
+    for (int square = 0; square < 64; ++square)
+        table->cellAt(square / 8, square % 8)->setFill((square / 8 + square) % 2 ? red : yellow);
+    applyStyle(table, dark, OwnLooks::StayWhereTheyTell);
+    for (const CellModel *cell : table->cellsIn(table->wholeRange()))
+        EXPECT_TRUE(cell->hasFill()) << "of a chessboard";
 }

@@ -53,6 +53,11 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
     std::map<Ground, int> names;
     for (const CellGround &cell : cells)
         ++(isName(cell.area, columns) ? names : grounds[size_t(cell.area.firstRow)])[cell.look];
+    for (const CellGround &cell : cells) { // a name may be one more square of a board
+        std::map<Ground, int> &row = grounds[size_t(cell.area.firstRow)];
+        if (const auto same = row.find(cell.look); isName(cell.area, columns) && same != row.end())
+            ++same->second;
+    }
     std::vector<std::optional<Ground>> common(grounds.size()); // of more than half of a row
     for (size_t row = 0; row < grounds.size(); ++row) {
         const int count = std::accumulate(grounds[row].begin(), grounds[row].end(), 0, [](int sum, const auto &one) { return sum + one.second; });

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/output/document_links.h"
 
+#include "core/base/files_beside.h"
 #include "core/base/variant.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -159,6 +160,14 @@ MovedLinks::MovedLinks(KVPresentation *presentation, const QString &from, const 
     , m_from(from)
     , m_to(to)
 {
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (!isEmptiedLater(from) || FAILED(presentation->coreDocument()->getDrawingDataManager(data.put())))
+        return;
+    // Its pictures would be gone with the mail, or another mail's of that name be seen.
+    for (const auto &picture : drawing::linkedPictures(data->pictureStore())) {
+        if (cameAlong(localFile(picture->fileName(), from), from))
+            drawing::keepCopyOfLink(picture.get());
+    }
 }
 
 bool MovedLinks::find(const QString &title)

@@ -305,6 +305,8 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     EXPECT_EQ(addresses(program.file("two/other.pptx")),
         QStringList({ program.file("one/notes.txt"), "../one/missing.txt", "https://example.org/notes.txt" }));
 
+    ASSERT_TRUE(QDir(program.file("package")).removeRecursively() && QFile::copy(second, program.file("two/kept.pptx")));
+    EXPECT_TRUE(isShown(program.open(program.file("two/kept.pptx")))) << "what lay among temporary files came along";
     ASSERT_TRUE(QFile::rename(program.file("one"), program.file("three")));
     KVPresentation *moved = program.open(program.file("three/talk.pptx"));
     ASSERT_TRUE(moved);
