@@ -12,6 +12,7 @@
 #include <QSet>
 #include <QtEndian>
 
+#include <fontconfig/fontconfig.h>
 #include <hb-ot.h>
 #include <hb-subset.h>
 
@@ -494,6 +495,20 @@ bool isRefused(const QString &name)
     return brought().refused.contains(name.toCaseFolded());
 }
 
+/// The toolkit takes letters that a font lacks from any other one, also for what the program asks people: a document whose file has a rare letter
+/// in its name could write over the question. Found by its name, it needs no place in the list where the toolkit looks for these.
+static void keepFromOtherTexts(const QString &family)
+{
+    FcFontSet *all = FcConfigGetFonts(nullptr, FcSetApplication);
+    const auto isLast = [&] {
+        FcChar8 *name = nullptr;
+        return all && all->nfont > 0 && FcPatternGetString(all->fonts[all->nfont - 1], FC_FAMILY, 0, &name) == FcResultMatch
+            && family == QString::fromUtf8(reinterpret_cast<const char *>(name));
+    };
+    while (isLast())
+        --all->nfont; // it stays alive, as other threads may be looking at it
+}
+
 /// owner: empty for all texts.
 static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name)
 {
@@ -526,6 +541,8 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
         if (renamed.isEmpty() || QFontDatabase::addApplicationFontFromData(renamed) < 0)
             return Unreadable;
         loaded.insert(key, shown);
+        if (!owner.isEmpty())
+            keepFromOtherTexts(shown);
         (owner.isEmpty() ? ours : brought().ofDocuments).insert(shown);
         if (owner.isEmpty())
             ours.insert(family);

@@ -56,6 +56,19 @@ TEST(EmbeddedFonts, changeNoOthers)
     EXPECT_EQ(0, width("Sarlito"));
 }
 
+TEST(EmbeddedFonts, lendOtherTextsNoLetters)
+{
+    QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    // It alone has this one, which might cover a question that names the file.
+    constexpr uint Rare = 0x2FE5;
+    font.replace("\x2C\x77\x2E\x17\xA7\x1A", "\x2C\x77\x2F\xE5\xA7\x1A").replace("\x2C\x74\x2E\x17\xA7\x17", "\x2C\x74\x2F\xE5\xA7\x17");
+    const TxEmbeddedFonts::OfDocument fonts({ wrapped(font, "Warlito", 0) });
+    EXPECT_TRUE(QFontMetrics(QFont(fonts.familyFor("Warlito"))).inFontUcs4(Rare));
+    EXPECT_FALSE(QFontMetrics(QFont("Carlito")).inFontUcs4(Rare));
+}
+
 TEST(EmbeddedFonts, withLettersThatTakeForEverAreRefused)
 {
     const QByteArray font = strangerFont();
