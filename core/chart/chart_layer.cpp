@@ -278,8 +278,16 @@ void KCTChartLayer::followPage()
 
 HRESULT KCTChartLayer::setPalette(int palette)
 {
-    followPage();
-    return edit([palette](Node &root) { return applyPalette(root, palette), S_OK; });
+    // Its own colours go, its fonts stay.
+    if (const RawParts::Part *own = ownTheme(parts())) {
+        RawParts::Part theme = *own;
+        if (const std::unique_ptr<Node> root = Node::parse(theme.bytes->read())) {
+            root->remove("a:clrScheme");
+            theme.bytes = zbase::byteSource(root->toMarkup());
+            replacePart(theme.owner, theme);
+        }
+    }
+    return edit([palette](Node &root) { return root.remove("c:clrMapOvr"), applyPalette(root, palette), S_OK; });
 }
 
 const QByteArray &KCTChartLayer::markup() const

@@ -385,7 +385,7 @@ private:
     /// thousands of pieces may need one large thing.
     QByteArray whole(const QByteArray &content)
     {
-        constexpr int Tag = 5, NumbersOfStep = 5, BytesOfStep = 100; // a picture's bytes are read sooner than outlines
+        constexpr int Tag = 10, NumbersOfStep = 2, BytesOfStep = 50; // a picture's bytes are read sooner than outlines
         QByteArray markup;
         writeStart(markup, m_root);
         for (const SvgNode *style : m_styles)

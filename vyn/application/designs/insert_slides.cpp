@@ -63,9 +63,15 @@ HRESULT joinDesign(const std::vector<ISlide *> &slides, SlidesFrom origin, IMast
     for (size_t i = 0; i < others.size() && origin == SlidesFrom::Elsewhere; ++i)
         followSlideNumber(layouts[i], others[i], true);
     const SlideGrounds grounds(others);
+    // Slides with colours of their own go on in them, as before new ones.
+    const int first = others.empty() ? 0 : indexOf(others.front());
+    ISlide *beside = first ? design->getPresentation()->slides()->item(first - 1) : nullptr;
+    const drawing::ThemeBaseStyles *theme = masterOf(beside) == design ? beside->getThemeOverride() : nullptr;
     for (ISlide *slide : others) {
         dropOwnTheme(slide, true);
         dropOwnTheme(slide, false);
+        if (theme)
+            slide->setThemeOverride(new drawing::ThemeBaseStyles(*theme));
     }
     grounds.keepWordsSeen();
     for (IMaster *master : mastersOf(design->getPresentation())) {

@@ -26,7 +26,7 @@ HRESULT insertSection(ISections *sections, int index, const QString &name, ISect
     if (FAILED(hr))
         return hr;
     (*out)->setName(wstr(name.isEmpty() ? untitled.text() : name));
-    (*out)->setIdentifier(wstr(QUuid::createUuid().toString()));
+    (*out)->setIdentifier(wstr(QUuid::createUuid().toString().toUpper()));
     return sections->insertSection(*out, index);
 }
 

@@ -1,0 +1,30 @@
+#include "core/chart/chart_layer.h"
+
+#include "core/chart/chart_edit.h"
+#include "core/drawing/document_for_tests.h"
+#include "core/drawing/theme.h"
+
+#include <gtest/gtest.h>
+
+using namespace chart;
+
+TEST(ChartLayer, otherColoursLeaveTheFontsThatTheChartBrought)
+{
+    auto &document = *new drawing::TestDocument;
+    auto *chart = adopt<KCTChartLayer>(document.add(drawing::ShapeRect, { 0, 0, 4000000, 2000000 }), new KCTChartLayer);
+    Workbook book;
+    chart->setMarkup(newChart(ColumnClustered, book)->toMarkup());
+    zav::RawParts parts = chart->parts();
+    parts.append({ QStringLiteral("chart#rId1#rId9"), QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/themeOverride"),
+        QStringLiteral("application/vnd.openxmlformats-officedocument.themeOverride+xml"),
+        zbase::byteSource("<a:themeOverride xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><a:clrScheme name=\"x\"><a:accent1><a:srgbClr val=\"FF0000\"/></a:accent1></a:clrScheme>"
+                          "<a:fontScheme name=\"x\"><a:majorFont><a:latin typeface=\"Own\"/></a:majorFont><a:minorFont><a:latin typeface=\"Own\"/></a:minorFont></a:fontScheme></a:themeOverride>") });
+    chart->setParts(parts);
+    ASSERT_TRUE(chart->theme() && chart->pageTheme());
+    EXPECT_NE(chart->pageTheme()->colorScheme(), chart->theme()->colorScheme());
+    ASSERT_EQ(S_OK, chart->setPalette(1));
+    EXPECT_EQ(chart->pageTheme()->colorScheme(), chart->theme()->colorScheme());
+    ASSERT_TRUE(chart->theme()->fontScheme());
+    EXPECT_EQ("Own", chart->theme()->fontScheme()->minorFont().latinFont().typeface.toStdString());
+    document.decRef();
+}
