@@ -83,7 +83,7 @@ static HRESULT useAsSlide(const QString &text, const QString &)
     QTemporaryFile outline(QDir::tempPath() + QLatin1String("/XXXXXX.txt"));
     if (!outline.open() || outline.write(text.toUtf8()) < 0 || !outline.flush())
         return E_FAIL;
-    return insertBehindSelection("New Slide", [&outline](IPresentation *presentation, int position) { return insertOutline(outline.fileName(), presentation, position); });
+    return insertBehindSelection("New Slide", [&outline](IPresentation *presentation, int position) { return insertOutline(readOutlineFile(outline.fileName()), presentation, position); });
 }
 
 static HRESULT useAsText(const QString &text, const QString &)

@@ -190,7 +190,7 @@ HRESULT KVSlides::InsertFromFile(BSTR fileName, int32_t index, int32_t slideStar
             return DISP_E_BADINDEX;
         return change(
             { "Slides", "InsertFromFile" },
-            [&](KPresentation *target) { return insertOutline(path, target, index - 1, slideStart, slideEnd, result); }, fileName,
+            [&](KPresentation *target) { return insertOutline(readOutlineFile(path), target, index - 1, slideStart, slideEnd, result); }, fileName,
             index, slideStart, slideEnd);
     }
     return insertFile("InsertFromFile", fileName, index, slideStart, slideEnd, Beyond::Fails, result, false);

@@ -22,6 +22,11 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/shell/window/window_for_tests.h"
 
+#include <QApplication>
+#include <QDialog>
+#include <QFile>
+#include <QTimer>
+
 using zbase::tv_stdptr;
 
 namespace {
@@ -168,5 +173,32 @@ TEST_F(NewSlidesTest, goOnlyAfterAQuestionWhereNobodySeesThem)
         EXPECT_EQ(before - 1, count());
         second->Undo(1);
         EXPECT_EQ(before, count());
+    }
+}
+
+TEST_F(NewSlidesTest, ofALongOutlineCanBeStopped)
+{
+    const QString path = program->file("outline.txt");
+    const int before = count(), steps = second->undo().GetUndoCount();
+    const struct {
+        int titles;
+        HRESULT result;
+    } cases[] = { { 3000, S_FALSE }, { 3, S_OK } };
+    for (const auto &c : cases) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(QByteArray("Title\n\tpoint\n").repeated(c.titles));
+        file.close();
+        prepareTestAnswers({ path });
+        QTimer hand;
+        QObject::connect(&hand, &QTimer::timeout, [] {
+            if (auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
+                box->reject();
+        });
+        hand.start(1);
+        EXPECT_EQ(c.result, run(CmdNewSlideFromOutline));
+        const int added = c.result == S_OK ? c.titles : 0;
+        EXPECT_EQ(before + added, count());
+        EXPECT_EQ(steps + (added ? 1 : 0), second->undo().GetUndoCount());
     }
 }

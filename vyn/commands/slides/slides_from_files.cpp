@@ -3,14 +3,16 @@
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/outline_slides.h"
 
-#include <QCoreApplication>
+#include <memory>
 
 using zbase::tv_stdptr;
 
@@ -38,8 +40,15 @@ class KCommand_NewSlideFromOutline final : public SlideMakingCommand {
         const QString path = askForFile(nullptr, outlineTitle.text(), filters);
         if (path.isEmpty())
             return E_FAIL;
-        const HRESULT hr = insertBehindSelection(
-            outlineStep, [&](IPresentation *presentation, int position) { return insertOutline(path, presentation, position); });
+        const auto lines = std::make_shared<std::vector<OutlineLine>>();
+        if (findOut(outlineTitle.text(), [lines, path] { *lines = readOutlineFile(path); }, path) != S_OK)
+            return S_FALSE;
+        const HRESULT hr = insertBehindSelection(outlineStep, [&](IPresentation *presentation, int position) {
+            LongStep step(KVApplication::getInstance()->activePresentation(), outlineStep);
+            const HRESULT inserted = insertOutline(*lines, presentation, position);
+            step.done = SUCCEEDED(inserted) && !step.isStopped();
+            return step.isStopped() ? S_FALSE : inserted;
+        });
         if (FAILED(hr))
             KVApplication::getInstance()->showMessageBox(outlineFailure.text(), BoxWarning);
         return hr;

@@ -1,5 +1,6 @@
 #include "vyn/io/import/outline_slides.h"
 
+#include "core/base/budget.h"
 #include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
@@ -10,7 +11,6 @@
 #include "core/text/text_stream.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/text_formats.h"
-#include "vyn/io/import/outline_file.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/object_creator.h"
@@ -152,17 +152,17 @@ static HRESULT insertLines(IPresentation *presentation, int position, Line title
     return hr;
 }
 
-HRESULT insertOutline(const QString &path, IPresentation *presentation, int position, int first, int last, int *count)
+HRESULT insertOutline(const std::vector<OutlineLine> &lines, IPresentation *presentation, int position, int first, int last, int *count)
 {
-    const std::vector<OutlineLine> lines = readOutlineFile(path);
     int number = 0, added = 0;
-    for (Line title = lines.begin(), next; title != lines.end(); title = next) {
+    for (Line title = lines.begin(), next; title != lines.end() && Budget::take(1); title = next) {
         next = endOfSlide(title, lines.end());
         if (++number < first || (last > 0 && number > last))
             continue;
         if (const HRESULT hr = insertLines(presentation, position + added, title, next); FAILED(hr))
             return hr;
         ++added;
+        Budget::rest();
     }
     if (count)
         *count = added;

@@ -42,7 +42,7 @@ static void makeFromOutline(KVApplication *application, const KxStartup &startup
     KTransToolGuard step(made->GetTextTransactionTool(), QCoreApplication::translate("vyn_vynuil", "Slides from Outline"));
     int before = 0;
     slides->getCount(&before);
-    step.done = SUCCEEDED(insertOutline(QFileInfo(outline).absoluteFilePath(), made->coreDocument(), before));
+    step.done = SUCCEEDED(insertOutline(readOutlineFile(QFileInfo(outline).absoluteFilePath()), made->coreDocument(), before));
     while (step.done && before-- > 0)
         slides->remove(slides->item(0));
     if (!step.done)

@@ -272,6 +272,7 @@ void TableGraphic::setRowBorders(BordersPos borders)
 {
     if (borders != data().rows)
         edit(ChangeHint::Everything).rows = std::move(borders);
+    m_mayHavePictures = true; // readers know the cells before the grid
     markNeedAutoFit();
 }
 
@@ -369,6 +370,7 @@ void TableGraphic::markNeedAutoFit(const CellModel *cell)
 {
     int row = 0, column = 0;
     m_needsLayout = true;
+    m_mayHavePictures |= cell->fill().type() == drawing::FillPicture;
     if (find(cell, &row, &column) && size_t(row) < m_rowsLack.size())
         m_rowsLack[size_t(row)] = -1; // rows that share a merged cell are looked at anyway
 }
@@ -380,7 +382,9 @@ std::vector<int> TableGraphic::rowsLack() const
 
 void TableGraphic::notifyModelChanged(unsigned hint)
 {
-    m_mayHavePictures |= changesTexts(hint) || hint & ChangeHint::Fill;
+    // Thousands of texts change one by one: each cell has told before whether it has a picture.
+    const bool isTextOfCell = hint & ChangeHint::Text;
+    m_mayHavePictures |= changesTexts(hint) || (hint & ChangeHint::Fill && !isTextOfCell);
     m_needsLayout |= bool(hint & ChangeHint::Text);
     if (changesTexts(hint)) {
         markNeedAutoFit();
