@@ -98,7 +98,7 @@ static HRESULT applyAndShow(IMaster *design, const DesignUse &use, const std::ve
     if (KTransPreview::isApplying() && !isAmongMasters)
         return applyDesign(presentation(), design, { DesignUse::Given, use.also }, slidesNearby(use, pages));
     LongStep step(KVApplication::getInstance()->activePresentation(), kStep);
-    if (use.slides == DesignUse::All && !(use.also & DesignUse::WholeFile)) // other masters that people wanted stay
+    if (use.slides == DesignUse::All)
         step.origin = QStringLiteral("design");
     // People try one after the other: what the last one did to colours and sizes must not stay in the next.
     bool hasReturned = false;

@@ -220,18 +220,6 @@ TEST_F(PreviewTest, theDesignBeforeTheLastOneCanBeChosenAgain)
     const int steps = second->undo().GetUndoCount();
     EXPECT_EQ(S_FALSE, apply(1)) << "as by a double-click";
     EXPECT_EQ(steps, second->undo().GetUndoCount());
-
-    // Other masters of a file that people wanted for later stay.
-    const auto choose = [&](IMaster *design, unsigned also) {
-        KTransToolGuard step(&second->undo(), u"design");
-        EXPECT_EQ(S_OK, chooseDesign(design, also));
-        step.done = 1;
-    };
-    IMaster *const harbour = const_cast<KVDesignTemplate *>(designs[3])->design();
-    ASSERT_EQ(S_OK, copyMaster(harbour, first->coreDocument(), -1, tv_stdptr<IMaster>().put()));
-    choose(first->coreDocument()->designs()->masterItem(0), DesignUse::WholeFile);
-    choose(const_cast<KVDesignTemplate *>(designs[2])->design(), 0);
-    EXPECT_EQ(2u, mastersOf(document).size());
 }
 
 TEST_F(PreviewTest, onlyWhatIsSeenTriesADesign)
