@@ -55,6 +55,25 @@ void Ink::setColor(const Color &color)
     edit()->color = color;
 }
 
+bool Ink::isNear(const QPointF &point, const QSizeF &size, double reach) const
+{
+    const double sx = size.width() / std::max(1.0, extents().width()), sy = size.height() / std::max(1.0, extents().height());
+    const auto placeOf = [=](const InkPoint &one) { return QPointF(one.pos.x() * sx, one.pos.y() * sy); };
+    const auto isOn = [&](const QPointF &from, const QPointF &to) {
+        const QPointF way = to - from;
+        const double length = QPointF::dotProduct(way, way), share = length > 0 ? QPointF::dotProduct(point - from, way) / length : 0;
+        const QPointF away = point - from - qBound(0.0, share, 1.0) * way;
+        return QPointF::dotProduct(away, away) <= reach * reach;
+    };
+    return std::any_of(traces().begin(), traces().end(), [&](const Trace &trace) {
+        for (int i = 0; i < trace.size(); ++i) {
+            if (isOn(placeOf(trace[std::max(0, i - 1)]), placeOf(trace[i])))
+                return true;
+        }
+        return false;
+    });
+}
+
 void Ink::flipTraceVec(bool horizontal, bool vertical)
 {
     if (isNull() || (!horizontal && !vertical))

@@ -49,6 +49,8 @@ public:
     bool isHighlighter() const { return record().highlighter; }
     void setHighlighter(bool on) { edit()->highlighter = on; }
 
+    /// Whether a point of a shape of this size lies on a trace, or no farther from it than reach.
+    bool isNear(const QPointF &point, const QSizeF &size, double reach) const;
     /// Mirrors the traces within their extents.
     void flipTraceVec(bool horizontal, bool vertical);
 

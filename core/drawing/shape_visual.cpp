@@ -660,7 +660,7 @@ bool ShapeVisual::needHitTestGeomerty(const QPointF &) const
 {
     const AbstractShape *shape = coreShape();
     return fill().isVisible() || blipFill().isVisible()
-        || (shape && (shape->hasGraphicData() || shape->hasMedia() || shape->control() || shape->hasInk()));
+        || (shape && (shape->hasGraphicData() || shape->hasMedia() || shape->control()));
 }
 
 bool ShapeVisual::needInnerHittest(bool) const
@@ -680,8 +680,11 @@ ZavHitTest ShapeVisual::hitTestSelf(const QPointF &point, bool)
     if (!shape)
         return {};
     ZavHitTest hit { HitShapeBody, HitShape, static_cast<IKShape *>(shape), getLayerControl() };
-    const bool whole = needHitTestGeomerty(point);
     const double reach = hitReach();
+    // People work on what they circled.
+    if (shape->hasInk())
+        return shape->ink().isNear(point, rect().size(), shape->ink().getLineWidthBy(ink::Emu) / EmuPerTwip / 2 + reach) ? hit : ZavHitTest();
+    const bool whole = needHitTestGeomerty(point);
     const OutlineFetcher line = outline();
     constexpr int MostTraced = 50000; // points; whoever moves the mouse would wait for all of them, so more are found by their box
     int traced = 0;

@@ -1,3 +1,4 @@
+#include "core/drawing/ink.h"
 #include "core/drawing/shape_visual.h"
 
 #include "core/base/units.h"
@@ -175,10 +176,15 @@ TEST_F(ShapeVisuals, areHitWhereTheyAreSeen)
     AbstractShape *upright = page->add({ 300, 160, 0, 60 }, 0);
     upright->setPresetGeometry(ShapeLine);
     upright->setOutline(line);
+    AbstractShape *drawn = page->add({ 400, 50, 100, 100 }, 0);
+    ink::Ink circle;
+    circle.setTraces({ { { { 0, 0 } }, { { 1000, 1000 } } } }, { 1000, 1000 });
+    drawn->mutableInk() = circle;
     const struct {
         double x, y;
         AbstractShape *hit;
     } cases[] = {
+        { 450, 100, drawn }, { 480, 70, nullptr }, // where it circles something, that is hit
         { 297, 200, upright }, { 303, 200, upright }, { 312, 200, nullptr },
         { 150, 70, filled }, { 110, 110, nullptr }, { 220, 100, frame }, { 222, 100, frame }, { 270, 100, nullptr },
     };

@@ -45,7 +45,7 @@ ShapeTreeControl *activeShapeTreeControl(ICommandHandle *handler)
 bool takesText(AbstractShape *shape)
 {
     return !shape->isGroupShape() && !shape->isConnector() && !shape->hasGraphicData() && !shape->isForeignFrame()
-        && !shape->isPicture();
+        && !shape->isPicture() && !shape->hasInk();
 }
 
 QRectF drawing::pageOf(ShapeTreeControl *control)

@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/base/variant.h"
+#include "core/drawing/ink.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_colors.h"
@@ -42,6 +43,8 @@ TEST_F(ShapeCommands, areUsableWhereTheyMakeSense)
 {
     AbstractShape *line = add(ShapeStraightConnector1, { 1000, 8000, 1000, 1000 });
     line->setConnector(true);
+    AbstractShape *ink = add(ShapeRect, { 1000, 8000, 1000, 1000 });
+    ink->mutableInk().setTraces({ { { { 0, 0 } }, { { 1000, 1000 } } } }, { 1000, 1000 });
     const struct {
         ULONG id;
         const char *usable; ///< with nothing, one, two or three shapes, and a connector
@@ -69,6 +72,9 @@ TEST_F(ShapeCommands, areUsableWhereTheyMakeSense)
         }
         EXPECT_STREQ(test.usable, usable.constData()) << test.id;
     }
+    select({ a });
+    select({ ink });
+    EXPECT_FALSE(state(shapes, 41101, StateEnabled)) << "files have no place for text in ink";
     select({ a });
     control->getUilControl()->SetSelectionUil(nullptr);
     EXPECT_FALSE(state(shapes, CmdNudgeDown, StateEnabled)) << "only text is edited in the pane";

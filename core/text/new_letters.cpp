@@ -207,6 +207,14 @@ static int languageBefore(AbstractTextStream *text)
     return first != letters.end() && fontAt(before, int(first - letters.begin()), &font) ? int(font->GetPropA(Chp::Language, nullptr)) : 0;
 }
 
+/// All letters of the same script: "книга" may be Russian or Ukrainian, the words around it are one of both.
+static QString lettersLike(const QString &text, QChar letter)
+{
+    QString letters;
+    std::copy_if(text.begin(), text.end(), std::back_inserter(letters), [script = letter.script()](QChar c) { return c.isLetter() && c.script() == script; });
+    return letters;
+}
+
 /// Words in other letters than those of their language are in another one.
 static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
 {
@@ -232,7 +240,10 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
         constexpr int English = 0x409;
         const int keyboard = zrt::i18n::localeToLcid(QGuiApplication::inputMethod()->locale().name());
         int language = 0;
-        for (const int likely : { isFirst ? languageBefore(text) : 0, isOwn ? now : 0, other, keyboard, languageOfLetters(whole), English }) {
+        const int before = isFirst || !isOwn ? languageBefore(text) : 0;
+        const QString alike = isOwn ? QString() : lettersLike(all, whole[0]);
+        const int around = isOwn ? 0 : before > 0 && isWrittenWith(before, alike) ? before : languageOfLetters(alike);
+        for (const int likely : { isFirst ? before : 0, isOwn ? now : 0, other, keyboard, around, languageOfLetters(whole), English }) {
             if (!language && likely > 0 && isWrittenWith(likely, whole))
                 language = likely;
         }

@@ -12,8 +12,6 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 
-#include <QPainterPath>
-
 #include <algorithm>
 
 using drawing::AbstractShape;
@@ -39,37 +37,17 @@ std::vector<AbstractShape *> inkOf(ISlide *slide)
     return found;
 }
 
-/// Where the ink lies in the drawing, as broad as a hand hits it.
-static QPainterPath reachOf(const AbstractShape *shape)
-{
-    constexpr double Reach = 6 * TwipsPerPoint;
-    const drawing::ink::Ink ink = shape->ink();
-    const QRectF place(shape->offset() / EmuPerTwip, shape->extents() / EmuPerTwip);
-    const QSizeF extents = ink.extents();
-    QPainterPath lines;
-    for (const drawing::ink::Trace &trace : ink.traces()) {
-        QPolygonF points;
-        for (const drawing::ink::InkPoint &one : trace)
-            points.append({ place.x() + one.pos.x() / std::max(1.0, extents.width()) * place.width(),
-                place.y() + one.pos.y() / std::max(1.0, extents.height()) * place.height() });
-        lines.addPolygon(points);
-    }
-    QPainterPathStroker stroker;
-    stroker.setWidth(ink.getLineWidthBy(drawing::ink::Emu) / EmuPerTwip + 2 * Reach);
-    return stroker.createStroke(lines);
-}
-
 bool eraseInk(drawing::ShapeTree *tree, IKTransactionTool *transactions, const QLineF &way)
 {
-    constexpr double Step = 3 * TwipsPerPoint;
+    constexpr double Step = 3 * TwipsPerPoint, Reach = 6 * TwipsPerPoint; // of a hand
     const int steps = int(way.length() / Step) + 1;
     bool isAny = false;
     for (int i = tree->childCount() - 1; i >= 0; --i) {
         AbstractShape *shape = tree->childAt(i);
-        const QPainterPath reach = shape->hasInk() ? reachOf(shape) : QPainterPath();
+        const double reach = shape->hasInk() ? shape->ink().getLineWidthBy(drawing::ink::Emu) / EmuPerTwip / 2 + Reach : 0;
         bool isHit = false;
-        for (int s = 0; s <= steps && !isHit; ++s)
-            isHit = reach.contains(way.pointAt(double(s) / steps));
+        for (int s = 0; s <= steps && reach > 0 && !isHit; ++s)
+            isHit = shape->ink().isNear(way.pointAt(double(s) / steps) - shape->offset() / EmuPerTwip, shape->extents() / EmuPerTwip, reach);
         if (!isHit)
             continue;
         KTransToolGuard step(transactions, "Erase Ink");
