@@ -1,5 +1,6 @@
 #include "core/chart/chart_cells.h"
 
+#include "core/base/budget.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_layout.h"
 #include "core/chart/chart_source.h"
@@ -11,17 +12,25 @@
 
 namespace chart {
 
+/// Any number of series may share the same long names, and each gets its own.
+static void addPoint(Node &cache, int index, const QString &text)
+{
+    constexpr int LettersOfStep = 16;
+    if (!Budget::take(1 + text.size() / LettersOfStep))
+        return;
+    Node *point = cache.add("c:pt");
+    point->setAttribute("idx", QString::number(index));
+    point->make("c:v")->setText(text);
+}
+
 static void setPoints(Node &cache, const QStringList &texts)
 {
     cache.remove("c:ptCount");
     cache.remove("c:pt");
     cache.set("c:ptCount", texts.size());
     for (int i = 0; i < texts.size(); ++i) {
-        if (texts[i].isNull())
-            continue;
-        Node *point = cache.add("c:pt");
-        point->setAttribute("idx", QString::number(i));
-        point->make("c:v")->setText(texts[i]);
+        if (!texts[i].isNull())
+            addPoint(cache, i, texts[i]);
     }
 }
 
@@ -161,11 +170,8 @@ static void refreshLevels(Node &way, const Workbook &book, const std::vector<Ran
                 name = cell.kind == Cell::Empty ? name : book.shownText(cell);
                 if (upright ? book.isHidden(range.sheet, row, -1) : book.isHidden(range.sheet, -1, column))
                     continue;
-                if (!name.isEmpty()) {
-                    Node *point = names->add("c:pt");
-                    point->setAttribute("idx", QString::number(index));
-                    point->make("c:v")->setText(std::exchange(name, {}));
-                }
+                if (!name.isEmpty())
+                    addPoint(*names, index, std::exchange(name, {}));
                 ++index;
             }
         }
@@ -233,11 +239,8 @@ static void fillLabelCells(Node &labels, const Workbook &book)
     cache->clear();
     cache->set("c:ptCount", int(cells.size()));
     for (size_t i = 0; i < cells.size(); ++i) {
-        if (cells[i]->kind == Cell::Empty)
-            continue;
-        Node *point = cache->add("c:pt");
-        point->setAttribute("idx", QString::number(i));
-        point->make("c:v")->setText(book.shownText(*cells[i]));
+        if (cells[i]->kind != Cell::Empty)
+            addPoint(*cache, int(i), book.shownText(*cells[i]));
     }
 }
 

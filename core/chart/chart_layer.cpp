@@ -1,5 +1,6 @@
 #include "core/chart/chart_layer.h"
 
+#include "core/base/budget.h"
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_rules.h"
@@ -335,9 +336,18 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     }
     std::unique_ptr<Node> root = shown().clone();
     const SeenColors colors(theme(), ownLookOf({ Part::ChartArea }).fill);
-    const HRESULT hr = change(*root);
+    constexpr int64_t MostPoints = 6000000; // takes half a minute
+    Budget points(MostPoints);
+    const HRESULT hr = [&] {
+        const Budget::Use counted(&points);
+        return change(*root);
+    }();
     if (FAILED(hr))
         return hr;
+    if (points.isSpent()) {
+        zrt::reportProblem(NamedText("This would make the chart too large.").text());
+        return E_FAIL;
+    }
     // Nothing of the change may stay.
     if (keepToRules(*root) && root->toMarkup() == shown().toMarkup())
         return E_FAIL;

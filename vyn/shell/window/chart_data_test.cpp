@@ -563,6 +563,22 @@ TEST_F(ChartDataTest, oneCellInTheLastCornerMakesNoBillionsOfCells)
     EXPECT_TRUE(QApplication::clipboard()->text().contains(at(1, 1)));
 }
 
+TEST_F(ChartDataTest, hugeNamesThatManySeriesShareDontMakeTheChartHuge)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    chart::KCTChartLayer *layer = charts::active()->chart();
+    const QByteArray before = layer->markup();
+    for (const int letters : { 32000, 32 }) {
+        charts::changeData(layer, "Edit Chart Data", [letters](chart::Node &root, chart::Workbook &book) {
+            constexpr int Names = 100, Series = 40;
+            for (int row = 1; row <= Names; ++row)
+                book.set(QString(), row, 0, QString(letters, QLatin1Char('x')));
+            setSource(root, book, { book.sheetNames()[0], 0, 0, Names, Series }, true, { 1, 1 });
+        });
+        EXPECT_EQ(letters > 32, layer->markup() == before);
+    }
+}
+
 // Its list was made anew while the toolkit still worked with the row that was pressed.
 TEST_F(ChartDataTest, ticksHideSeriesAndBringThemBack)
 {
