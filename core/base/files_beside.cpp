@@ -2,6 +2,7 @@
 
 #include "core/base/server_files.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -47,6 +48,15 @@ bool isForArrivals(const QString &folder)
 }
 
 bool isEmptiedLater(const QString &folder) { return isForArrivals(folder) && !isBelow(QStandardPaths::DownloadLocation, folder); }
+
+int secondsToUnpack = 30;
+
+bool cameTogether(const QString &file, const QString &document)
+{
+    // Nobody can set the time at which something happened to a file.
+    const QDateTime came = QFileInfo(file).metadataChangeTime(), documentCame = QFileInfo(document).metadataChangeTime();
+    return came.isValid() && documentCame.isValid() && std::abs(came.secsTo(documentCame)) <= secondsToUnpack;
+}
 
 bool hasOlderName(const QString &file)
 {

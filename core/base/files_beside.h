@@ -16,6 +16,9 @@ bool isAmongDownloads(const QString &place);
 bool isForArrivals(const QString &folder);
 /// Where programs put what they open from mails and archives, and later take it away again.
 bool isEmptiedLater(const QString &folder);
+extern int secondsToUnpack; ///< an archive; tests can't wait
+/// There, mail programs put what people open from all mails into one folder, and a stranger's document may name pictures of others.
+bool cameTogether(const QString &file, const QString &document);
 /// Whether somebody else may have put a file or folder there: another user, a computer that had the disk, or whoever sends what lands among downloads
 /// and temporary files.
 bool mayComeFromOthers(const QString &file);

@@ -166,8 +166,9 @@ MovedLinks::MovedLinks(KVPresentation *presentation, const QString &from, const 
     if (!isEmptiedLater(from) || FAILED(presentation->coreDocument()->getDrawingDataManager(data.put())))
         return;
     // Its pictures would be gone with the mail, or another mail's of that name be seen.
+    const QString document = presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin;
     for (const auto &picture : drawing::linkedPictures(data->pictureStore())) {
-        if (cameAlong(localFile(picture->fileName(), from), from))
+        if (const QString file = localFile(picture->fileName(), from); cameAlong(file, from) && cameTogether(file, document))
             drawing::keepCopyOfLink(picture.get());
     }
 }

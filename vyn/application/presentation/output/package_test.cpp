@@ -2,6 +2,7 @@
 
 #include "core/api/enums.h"
 #include "core/base/files.h"
+#include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/new_file.h"
 #include "core/base/variant.h"
@@ -46,6 +47,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QImage>
+#include <QScopedValueRollback>
 #include <QUrl>
 
 #include <gtest/gtest.h>
@@ -307,7 +309,14 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     EXPECT_EQ(addresses(program.file("two/other.pptx")),
         QStringList({ program.file("one/notes.txt"), "../one/missing.txt", "https://example.org/notes.txt" }));
 
+    KVPresentation *mailed = program.open(program.file("package/talk.pptx"));
+    {
+        const QScopedValueRollback<int> otherMail(secondsToUnpack, -1);
+        ASSERT_TRUE(mailed && mailed->SaveAs(tv_bstr(program.file("two/mailed.pptx")).get(), KVariant::missing(), 11, {}) == S_OK);
+    }
     ASSERT_TRUE(QDir(program.file("package")).removeRecursively() && QFile::copy(second, program.file("two/kept.pptx")));
+    ASSERT_TRUE(QFile::copy(program.file("two/mailed.pptx"), program.file("two/answer.pptx")));
+    EXPECT_FALSE(isShown(program.open(program.file("two/answer.pptx")))) << "a stranger may have guessed what others had mailed";
     EXPECT_TRUE(isShown(program.open(program.file("two/kept.pptx")))) << "what lay among temporary files came along";
     ASSERT_TRUE(QFile::rename(program.file("one"), program.file("three")));
     KVPresentation *moved = program.open(program.file("three/talk.pptx"));
