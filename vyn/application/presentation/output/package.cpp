@@ -75,10 +75,9 @@ QString nameIn(const QString &address)
     return pathOfLink(address.section(separator, -1)).section(separator, -1);
 }
 
-/// "image", "audio", "video" or something else.
-QString mediumOf(const QString &path)
+bool isPicture(const QString &path)
 {
-    return QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchContent).name().section(QLatin1Char('/'), 0, 0);
+    return QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchContent).name().startsWith(QLatin1String("image/"));
 }
 
 /// Whether the file was found by all of a link, not just by the name at its end.
@@ -96,14 +95,13 @@ bool belongsTo(KVPresentation *presentation, const QString &address, const QStri
 {
     const QString folder = QFileInfo(presentation->fullPath()).absolutePath(), real = realPath(file);
     const bool isOurs = isPlayed || isWayTo(file, address, folder) || Gate::isAllowed(Asker::of(presentation), Wish::OpenDocuments, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
-    const QString medium = isPlayed ? mediumOf(real) : QString();
-    const bool isHeard = medium == QLatin1String("audio") || medium == QLatin1String("video");
+    const bool isFilm = isPlayed && isPlayableFile(real);
     const bool isAllowed = isPlayed && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, real);
     // Where people keep everything, films play, but pictures and workbooks aren't read unasked.
-    const bool isSeen = !isPlayed || isHeard || isAllowed || cameAlong(real, folder);
+    const bool isSeen = !isPlayed || isFilm || isAllowed || cameAlong(real, folder);
     if (isOurs && isSeen && !isExactLink(address) && liesBeside(real, folder))
         return true;
-    return !real.contains(QLatin1String("/.")) && isAllowed && (isHeard || medium == QLatin1String("image"));
+    return !real.contains(QLatin1String("/.")) && isAllowed && (isFilm || isPicture(real));
 }
 
 /// By address in the presentation.

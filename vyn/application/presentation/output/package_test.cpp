@@ -371,6 +371,34 @@ TEST_F(PackageTest, linksMoveWithThePresentationOrNotAtAll)
     EXPECT_EQ(QStringList(notes), addresses(presentation)) << "deleted before it moved";
 }
 
+TEST_F(PackageTest, filmsOfAllKindsComeAlongFromWherePeopleKeepEverything)
+{
+    const QTemporaryDir films(QDir::tempPath() + QStringLiteral("/vyn-films")); // for a name that is free
+    const QString film = films.path() + QStringLiteral(".film"), deck = films.path() + QStringLiteral(".pptx");
+    const QByteArray beginnings[] = { QByteArray::fromHex("3026B2758E66CF11A6D900AA0062CE6C"), QByteArray::fromHex("1A45DFA3010000000000001F42868101"), "RIFF\x24\1\1\1WAVEfmt " };
+    write("film.wav", "RIFF\x24\1\1\1WAVEfmt ");
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<IKDrawingDataMgr> data;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(tv_bstr(program.file("film.wav")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put()));
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(deck).get(), KVariant::missing(), 11, {}), S_OK);
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        data->media().front()->setText(MediaLink, QFileInfo(film).fileName());
+    }
+    for (const QByteArray &beginning : beginnings) {
+        QFile file(film);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(beginning) > 0);
+        file.close();
+        const QVector<LinkedFile> all = linkedFiles(presentation);
+        ASSERT_EQ(1, int(all.size()));
+        EXPECT_TRUE(all[0].belongs) << beginning.toHex().toStdString();
+    }
+    for (const QString &made : { film, deck })
+        QFile::remove(made);
+}
+
 TEST_F(PackageTest, slidesTakeTheirLinksAlong)
 {
     write("one/notes.txt", "text");
