@@ -1,6 +1,8 @@
 #include "vyn/application/presentation/output/document_links.h"
 
+#include "core/base/files.h"
 #include "core/base/files_beside.h"
+#include "core/base/link_address.h"
 #include "core/base/variant.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -188,8 +190,10 @@ QString MovedLinks::source(const QString &address)
 {
     const drawing::LinkFolder *places = m_sources.contains(address) ? nullptr : placesOf(m_presentation);
     if (places) {
-        const QString file = shownFile(address, m_from, *places);
-        m_sources.insert(address, movedSource(address, file, m_from, m_to));
+        const QString file = shownFile(address, m_from, *places), moved = movedSource(address, file, m_from, m_to);
+        // Nobody guesses anything by moving: what was named by its whole path, such as the workbook of a chart, is still updated when people agree.
+        const bool isWhole = isGuessedLink(moved) && !isExactLink(address) && !isRelativeLink(address);
+        m_sources.insert(address, isWhole ? exactLink(pathOfLink(address)) : moved);
         if (!file.isEmpty())
             m_shown.append(file);
     }

@@ -1,6 +1,8 @@
 #include "vyn/application/presentation/output/package.h"
 
 #include "core/api/enums.h"
+#include "core/base/files.h"
+#include "core/base/link_address.h"
 #include "core/base/new_file.h"
 #include "core/base/variant.h"
 #include "core/chart/chart_layer.h"
@@ -397,6 +399,40 @@ TEST_F(PackageTest, filmsOfAllKindsComeAlongFromWherePeopleKeepEverything)
     }
     for (const QString &made : { film, deck })
         QFile::remove(made);
+}
+
+/// Nothing was read from it yet: its people make next month's report of an old one, and update that.
+TEST_F(PackageTest, chartsAskForTheirWorkbookInTheirNewPlaceToo)
+{
+    write("numbers/all.xlsx", "numbers");
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+    drawing::AbstractShape *chart = getCoreShapeOfApiShape(made.get());
+    const QString workbook = program.file("numbers/all.xlsx");
+    QDir().mkpath(program.file("april"));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        linkData(chart::chartOf(chart), "all.xlsx");
+        links::setUpdatesByItself(chart, true);
+    }
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("april/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const struct {
+        const char *path;
+        QString link;
+        size_t asked;
+    } cases[] = { { "may/talk.pptx", linkToFile(workbook), 1 }, { "june/talk.pptx", guessedLink(workbook), 0 } }; // the last one came with a slide of others
+    for (const auto &c : cases) {
+        {
+            const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+            chart::chartOf(chart)->setLinkedFile(c.link);
+        }
+        QDir().mkpath(QFileInfo(program.file(c.path)).path());
+        ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file(c.path)).get(), KVariant::missing(), 11, {}), S_OK);
+        EXPECT_EQ(c.asked, KVynOleLinks(presentation).CollectAutomaticLinks(links::Kind::Chart).size()) << c.path;
+        EXPECT_EQ(workbook, links::pathOfFile(links::fileOf(chart)));
+    }
 }
 
 TEST_F(PackageTest, slidesTakeTheirLinksAlong)
