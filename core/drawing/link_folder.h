@@ -96,6 +96,7 @@ private:
         QDateTime time;
         qint64 size = -1;
         zpt::VariantImage picture {};
+        qint64 unasked = 0; ///< bytes that were read without a word of people
     };
     std::mutex m_reading;
     QHash<QString, KnownFile> m_known; ///< by their paths without links

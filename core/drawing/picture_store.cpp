@@ -359,10 +359,11 @@ zpt::VariantImage LinkFolder::picture(QFile &file)
     const KnownFile known = m_known.value(real);
     if (known.time == time && known.size == size)
         return known.picture;
-    const auto add = [](qint64 sum, const KnownFile &other) { return sum + other.size; };
-    if (std::accumulate(m_known.cbegin(), m_known.cend(), size - known.size, add) > MostUnasked && isForArrivals(path()) && !allowed().contains(real))
+    const qint64 unasked = isAllowed(real) ? 0 : size;
+    const auto add = [](qint64 sum, const KnownFile &other) { return sum + other.unasked; };
+    if (unasked && std::accumulate(m_known.cbegin(), m_known.cend(), unasked - known.unasked, add) > MostUnasked && isForArrivals(path()))
         return {};
-    return m_known.insert(real, { time, size, zpt::VariantImage::fromRawData(size > Largest ? QByteArray() : file.readAll()) })->picture;
+    return m_known.insert(real, { time, size, zpt::VariantImage::fromRawData(size > Largest ? QByteArray() : file.readAll()), unasked })->picture;
 }
 
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)

@@ -123,6 +123,9 @@ TEST(PictureStore, readsNoHugeFilesThatCameWithADocumentUnlessPeopleAgree)
     EXPECT_FALSE(isShown("huge.png", 300 * Megabyte));
     EXPECT_TRUE(isShown("large.png", 20 * Megabyte));
     EXPECT_FALSE(isShown("more.png", 250 * Megabyte)) << "several add up";
+    linkFolderOf(store).allow(folder.filePath("huge.png"));
+    EXPECT_TRUE(isShown("huge.png", 300 * Megabyte)) << "people agreed";
+    EXPECT_TRUE(isShown("small.png", Megabyte)) << "which takes no room from the others";
 }
 
 TEST(PictureStore, readsAFileOnceHoweverManyLinkToIt)
