@@ -409,8 +409,8 @@ void KShowView::setArrow(ShowPointer::Visibility arrow)
 
 bool KShowView::goToNumber(int number)
 {
-    // A show of some slides counts its own, as presenter view tells their places.
-    if (m_order->slides()->GetRange() != IKShowSlides::AllSlides)
+    // A custom show has an order of its own, in which presenter view tells the places.
+    if (m_order->slides()->GetRange() == IKShowSlides::NamedShow)
         return m_order->goTo(number - 1);
     const auto presentation = m_show->object<IPresentation>();
     int first = 1, count = 0;

@@ -187,7 +187,7 @@ WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target)
         && drawing::linkFolderOf(pictures->pictureStore()).path() != folder; // it was saved elsewhere since
     if (isSame && !hasMoved)
         return {};
-    return { true, folder, own ? own->linkedFiles : QStringList(), !own, isSame };
+    return { true, folder, own ? own->linkedFiles : QStringList(), !own, isSame, own ? own->file : QString() };
 }
 
 // ---- Copying
@@ -199,12 +199,19 @@ template <class Export> static QByteArray exported(Export &&write)
                                                                                                : QByteArray();
 }
 
-/// Empty without a file.
+/// Empty without one.
+static QString fileOf(ISlideBase *page)
+{
+    zbase::tv_bstr folder, name;
+    IKDocument *document = documentOf(page->getSlideLayer());
+    const bool hasFile = document && SUCCEEDED(document->GetPath(folder.put())) && SUCCEEDED(document->GetName(name.put())) && !folder.empty();
+    return hasFile ? bstrToQString(folder.get()) + QLatin1Char('/') + bstrToQString(name.get()) : QString();
+}
+
 static QString folderOf(ISlideBase *page)
 {
-    zbase::tv_bstr folder;
-    IKDocument *document = documentOf(page->getSlideLayer());
-    return document && SUCCEEDED(document->GetPath(folder.put())) ? bstrToQString(folder.get()) : QString();
+    const QString file = fileOf(page);
+    return file.left(file.lastIndexOf(QLatin1Char('/')));
 }
 
 /// page: from which it comes.
@@ -221,6 +228,7 @@ static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, 
         if (SUCCEEDED(page->getPresentation()->getDrawingDataManager(pictures.put())))
             data->linkedFiles = drawing::linkFolderOf(pictures->pictureStore()).allowed();
         data->setData(SourceName, presentation->identity().toUtf8());
+        data->file = fileOf(page);
         data->setData(SourceFolder, folderOf(page).toUtf8());
         data->setData(SourcePage, QByteArray::number(idOf(page)));
     }

@@ -42,6 +42,7 @@ public:
     bool hasFormat(const QString &format) const override { return formats().contains(format); }
 
     std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts; ///< of the presentation, for pictures
+    QString file; ///< from which it comes; empty without one
     QStringList linkedFiles; ///< that people made or loaded there
 
 protected:

@@ -135,7 +135,10 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
 drawing::IncomingLink WholeLinks::moved(const QString &picture) const
 {
     const QString file = shownThere(picture);
-    return { movedHere(picture, file), file.isEmpty() ? nullptr : zbase::fileSource(file) };
+    // A mail program's folder holds what came with others, too.
+    const bool isOfOthers = !m_source.file.isEmpty() && isEmptiedLater(m_source.folder) && !cameTogether(file, m_source.file)
+        && !m_known.isAllowed(QFileInfo(file).canonicalFilePath());
+    return { movedHere(picture, file), file.isEmpty() || isOfOthers ? nullptr : zbase::fileSource(file) };
 }
 
 void WholeLinks::apply() const

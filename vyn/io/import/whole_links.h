@@ -28,6 +28,7 @@ public:
         QStringList known {}; ///< that people made or loaded there
         bool isOfStranger = false; ///< another program says so: it may name any folder
         bool isSame = false; ///< this very document, which lay there then
+        QString file {}; ///< itself, where that is known
     };
     /// What comes in while this lives is changed; links that the document has now stay as they are.
     WholeLinks(IPresentation *document, const Source &source);

@@ -472,7 +472,7 @@ TEST_F(DeskTest, countsTheSlidesOfTheShowAlone)
     settings->SetEndSlide(4);
     ASSERT_EQ(S_OK, second->StartPresenterShow(0));
     EXPECT_EQ(QStringLiteral("Slide 1 of 2"), label("bottomTextLabel", QStringLiteral("Slide 1 of 2")));
-    for (const ULONG key : { ULONG('2'), ULONG(KeyEnter) })
+    for (const ULONG key : { ULONG('4'), ULONG(KeyEnter) })
         qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, key, 0);
     EXPECT_EQ(QStringLiteral("Slide 2 of 2"), label("bottomTextLabel", QStringLiteral("Slide 2 of 2")));
     ASSERT_EQ(S_OK, static_cast<vynoldapi::SlideShowView *>(second->showWindows()->activeWindow()->GetActiveShowView())->GotoSlide(1));

@@ -494,6 +494,16 @@ TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
     }
     EXPECT_EQ(KVynOleLinks(receiver).UpdateLink(Asker::people(), added[0], ObjectPicture::AtOnce), S_OK);
     EXPECT_TRUE(isShown()) << "when people load it";
+    ASSERT_TRUE(red.save(program.file("one/beside.png")));
+    for (const int seconds : { secondsToUnpack, -1 }) {
+        const QScopedValueRollback<int> apart(secondsToUnpack, seconds);
+        drawing::pictureOf(picture).blip().blipAtom()->setFileName(QStringLiteral("beside.png"));
+        const auto copied = vynMimeData::copyOfShapes({ picture });
+        added.clear();
+        ASSERT_EQ(pasteOntoPage(copied.get(), receiver->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added), S_OK);
+        EXPECT_EQ(seconds > 0, isShown()) << "another mail's picture may lie in the same folder";
+    }
+    drawing::pictureOf(picture).blip().blipAtom()->setFileName(secret);
     const auto guess = vynMimeData::copyOfShapes({ picture });
     added.clear();
     ASSERT_EQ(pasteOntoPage(guess.get(), receiver->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added), S_OK);
