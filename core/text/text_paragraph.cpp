@@ -756,11 +756,12 @@ static bool joinsAlef(const QString &text, int lam, int alef)
     return text.at(lam) == QChar(Lam) && alef < text.size() && alefs.contains(text.at(alef));
 }
 
-/// Brackets turn round where lines run to the left.
+/// Brackets turn round where lines run to the left. Under an accent, fonts draw "i" as a sign without its dot, which is no letter's.
 bool TxParagraph::needsLetter(int pos) const
 {
     const QChar c = m_source.text.at(pos);
-    return needsLetters(c) || (m_bidirectional && c.hasMirrored());
+    const bool isAccented = !c.isSpace() && (c.isMark() || (pos + 1 < m_source.text.size() && m_source.text.at(pos + 1).isMark()));
+    return needsLetters(c) || isAccented || (m_bidirectional && c.hasMirrored());
 }
 
 /// The letters that need it one by one, as readers put them in order by their places.

@@ -7,6 +7,7 @@
 #include "core/drawing/picture_tools.h"
 #include "core/layer/layer_types.h"
 #include "core/paint/variant_image.h"
+#include "core/text/text_frame.h"
 #include "vyn/model/animation/timing_root.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -404,9 +405,22 @@ static bool isCutByPage(const drawing::PictureCrop &crop)
     return way.manhattanLength() < 2 * EmuPerTwip && qMin(qAbs(more.width()), qAbs(more.height())) < 2 * EmuPerTwip;
 }
 
+/// Words in a box that grows around them stay with the shapes that lie on it.
+static void keepWordsInPlace(AbstractShape *shape, const QRectF &page)
+{
+    if (shapeText(shape).isEmpty())
+        return;
+    const QRectF old(shape->offset(), shape->extents());
+    const QMargins inset = shape->textFrame()->textInset();
+    const auto grown = [](int side, double by) { return qMax(0, qRound(side + by)); };
+    shape->textFrame()->setTextInset({ grown(inset.left(), old.left() - page.left()), grown(inset.top(), old.top() - page.top()),
+        grown(inset.right(), page.right() - old.right()), grown(inset.bottom(), page.bottom() - old.bottom()) });
+}
+
 /// Its picture grows with it; what people cropped away stays away.
 static void coverWith(AbstractShape *shape, const QRectF &page)
 {
+    keepWordsInPlace(shape, page);
     drawing::PictureCrop crop(shape);
     const QSizeF shown = isCutByPage(crop) ? crop.picture.size() : crop.frame.size();
     const double growth = qMax(page.width() / shown.width(), page.height() / shown.height());

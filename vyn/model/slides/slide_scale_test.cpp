@@ -111,6 +111,32 @@ TEST(SlideScale, WhatCoversASlideHidesItsLayoutInAnotherPresentation)
     }
 }
 
+// What marked these words lay in the middle of the page, and they at its edge.
+TEST(SlideScale, WordsInABoxAsLargeAsTheSlideStayWithTheShapesOnIt)
+{
+    const QSizeF standard(14400, 10800), wide(19200, 10800), phone(10800, 19200);
+    const std::pair<QSizeF, QSizeF> cases[] = { { standard, phone }, { standard, wide }, { wide, phone }, { phone, wide } };
+    for (const auto &[from, to] : cases) {
+        TestPresentation p;
+        ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+        VynIndividualShape *box = LayoutCreator::CreateShape(slide), *frame = LayoutCreator::CreateShape(slide);
+        box->setFill(drawing::Fill(drawing::Color::fromRgb(0x0000FF)));
+        box->setOffset({ 0, 0 });
+        box->setExtents(from * EmuPerTwip);
+        static_cast<AbstractTextStream *>(box->makeTextFrame()->ensureTextStream())->InsertTextEx(0, 0, u"a", 1, nullptr, 0);
+        const auto words = [box] { return QRectF(box->offset(), box->extents()).marginsRemoved(box->textFrame()->textInset()); };
+        frame->setOffset(words().topLeft());
+        frame->setExtents(words().size());
+        for (const QSizeF &size : { to, from }) {
+            KSlideScale(size == to ? from : to, size, ScaleSlideMode::EnsureFit).updateWithBackdrops(slide, {});
+            EXPECT_EQ(QRectF(QPointF(), size * EmuPerTwip), QRectF(box->offset(), box->extents()));
+            const QRectF shape(frame->offset(), frame->extents());
+            EXPECT_LT((shape.topLeft() - words().topLeft()).manhattanLength(), 5);
+            EXPECT_LT((shape.bottomRight() - words().bottomRight()).manhattanLength(), 5);
+        }
+    }
+}
+
 /// On labels they would cover what they belong to.
 TEST(SlideScale, LinesAndShadowsKeepTheirProportions)
 {

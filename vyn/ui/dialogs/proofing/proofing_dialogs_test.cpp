@@ -1,9 +1,12 @@
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/base/strings.h"
 #include "core/store/trans_guard.h"
 #include "core/text/spelling/spell_checker.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -13,6 +16,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/font_replacement.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/dialogs/dialogs.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 #include "vyn/ui/dialogs/proofing/spelling_dialog.h"
 #include "vyn/ui/dialogs/proofing/word_lists_dialogs.h"
@@ -87,6 +91,37 @@ TEST_F(SpellingTest, signsAreNoWords)
     ASSERT_EQ(replaceFonts(second->model(), { { { "Carlito", "Webdings" } } }), S_OK);
     step.done = 1;
     EXPECT_EQ(0, mistakes());
+}
+
+TEST_F(SpellingTest, wordsInLettersThatALanguageLacksKeepTheirs)
+{
+    constexpr int German = 0x407, Ukrainian = 0x422, English = 0x409;
+    const struct {
+        QString text;
+        int before;
+        std::vector<int> after; ///< of each word
+    } cases[] = {
+        { "Haus добрий день und", Ukrainian, { German, Ukrainian, Ukrainian, German } },
+        { "Haus 5 kΩ", English, { German, German, German } },
+        { "добрий день 5", Ukrainian, { German, German, German } }, // nothing else was meant
+    };
+    AbstractTextStream *title = titleOf(second);
+    for (const auto &c : cases) {
+        write(second, c.text);
+        const TextPiece words = wholeText(title->GetTextFrame());
+        TextTarget({ words }).changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetLanguageID(c.before); });
+        auto *dialog = dynamic_cast<KxShellDialog *>(makeTextLanguageDialog(window));
+        ASSERT_EQ(S_OK, dialog->dialogUpdate());
+        dialog->findChild<QLineEdit *>()->setText("German");
+        dialog->accept();
+        dialog->Release();
+        std::vector<int> after;
+        for (int at = 0; at < c.text.size(); at = c.text.indexOf(' ', at) < 0 ? c.text.size() : c.text.indexOf(' ', at) + 1)
+            after.push_back(int(words.part({ at, 1 }).font()->GetPropA(Chp::Language, nullptr)));
+        EXPECT_EQ(c.after, after) << qPrintable(c.text);
+        EXPECT_EQ(German, int(words.part({ c.text.size(), 1 }).font()->GetPropA(Chp::Language, nullptr))) << "what is written next";
+        words.range()->DeleteText(0);
+    }
 }
 
 // It changed a word that it had never shown.

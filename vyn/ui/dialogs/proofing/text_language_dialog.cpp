@@ -6,6 +6,7 @@
 #include "core/markup/languages.h"
 #include "core/text/font_info.h"
 #include "core/text/text_format.h"
+#include "core/text/written_language.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/ui/dialogs/dialogs.h"
 
@@ -16,6 +17,7 @@
 #include <QListWidget>
 #include <QLocale>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QVBoxLayout>
 
 #include <map>
@@ -33,6 +35,38 @@ std::map<QString, int> knownLanguages()
             languages.emplace(textLanguageName(number), number);
     }
     return languages;
+}
+
+/// What stays in its language: words in letters that the new one doesn't have. Who marks nothing else means them.
+std::map<int, std::vector<TextPiece>> wordsOfOthers(const TextTarget &texts, int language)
+{
+    static const QRegularExpression word(QStringLiteral("\\p{L}[\\p{L}\\p{M}]*"));
+    const QByteArray wanted = localeOfLanguage(language);
+    std::map<int, std::vector<TextPiece>> others;
+    bool areAll = true;
+    texts.readRuns([&](IKTextFont *font, const TextPiece &run) {
+        if (font->GetPropA(Chp::Math, nullptr))
+            return S_OK;
+        const int stated = font->GetLanguageID();
+        const QByteArray own = localeOfLanguage(stated);
+        const QString text = run.text();
+        std::vector<TxBeanGCPRange> kept; // words side by side with what stands between them
+        bool isOther = false;
+        for (auto words = word.globalMatch(text); words.hasNext();) {
+            const QRegularExpressionMatch match = words.next();
+            const bool isForeign = !isWrittenWith(wanted, match.captured()), wasOther = isOther;
+            areAll = areAll && isForeign;
+            isOther = isForeign && !own.isEmpty() && isWrittenWith(own, match.captured());
+            if (isOther && !wasOther)
+                kept.push_back({ run.start() + match.capturedStart(), 0 });
+            if (isOther)
+                kept.back().length = run.start() + match.capturedEnd() - kept.back().start;
+        }
+        for (const TxBeanGCPRange &stretch : kept)
+            others[stated].push_back(run.part(stretch));
+        return S_OK;
+    });
+    return areAll ? std::map<int, std::vector<TextPiece>>() : others;
 }
 
 class KxTextLanguageDlg : public KxShellDialog {
@@ -104,7 +138,11 @@ public:
         const int language = chosen->data(Qt::UserRole).toInt();
         KFormatTransGuard step(KxApplication::coreApplication(), tr("Set Language"), true);
         step.start();
-        IKFontInfo(textsToMark(objParam(), true)).SetLanguageID(language);
+        const TextTarget texts = textsToMark(objParam(), true);
+        const auto others = wordsOfOthers(texts, language);
+        IKFontInfo(texts).SetLanguageID(language);
+        for (const auto &[own, words] : others)
+            IKFontInfo(TextTarget(words)).SetLanguageID(own);
         step.commit();
         KxShellDialog::accept();
     }
