@@ -1,10 +1,13 @@
+#include "core/app/command/command.h"
 #include "core/app/popup/popup.h"
 #include "core/app/popup/show_menu.h"
+#include "core/app/ribbon/menu.h"
 
 #include <gtest/gtest.h>
 
 #include <QApplication>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QPushButton>
 #include <QWindow>
@@ -68,4 +71,16 @@ TEST(PopupWidget, aShortClickElsewhereReachesTheButtonBelowWhole)
             EXPECT_FALSE(other.isDown() || own.isDown());
         }
     }
+}
+
+// The list of a chart's series went, and its frame went on covering the chart.
+TEST(PopupWidget, escapeClosesItTogetherWithTheMenuInside)
+{
+    KPopupWidget popup;
+    auto *menu = new KMenuWidget(nullptr, &popup, true);
+    popup.setContentWidget(menu);
+    popup.show();
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, {});
+    QCoreApplication::sendEvent(menu, &escape);
+    EXPECT_FALSE(popup.isVisible());
 }

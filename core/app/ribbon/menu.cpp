@@ -6,6 +6,7 @@
 #include "core/app/popup/tool_tip.h"
 
 #include <QHelpEvent>
+#include <QKeyEvent>
 #include <QMouseEvent>
 #include <QWidgetAction>
 #include <QTimer>
@@ -41,6 +42,11 @@ bool KMenuWidget::event(QEvent *event)
         setAttribute(Qt::WA_UnderMouse);
         QEvent enter(QEvent::Enter);
         QMenu::event(&enter);
+    }
+    // The pop-up goes as a whole.
+    if (event->type() == QEvent::KeyPress && !isWindow() && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Cancel)) {
+        event->ignore();
+        return false;
     }
     return showReason(this, event) || QMenu::event(event);
 }

@@ -6,7 +6,10 @@
 #include "core/base/link_address.h"
 #include "core/base/new_file.h"
 #include "core/base/variant.h"
+#include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
+#include "core/chart/workbook.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
@@ -441,6 +444,31 @@ TEST_F(PackageTest, chartsAskForTheirWorkbookInTheirNewPlaceToo)
         ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file(c.path)).get(), KVariant::missing(), 11, {}), S_OK);
         EXPECT_EQ(c.asked, KVynOleLinks(presentation).CollectAutomaticLinks(links::Kind::Chart).size()) << c.path;
         EXPECT_EQ(workbook, links::pathOfFile(links::fileOf(chart)));
+    }
+}
+
+// The next filter showed next week's figures in last week's chart.
+TEST_F(PackageTest, chartsThatLeaveTheirWorkbookKeepTheirFigures)
+{
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(made.get());
+    chart::KCTChartLayer *layer = chart::chartOf(shape);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const auto root = layer->shown().clone();
+    chart::Workbook book = chart::makeWorkbook(*root);
+    for (const char *figure : { "4.3", "99" }) {
+        book.set(QString(), 1, 1, QLatin1String(figure));
+        QFile file(program.file("all.xlsx"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(book.write()) > 0);
+        file.close();
+        KTransToolGuard step(&presentation->undo(), u"Break Link"); // and taken back
+        linkData(layer, "all.xlsx");
+        ASSERT_EQ(S_OK, links::breakLink(Asker::people(), shape));
+        EXPECT_TRUE(layer->linkedFile().isEmpty());
+        EXPECT_FALSE(layer->workbook() && chart::hasOtherValues(layer->shown(), *layer->workbook())) << figure;
     }
 }
 

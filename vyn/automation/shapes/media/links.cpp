@@ -264,10 +264,11 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
         return SUCCEEDED(hr) ? media->setText(MediaLink, {}) : hr;
     }
     case Kind::Chart: {
-        // The values stay in any case, also when the file may not be read; with the cells people can go on changing them.
+        // The values stay in any case, also when the file may not be read or says something else by now; with the cells people can go on changing
+        // them.
         chart::KCTChartLayer *chart = chart::chartOf(shape);
         chart::Workbook book;
-        if (mayRead && readWorkbook(fileOf(document, chart->linkedFile()), &book) == S_OK)
+        if (mayRead && readWorkbook(fileOf(document, chart->linkedFile()), &book) == S_OK && !chart::hasOtherValues(chart->shown(), book))
             chart->setWorkbook(book);
         else
             chart->setLinkedFile({});
