@@ -14,6 +14,8 @@
 #include <QInputMethod>
 
 #include <algorithm>
+#include <map>
+#include <optional>
 
 HRESULT txEditParagraphs(AbstractTextStream *stream, const TxBeanGCPRange &range, const std::function<bool(KTextParaBase *)> &edit)
 {
@@ -219,6 +221,18 @@ static QString lettersLike(const QString &text, QChar letter)
 static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
 {
     const auto isAlone = [&all](const TxBeanGCPRange &part) { return !hasLetters(QStringView(all).left(part.start)) && !hasLetters(QStringView(all).mid(part.end())); };
+    std::optional<int> above;
+    const auto before = [&] { return above ? *above : above.emplace(languageBefore(text)); };
+    // Glossaries change their letters in each line, so all of them are read once for each script.
+    std::map<QChar::Script, int> known;
+    const auto languageAround = [&](QChar letter) {
+        const auto [found, isNew] = known.try_emplace(letter.script());
+        if (isNew) {
+            const QString alike = lettersLike(all, letter);
+            found->second = before() > 0 && isWrittenWith(before(), alike) ? before() : languageOfLetters(alike);
+        }
+        return found->second;
+    };
     int first = added.start; // vowels that are typed as marks go with the letter before them
     while (first > 0 && first < added.end() && all[first].isMark())
         --first;
@@ -240,10 +254,8 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
         constexpr int English = 0x409;
         const int keyboard = zrt::i18n::localeToLcid(QGuiApplication::inputMethod()->locale().name());
         int language = 0;
-        const int before = isFirst || !isOwn ? languageBefore(text) : 0;
-        const QString alike = isOwn ? QString() : lettersLike(all, whole[0]);
-        const int around = isOwn ? 0 : before > 0 && isWrittenWith(before, alike) ? before : languageOfLetters(alike);
-        for (const int likely : { isFirst ? before : 0, isOwn ? now : 0, other, keyboard, around, languageOfLetters(whole), English }) {
+        const int around = isOwn ? 0 : languageAround(whole[0]);
+        for (const int likely : { isFirst ? before() : 0, isOwn ? now : 0, other, keyboard, around, languageOfLetters(whole), English }) {
             if (!language && likely > 0 && isWrittenWith(likely, whole))
                 language = likely;
         }
