@@ -177,6 +177,7 @@ void DeckWriter::writeShapesPage()
     dml::WriteContext c = context(out, QLatin1String(kShapesPart), &none);
     if (!m_designs.empty() && !m_designs[0].layouts.empty())
         c.relate("slideLayout", m_names.find(m_designs[0].layouts[0])->part);
+    writeThemeOverride(c, m_shapesPage);
     PageWriter(m_shapesPage).writeShapes(c, m_shapes);
     finish(c, "presentationml.slide+xml");
 }
@@ -545,6 +546,16 @@ std::vector<std::pair<const char *, QString>> DeckWriter::ownParts(ISlideBase *p
     }
 }
 
+void DeckWriter::writeThemeOverride(dml::WriteContext &c, ISlideBase *page)
+{
+    xml::Writer out;
+    dml::WriteContext own = context(out, m_package.freeName(QStringLiteral("ppt/theme/themeOverride%1.xml")), nullptr);
+    if (!PageWriter(page).writeThemeOverride(own))
+        return;
+    c.relate("themeOverride", own.part);
+    finish(own, "themeOverride+xml");
+}
+
 void DeckWriter::writePage(ISlideBase *page)
 {
     const std::vector<std::pair<const char *, QString>> own = ownParts(page);
@@ -568,15 +579,8 @@ void DeckWriter::writePage(ISlideBase *page)
     tv_stdptr<IKTextFilter> fields; // numbers and dates are written as they show now
     if (SUCCEEDED(m_presentation->getTextFilter(fields.put())))
         fields->SetSlide(page, 0);
-    const PageWriter writer(page);
-    xml::Writer override;
-    dml::WriteContext overrideContext =
-        context(override, m_package.freeName(QStringLiteral("ppt/theme/themeOverride%1.xml")), nullptr);
-    if (writer.writeThemeOverride(overrideContext)) {
-        c.relate("themeOverride", overrideContext.part);
-        finish(overrideContext, "themeOverride+xml");
-    }
-    writer.write(c, [&] { writeLayoutList(c, page); });
+    writeThemeOverride(c, page);
+    PageWriter(page).write(c, [&] { writeLayoutList(c, page); });
     finish(c, (QByteArray("presentationml.") + kindOf(page).relation + "+xml").constData());
 }
 

@@ -80,6 +80,7 @@ private:
     void writeModifyPassword(xml::Writer &out);
     std::vector<std::pair<const char *, QString>> ownParts(ISlideBase *page);
     void writePage(ISlideBase *page);
+    void writeThemeOverride(dml::WriteContext &c, ISlideBase *page);
     bool copyPage(ISlideBase *page, const std::vector<std::pair<const char *, QString>> &own);
     void writeLayoutList(dml::WriteContext &, ISlideBase *master);
     QString writeTheme(IMasterBase *master);

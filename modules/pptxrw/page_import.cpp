@@ -83,6 +83,7 @@ void PageImport::readSource()
             if (reader.string("uri"_x) != QLatin1String(kSourceExtension))
                 continue;
             for (xml::Children source(reader); source.next();) {
+                m_keepsLook = reader.has("keepsLook"_x);
                 const bool isHere = reader.string("presentation"_x) == m_target->identity();
                 for (xml::Children page(reader); page.next();)
                     m_idsThere.insert(reader.string("part"_x), int(reader.integer("id"_x)));
@@ -453,7 +454,7 @@ HRESULT PageImport::shapesFrom(ISlideBase *page, VynShapeTree *tree, std::vector
     const int before = tree->childCount();
     const HRESULT result = m_reader.readShapesOnto(part, tree);
     explainCharts(tree, before, page);
-    if (ISlideBase *source = m_sourceIds.isEmpty() ? scratch().pages.value(part) : nullptr) {
+    if (ISlideBase *source = m_sourceIds.isEmpty() || m_keepsLook ? scratch().pages.value(part) : nullptr) {
         const VynShapeTree *from = source->getShapeTree();
         for (int i = 0; from->childCount() == tree->childCount() - before && i < from->childCount(); ++i)
             keepPlainLooks(from->childAt(i), tree->childAt(before + i));

@@ -7,6 +7,7 @@
 #include "core/layer/input.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
+#include "core/text/font_info.h"
 #include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -834,6 +835,55 @@ TEST(PasteFormats, pagesOfTheSuiteKeepTheirFormats)
         data.setHtml("<b>a</b>");
         data.setData("chromium/x-web-custom-data", c.custom);
         EXPECT_EQ(c.expected, choosePasteFormat(&data, SlideView).format) << c.custom.toHex().constData();
+    }
+}
+
+TEST_F(ClipboardTest, lettersAndShapesKeepTheLookOfTheirSlideWhenAskedTo)
+{
+    using namespace drawing;
+    const auto seen = [](AbstractShape *shape) {
+        tv_stdptr<KTextFontBase> font;
+        QString name;
+        static_cast<KTextStreamBase *>(shape->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr);
+        IKFontInfo(TextTarget({ wholeText(shape->textFrame()) })).GetFontName(nullptr, &name);
+        const SchemeColorInterpreter colors = shape->themeAgent()->colorInterpreter();
+        const Color fill = shape->fill().color();
+        return (colors.toRgb(font->GetTextFill().color()).name() + ' ' + name + ' ' + (fill.isEmpty() ? QString() : colors.toRgb(fill).name())).toStdString();
+    };
+    // Colours and fonts that people gave to this slide alone.
+    ThemeColorScheme colors(*slide()->getThemeAgent()->colorScheme());
+    ThemeFontScheme fonts(*slide()->getThemeAgent()->fontScheme());
+    colors.setColor(Color::Dark1, Color::fromRgb(0x102030));
+    colors.setColor(Color::Light1, Color::fromRgb(0xF0E0D0));
+    colors.setColor(Color::Accent1, Color::fromRgb(0x0A8020));
+    FontCollection body = fonts.minorFont();
+    body.setLatinFont(FontCollection::Font(QStringLiteral("Liberation Mono")));
+    fonts.setMinorFont(body);
+    ASSERT_EQ(S_OK, setThemeParts(slide(), { &colors, &fonts }));
+    tv_stdptr<vynoldapi::Shape> words;
+    ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 100, 300, 200, 50, words.put()));
+    const auto drawn = box();
+    const ShapePointers source { getCoreShapeOfApiShape(words.get()), getCoreShapeOfApiShape(drawn.get()) };
+    for (AbstractShape *shape : source)
+        insertPlainText(static_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream()), 0, "1");
+    source[1]->setFill(Fill(Color(Color::Accent1)));
+    const std::string wanted[] = { seen(source[0]), seen(source[1]) };
+    EXPECT_EQ("#102030 Liberation Mono ", wanted[0]);
+    EXPECT_EQ("#f0e0d0 Liberation Mono #0a8020", wanted[1]);
+    const auto data = vynMimeData::copyOfShapes(source);
+    VynShapeTree *elsewhere = program.addPresentation()->coreDocument()->slides()->item(0)->getShapeTree();
+    addSlide(presentation, 2);
+    VynShapeTree *beside = presentation->coreDocument()->slides()->item(1)->getShapeTree();
+    beside->getSlide()->setThemeOverride(nullptr);
+    for (VynShapeTree *page : { elsewhere, beside }) {
+        for (const PasteMode mode : { PasteMode::Usual, PasteMode::KeepsFormat }) {
+            SCOPED_TRACE((page == beside ? "beside " : "elsewhere ") + std::to_string(int(mode)));
+            ShapeList added;
+            ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, { PasteDefault, mode }, &added));
+            ASSERT_EQ(2, added.size());
+            for (int i = 0; i < 2; ++i)
+                EXPECT_EQ(mode == PasteMode::KeepsFormat, wanted[i] == seen(added[i])) << seen(added[i]);
+        }
     }
 }
 

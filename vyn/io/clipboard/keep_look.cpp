@@ -48,15 +48,11 @@ void readTheme(const QByteArray &theme, Look &look)
     xml::Reader reader(theme);
     if (!reader.readRoot())
         return;
-    for (xml::Children elements(reader); elements.next();) {
-        if (reader.name() != "themeElements"_x)
-            continue;
-        for (xml::Children scheme(reader); scheme.next();) {
-            if (reader.name() == "clrScheme"_x)
-                readColors(reader, look);
-            else if (reader.name() == "fontScheme"_x)
-                readFonts(reader, look);
-        }
+    for (xml::Children scheme(reader); scheme.next();) {
+        if (reader.name() == "clrScheme"_x)
+            readColors(reader, look);
+        else if (reader.name() == "fontScheme"_x)
+            readFonts(reader, look);
     }
 }
 
@@ -73,6 +69,51 @@ void readMapping(const QByteArray &markup, const char *element, Look &look)
     }
 }
 
+QByteArray fontsOfRole(const QString &role, const Look &look)
+{
+    const QByteArray prefix = role == QLatin1String("major") ? "+mj-" : "+mn-";
+    QByteArray out;
+    for (const auto &[element, script] : { std::pair("latin", "lt"), std::pair("ea", "ea"), std::pair("cs", "cs") }) {
+        if (const QByteArray font = look.fonts.value(prefix + script); !font.isEmpty())
+            out += QByteArray("<a:") + element + " typeface=\"" + font + "\"/>";
+    }
+    return out;
+}
+
+/// Each level says these of its letters where it says nothing of the kind yet.
+void sayOfLetters(chart::Node &listStyle, const QByteArray &usual)
+{
+    const auto wanted = chart::Node::parse("<a:defRPr xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + usual + "</a:defRPr>");
+    for (int level = 1; wanted && level <= 9; ++level) {
+        chart::Node *letters = listStyle.make(QByteArray("a:lvl" + QByteArray::number(level) + "pPr/a:defRPr").constData());
+        for (const auto &look : wanted->children()) {
+            if (!letters->find(look->name().constData()))
+                letters->put(look->clone());
+        }
+    }
+}
+
+/// Shapes name the fonts of the theme by their role alone.
+void nameFonts(chart::Node &node, const Look &look)
+{
+    const QByteArray prefix = node.name().left(node.name().indexOf(':') + 1);
+    const chart::Node *reference = node.find((prefix + "style/a:fontRef").constData());
+    chart::Node *text = node.find((prefix + "txBody").constData());
+    if (reference && text && reference->attribute("idx") != QLatin1String("none"))
+        sayOfLetters(*text->make("a:lstStyle"), fontsOfRole(reference->attribute("idx"), look));
+    for (const auto &child : node.children())
+        nameFonts(*child, look);
+}
+
+QByteArray withNamedFonts(const QByteArray &markup, const Look &look)
+{
+    const auto root = markup.contains("<a:fontRef ") && markup.contains(":txBody>") ? chart::Node::parse(markup) : nullptr;
+    if (!root)
+        return markup;
+    nameFonts(*root, look);
+    return root->toMarkup();
+}
+
 QByteArray withLook(QByteArray markup, const Look &look)
 {
     const QByteArray schemeColor = "<a:schemeClr val=\"", font = " typeface=\"";
@@ -85,7 +126,8 @@ QByteArray withLook(QByteArray markup, const Look &look)
     if (!isWhole)
         return {};
     markup.replace("</a:schemeClr>", "</a:srgbClr>");
-    return replacedValues(markup, font, [&](const QByteArray &name) { return font + look.fonts.value(name, name); });
+    markup = replacedValues(markup, font, [&](const QByteArray &name) { return font + look.fonts.value(name, name); });
+    return withNamedFonts(markup, look);
 }
 
 /// Tables have most colours from their styles, which go along under ids of their own: everybody has the usual ones.
@@ -110,13 +152,7 @@ QByteArray withFonts(const QByteArray &styles, const Look &look)
     int done = 0;
     for (auto found = reference.globalMatch(text); found.hasNext();) {
         const QRegularExpressionMatch match = found.next();
-        const QByteArray role = match.captured(1) == QLatin1String("major") ? "+mj-" : "+mn-";
-        out += text.midRef(done, match.capturedStart() - done).toUtf8() + "<a:font>";
-        for (const auto &[element, script] : { std::pair("latin", "lt"), std::pair("ea", "ea"), std::pair("cs", "cs") }) {
-            if (const QByteArray font = look.fonts.value(role + script); !font.isEmpty())
-                out += QByteArray("<a:") + element + " typeface=\"" + font + "\"/>";
-        }
-        out += "</a:font>";
+        out += text.midRef(done, match.capturedStart() - done).toUtf8() + "<a:font>" + fontsOfRole(match.captured(1), look) + "</a:font>";
         if (match.capturedLength(3) > 0) // no other colour follows
             out += match.captured(2).toUtf8() + match.captured(3).toUtf8();
         done = match.capturedEnd();
@@ -124,22 +160,46 @@ QByteArray withFonts(const QByteArray &styles, const Look &look)
     return out + text.midRef(done).toUtf8();
 }
 
-/// The colours and fonts of a theme, as a part that one chart alone goes by.
-QByteArray themeForChart(const QByteArray &theme)
+struct Schemes {
+    QByteArray colors, fonts;
+};
+
+void readSchemes(xml::Reader &reader, Schemes &schemes)
 {
-    QByteArray schemes;
-    xml::Reader reader(theme);
-    if (!reader.readRoot())
-        return {};
-    for (xml::Children elements(reader); elements.next();) {
-        if (reader.name() != "themeElements"_x)
-            continue;
-        for (xml::Children scheme(reader); scheme.next();) {
-            if (reader.name() == "clrScheme"_x || reader.name() == "fontScheme"_x)
-                schemes += reader.fragment();
-        }
+    for (xml::Children part(reader); part.next();) {
+        if (reader.name() == "themeElements"_x)
+            readSchemes(reader, schemes);
+        else if (reader.name() == "clrScheme"_x)
+            schemes.colors = reader.fragment();
+        else if (reader.name() == "fontScheme"_x)
+            schemes.fonts = reader.fragment();
     }
-    return "<a:themeOverride xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + schemes + "</a:themeOverride>";
+}
+
+/// The colours and fonts that a page goes by, as a part that one chart alone can go by, too. themes: the nearest to the page last.
+QByteArray themeFrom(const QList<QByteArray> &themes)
+{
+    Schemes schemes;
+    for (const QByteArray &theme : themes) {
+        xml::Reader reader(theme);
+        if (reader.readRoot())
+            readSchemes(reader, schemes);
+    }
+    return "<a:themeOverride xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + schemes.colors + schemes.fonts + "</a:themeOverride>";
+}
+
+/// What a text doesn't say, its presentation says for all plain texts, and the theme where that is silent, too.
+QByteArray withUsualLetters(const QByteArray &presentation)
+{
+    const auto root = chart::Node::parse(presentation);
+    if (!root)
+        return presentation;
+    sayOfLetters(*root->make("p:defaultTextStyle"), "<a:solidFill><a:schemeClr val=\"tx1\"/></a:solidFill>"
+                 "<a:latin typeface=\"+mn-lt\"/><a:ea typeface=\"+mn-ea\"/><a:cs typeface=\"+mn-cs\"/>");
+    // Other pages of the same presentation may look otherwise.
+    if (chart::Node *source = root->find("p:extLst/p:ext/source"))
+        source->setAttribute("keepsLook", "1");
+    return root->toMarkup();
 }
 
 bool isChart(const opc::Package &package, const QString &part)
@@ -209,26 +269,32 @@ QByteArray withOwnLook(const QByteArray &bytes)
     if (!theme)
         return bytes;
     Look look;
-    readTheme(package->read(theme->target), look);
     readMapping(package->read(master->target), "<p:clrMap ", look);
-    const QByteArray page = package->read(slide->target);
-    readMapping(page, "<a:overrideClrMapping ", look);
-    QByteArray fixed = withLook(page, look);
-    const QByteArray chartTheme = themeForChart(package->read(theme->target));
+    QList<QByteArray> themes { package->read(theme->target) };
+    for (const QString &part : { layout->target, slide->target }) {
+        readMapping(package->read(part), "<a:overrideClrMapping ", look);
+        if (const opc::Relationship *own = package->relationships(part).first("themeOverride"))
+            themes.append(package->read(own->target));
+    }
+    const QByteArray pageTheme = themeFrom(themes);
+    readTheme(pageTheme, look);
+    QByteArray fixed = withLook(package->read(slide->target), look);
     if (fixed.isEmpty())
         return bytes;
     const opc::Relationship *styles = package->relationships(main->target).first("tableStyles");
     QByteArray tableStyles = styles ? withLook(package->read(styles->target), look) : QByteArray();
     if (!tableStyles.isEmpty())
-        tableStyles = withOwnIds(withFonts(tableStyles, look), fixed, chartTheme);
+        tableStyles = withOwnIds(withFonts(tableStyles, look), fixed, pageTheme);
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
     for (const QString &part : package->partNames()) {
         // Charts colour their series by themselves, too, and take the whole design along.
-        if (isChart(*package, part) && addWithTheme(writer, *package, part, look, chartTheme))
+        if (isChart(*package, part) && addWithTheme(writer, *package, part, look, pageTheme))
             continue;
         QByteArray changed = part == slide->target ? fixed : styles && part == styles->target ? tableStyles : QByteArray();
+        if (part == main->target)
+            changed = withLook(withUsualLetters(package->read(part)), look);
         // Titles and lists have the colours of their layout. Diagrams, and what is drawn on charts.
         if (part == layout->target || part == master->target || part.startsWith(QLatin1String("ppt/diagrams/")) || part.startsWith(QLatin1String("ppt/drawings/")))
             changed = withLook(package->read(part), look);
