@@ -16,6 +16,7 @@
 
 #include <QCryptographicHash>
 #include <QDateTime>
+#include <QHash>
 #include <QRegularExpression>
 #include <QSet>
 #include <QUuid>
@@ -375,15 +376,15 @@ static std::vector<size_t> beginnings(const std::vector<tv_stdptr<IComment>> &co
 {
     static const QRegularExpression answered(QStringLiteral("parentCm authorId=\"(\\d+)\" idx=\"(\\d+)\""));
     std::vector<size_t> first;
+    QHash<std::pair<int, int>, size_t> known; // by author and number: a slide may have thousands
     for (size_t i = 0; i < comments.size(); ++i) {
         first.push_back(i);
         const zav::KDTDAtom *record = recordOf(comments[i].get());
         const zav::RawParts::Part *kept = record ? record->rawParts().find(QStringLiteral("cm"), QStringLiteral("extLst")) : nullptr;
         const QRegularExpressionMatch match = answered.match(kept ? QString::fromUtf8(kept->bytes->read()) : QString());
-        for (size_t before = 0; match.hasMatch() && before < i; ++before) {
-            if (comments[before]->GetAuthorId() == match.capturedRef(1).toInt() && comments[before]->GetIndex() == match.capturedRef(2).toInt())
-                first[i] = first[before];
-        }
+        if (match.hasMatch())
+            first[i] = known.value({ match.capturedRef(1).toInt(), match.capturedRef(2).toInt() }, i);
+        known.insert({ comments[i]->GetAuthorId(), comments[i]->GetIndex() }, first[i]);
     }
     return first;
 }
@@ -472,6 +473,11 @@ void ThreadWriter::write(dml::WriteContext &c, ISlide *slide, uint32_t slideId)
         .attribute("xmlns:p188", kSpace);
     const std::vector<tv_stdptr<IComment>> comments = commentsOf(slide);
     const std::vector<size_t> first = beginnings(comments);
+    std::vector<std::vector<size_t>> replies(comments.size());
+    for (size_t i = 0; i < comments.size(); ++i) {
+        if (first[i] != i)
+            replies[first[i]].push_back(i);
+    }
     const zav::RawParts none;
     const auto rawOf = [&none](IComment *comment) {
         const zav::KDTDAtom *record = recordOf(comment);
@@ -492,11 +498,9 @@ void ThreadWriter::write(dml::WriteContext &c, ISlide *slide, uint32_t slideId)
             comment->GetPosition(&x, &y);
             c.xml.empty("p188:pos").attribute("x", int64_t(x * EmuPerTwip)).attribute("y", int64_t(y * EmuPerTwip));
         }
-        if (std::count(first.begin(), first.end(), i) > 1) {
+        if (!replies[i].empty()) {
             c.xml.start("p188:replyLst");
-            for (size_t reply = i + 1; reply < comments.size(); ++reply) {
-                if (first[reply] != i)
-                    continue;
+            for (const size_t reply : replies[i]) {
                 c.raw = rawOf(comments[reply].get());
                 begin(c, "p188:reply", comments[reply].get());
                 writeText(c, comments[reply].get());
