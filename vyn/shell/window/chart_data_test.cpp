@@ -9,6 +9,7 @@
 #include "core/layer/command_ids.h"
 #include "core/markup/package.h"
 #include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -576,6 +577,28 @@ TEST_F(ChartDataTest, hugeNamesThatManySeriesShareDontMakeTheChartHuge)
             setSource(root, book, { book.sheetNames()[0], 0, 0, Names, Series }, true, { 1, 1 });
         });
         EXPECT_EQ(letters > 32, layer->markup() == before);
+    }
+}
+
+TEST_F(ChartDataTest, filtersLeaveLinkedWorkbooksLinked)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    settle();
+    for (const bool isLinked : { false, true }) {
+        chart::KCTChartLayer *layer = charts::active()->chart();
+        if (isLinked) {
+            KTransToolGuard step(&second->undo(), u"Link");
+            zav::RawParts parts;
+            for (const zav::RawParts::Part &part : layer->parts().parts())
+                parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource("numbers.xlsx") } : part);
+            layer->setParts(parts);
+            step.done = 1;
+        }
+        openCommandPopup(window->commands()->findCommand("ChartFilter"), window, [] {});
+        auto *list = QApplication::activePopupWidget() ? QApplication::activePopupWidget()->findChild<QTreeWidget *>() : nullptr;
+        ASSERT_TRUE(list);
+        EXPECT_EQ(isLinked ? 1 : 2, list->topLevelItemCount()) << "its categories are hidden in the workbook";
+        closePopups();
     }
 }
 

@@ -62,7 +62,8 @@ private:
             const int index = int(series->number("c:idx"));
             addRow(m_series, codeOf(root, { Part::Series, index }), index);
         }
-        const QStringList names = categoryNames(root, control->chart()->workbook().get());
+        // A linked workbook hides its rows itself: ours would take its place, and the chart would never be updated again.
+        const QStringList names = charts::withCells() ? categoryNames(root, control->chart()->workbook().get()) : QStringList();
         m_categories = names.isEmpty() ? nullptr : addTitle(QCoreApplication::translate("Charts", "Categories"));
         for (int i = 0; i < names.size(); ++i)
             addRow(m_categories, names[i], i);
