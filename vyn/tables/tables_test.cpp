@@ -919,4 +919,10 @@ TEST_F(Tables, anotherStyleKeepsWhatColoursTell)
     applyStyle(table, dark, OwnLooks::StayWhereTheyTell);
     for (const CellModel *cell : table->cellsIn(table->wholeRange()))
         EXPECT_TRUE(cell->hasFill()) << "of a chessboard";
+    make(5, 4); // rows of one colour with names of another, which also marks a value
+    for (int cell = 0; cell < 20; ++cell)
+        table->cellAt(cell / 4, cell % 4)->setFill(cell % 4 && cell != 11 ? yellow : red);
+    applyStyle(table, dark, OwnLooks::StayWhereTheyTell);
+    EXPECT_FALSE(table->cellAt(3, 2)->hasFill());
+    EXPECT_TRUE(table->cellAt(2, 3)->hasFill());
 }

@@ -53,9 +53,9 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
     std::map<Ground, int> names;
     for (const CellGround &cell : cells)
         ++(isName(cell.area, columns) ? names : grounds[size_t(cell.area.firstRow)])[cell.look];
-    for (const CellGround &cell : cells) { // a name may be one more square of a board
+    for (const CellGround &cell : cells) { // names of several colours may be squares of a board
         std::map<Ground, int> &row = grounds[size_t(cell.area.firstRow)];
-        if (const auto same = row.find(cell.look); isName(cell.area, columns) && same != row.end())
+        if (const auto same = row.find(cell.look); isName(cell.area, columns) && names.size() > 1 && same != row.end())
             ++same->second;
     }
     std::vector<std::optional<Ground>> common(grounds.size()); // of more than half of a row
