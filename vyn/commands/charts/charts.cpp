@@ -107,7 +107,7 @@ class ChartCommand final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        if (!charts::canChange())
+        if (!isUsable(call.id))
             return E_FAIL;
         KCTChartLayer *chart = charts::active()->chart();
         if (call.id == CmdChangeChartType)
@@ -122,7 +122,9 @@ class ChartCommand final : public CommandHandler {
         }
         return charts::editData() ? S_OK : E_FAIL;
     }
-    void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(charts::canChange()); }
+    void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(isUsable(call.id)); }
+    /// A linked workbook can't be turned: one of the chart's own would take its place.
+    static bool isUsable(ULONG id) { return charts::canChange() && (id != CmdSwitchRowCol || charts::withCells()); }
 };
 
 /// What the menu of a selected element offers.
