@@ -647,6 +647,7 @@ std::shared_ptr<const Workbook> KCTChartLayer::workbook() const
     if (!part || part->contentType.isEmpty())
         return nullptr;
     if (part->bytes != m_knownBook) {
+        const Budget::Use whole(nullptr); // what a change of the chart has no time for would be gone from the file
         m_knownBook = part->bytes;
         const auto late = LateCells::behind(part->bytes);
         auto book = std::make_shared<Workbook>(late ? late->book() : Workbook());

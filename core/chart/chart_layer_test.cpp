@@ -1,5 +1,6 @@
 #include "core/chart/chart_layer.h"
 
+#include "core/base/budget.h"
 #include "core/chart/chart_edit.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/theme.h"
@@ -26,5 +27,24 @@ TEST(ChartLayer, otherColoursLeaveTheFontsThatTheChartBrought)
     EXPECT_EQ(chart->pageTheme()->colorScheme(), chart->theme()->colorScheme());
     ASSERT_TRUE(chart->theme()->fontScheme());
     EXPECT_EQ("Own", chart->theme()->fontScheme()->minorFont().latinFont().typeface.toStdString());
+    document.decRef();
+}
+
+TEST(ChartLayer, readsItsWholeWorkbookInTheMidstOfAChange)
+{
+    auto &document = *new drawing::TestDocument;
+    const auto add = [&] { return adopt<KCTChartLayer>(document.add(drawing::ShapeRect, { 0, 0, 4000000, 2000000 }), new KCTChartLayer); };
+    auto *written = add(), *read = add();
+    Workbook book;
+    written->setMarkup(newChart(ColumnClustered, book)->toMarkup());
+    written->setWorkbook(book);
+    read->setParts(written->parts());
+    ASSERT_FALSE(read->markup().isEmpty());
+    Budget spent(0);
+    const Budget::Use measured(&spent);
+    const auto known = read->workbook();
+    ASSERT_TRUE(known);
+    EXPECT_EQ(book.cell(1, 1).number, known->cell(1, 1).number);
+    EXPECT_NE(0, known->cell(1, 1).number);
     document.decRef();
 }
