@@ -159,12 +159,15 @@ static void refreshLevels(Node &way, const Workbook &book, const std::vector<Ran
     cache->clear();
     cache->make("c:ptCount");
     int index = 0;
-    for (int level = (upright ? first.columns() : first.rows()) - 1; level >= 0; --level) {
+    // Formulas may name whole sheets.
+    constexpr int MostLevels = 100, Most = 100000;
+    const int levels = upright ? first.columns() : first.rows();
+    for (int level = levels - 1; level >= qMax(0, levels - MostLevels); --level) {
         Node *names = cache->add("c:lvl");
         index = 0;
         for (const Range &range : ranges) {
             QString name; // a group's name may stand in a hidden line
-            for (int i = 0; i < (upright ? range.rows() : range.columns()); ++i) {
+            for (int i = 0; i < (upright ? range.rows() : range.columns()) && index < Most; ++i) {
                 const int row = range.top + (upright ? i : level), column = range.left + (upright ? level : i);
                 const Cell &cell = book.cell(range.sheet, row, column);
                 name = cell.kind == Cell::Empty ? name : book.shownText(cell);
