@@ -367,6 +367,11 @@ void KxVynRuler::mouseMoveEvent(QMouseEvent *event)
         setCursor(under == Nothing || under == Beside ? Qt::ArrowCursor : m_horizontal ? Qt::SizeHorCursor : Qt::SizeVerCursor);
         return;
     }
+    // The end of a quick click may go to a menu that was closing. Without it, what people type next would come here.
+    if (!(event->buttons() & Qt::LeftButton)) {
+        QMouseEvent end(QEvent::MouseButtonRelease, event->localPos(), Qt::LeftButton, {}, event->modifiers());
+        return mouseReleaseEvent(&end);
+    }
     m_moved = m_moved || isPull(m_pressed, m_since, *event);
     if (!m_moved)
         return;

@@ -85,6 +85,14 @@ TEST_F(RulerTest, indentsAndTabStopsAreDragged)
     drag(text().tabs[0].position, 3000, 13);
     ASSERT_EQ(text().tabs.size(), 1u);
     EXPECT_NEAR(text().tabs[0].position, 3000, near);
+    // A menu that was closing took the release.
+    const QPoint place(ruler->width() / 2, 13);
+    mouse(ruler, QEvent::MouseButtonPress, place);
+    QMouseEvent move(QEvent::MouseMove, place, Qt::NoButton, Qt::NoButton, {});
+    QCoreApplication::sendEvent(ruler, &move);
+    EXPECT_FALSE(QWidget::keyboardGrabber());
+    EXPECT_EQ(text().tabs.size(), 2u);
+    second->undo().Undo(0, 1);
     drag(0, 720, 23); // the handle takes the first line along
     EXPECT_NEAR(text().left, 720, near);
     EXPECT_EQ(text().firstLine, text().left);
