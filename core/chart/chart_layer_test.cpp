@@ -2,6 +2,7 @@
 
 #include "core/base/budget.h"
 #include "core/chart/chart_edit.h"
+#include "core/chart/late_cells.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/theme.h"
 
@@ -47,4 +48,15 @@ TEST(ChartLayer, readsItsWholeWorkbookInTheMidstOfAChange)
     EXPECT_EQ(book.cell(1, 1).number, known->cell(1, 1).number);
     EXPECT_NE(0, known->cell(1, 1).number);
     document.decRef();
+}
+
+TEST(ChartLayer, picturesInAHurryLeaveChangedChartsTheirPoints)
+{
+    Workbook book;
+    const std::shared_ptr<const Node> chart = newChart(ColumnClustered, book);
+    const auto cells = std::make_shared<const LateCells>(chart, book);
+    const QByteArray whole = LateCells::chartOf(cells, {})->read();
+    Budget spent(0);
+    const Budget::Use measured(&spent);
+    EXPECT_EQ(whole, LateCells::chartOf(cells, {})->read());
 }

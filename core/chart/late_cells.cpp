@@ -1,5 +1,6 @@
 #include "core/chart/late_cells.h"
 
+#include "core/base/budget.h"
 #include "core/chart/chart_cells.h"
 #include "core/chart/markup_node.h"
 
@@ -143,6 +144,10 @@ QStringList LateCells::sheetNames() const
 
 std::unique_ptr<Node> LateCells::chart() const
 {
+    // Often a picture asks first, and what it had no time for would be gone from the file.
+    constexpr int64_t MostPoints = 6000000;
+    Budget points(MostPoints);
+    const Budget::Use counted(&points);
     std::unique_ptr<Node> chart = m_journal->chart->clone();
     refreshValues(*chart, book());
     followFormats(*chart);
