@@ -123,11 +123,6 @@ std::shared_ptr<const LateCells> LateCells::with(const std::vector<Value> &value
     return journal->add(values) ? std::shared_ptr<const LateCells>(new LateCells(journal, journal->values.size())) : nullptr;
 }
 
-std::shared_ptr<const LateCells> LateCells::with(const Workbook &book) const
-{
-    return std::make_shared<const LateCells>(m_journal->chart, book);
-}
-
 Workbook LateCells::book() const
 {
     Workbook book = m_journal->book;

@@ -20,9 +20,8 @@ public:
 
     /// The chart shows another state of its cells until now.
     LateCells(const std::shared_ptr<const Node> &chart, const Workbook &book);
-    /// The same with more values, or with other cells at all. Null when a formula can't be worked out.
+    /// The same with more values. Null when a formula can't be worked out.
     std::shared_ptr<const LateCells> with(const std::vector<Value> &values) const;
-    std::shared_ptr<const LateCells> with(const Workbook &book) const;
 
     Workbook book() const;
     QStringList sheetNames() const;

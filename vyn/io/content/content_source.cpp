@@ -34,30 +34,12 @@
 
 #include <QElapsedTimer>
 
-#include <limits>
 #include <utility>
 
 using namespace drawing;
 using zbase::tv_stdptr;
 
 namespace {
-
-class KContentSourceImpl final : public zbase::KUnknown<IKContentSource> {
-public:
-    KContentSourceImpl(KPresentation *presentation, IBreakIO *work)
-        : m_presentation(presentation)
-        , m_work(work)
-    {
-    }
-    HRESULT Translate(IKContentHandler *handler) override
-    {
-        return handler ? PresentationTeller(m_presentation, handler, m_work.get()).tell(std::numeric_limits<double>::infinity()) : E_INVALIDARG;
-    }
-
-private:
-    KPresentation *const m_presentation;
-    const tv_stdptr<IBreakIO> m_work;
-};
 
 // ---- What belongs to the document ----
 
@@ -454,12 +436,4 @@ HRESULT PresentationTeller::tell(double seconds)
         all.result = all.out.isOk() ? ended : all.out.result();
     }
     return all.result;
-}
-
-HRESULT createPresentationContentSource(KPresentation *presentation, IBreakIO *work, IKContentSource **out)
-{
-    if (!presentation || !out)
-        return E_INVALIDARG;
-    *out = new KContentSourceImpl(presentation, work);
-    return S_OK;
 }

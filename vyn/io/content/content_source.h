@@ -19,6 +19,3 @@ private:
     const std::unique_ptr<State> m_state;
     bool m_hasBegun = false;
 };
-
-/// The same at once.
-HRESULT createPresentationContentSource(KPresentation *presentation, IBreakIO *work, IKContentSource **out);

@@ -28,11 +28,14 @@
 #include <QFile>
 #include <QRandomGenerator>
 
+#include <limits>
+
 using zbase::tv_stdptr;
 
 namespace {
 
 constexpr uint32_t kFormat = 0x30000001;
+constexpr double AtOnce = std::numeric_limits<double>::infinity();
 
 HRESULT tellFormats(IKFormatRegistrar *formats)
 {
@@ -55,14 +58,14 @@ public:
         m_document = s_kept;
         return m_document ? S_OK : E_FAIL;
     }
-    HRESULT Translate(IKContentHandler *handler) override { return m_document->Translate(handler); }
+    HRESULT Translate(IKContentHandler *handler) override { return PresentationTeller(m_document, handler).tell(AtOnce); }
 
-    static IKContentSource *s_kept;
+    static KPresentation *s_kept;
 
 private:
-    IKContentSource *m_document = nullptr;
+    KPresentation *m_document = nullptr;
 };
-IKContentSource *Teller::s_kept = nullptr;
+KPresentation *Teller::s_kept = nullptr;
 
 HRESULT createTeller(uint32_t id, IKFilterEventNotify *, IUnknown **out)
 {
@@ -415,10 +418,8 @@ TEST_F(ShapesTest, photosArentPackedWhileTheWindowWaits)
     ASSERT_TRUE(photo.save(program.file("photo.png")));
     tv_stdptr<vynoldapi::Shape> shown;
     ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(program.file("photo.png")).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 99, 99, shown.put()));
-    tv_stdptr<IKContentSource> told;
-    ASSERT_EQ(S_OK, createPresentationContentSource(presentation->coreDocument(), nullptr, told.put()));
     const auto kept = zbase::adoptPtr<KeptSize>(new KeptSize);
-    ASSERT_EQ(S_OK, told->Translate(kept.get()));
+    ASSERT_EQ(S_OK, PresentationTeller(presentation->coreDocument(), kept.get()).tell(AtOnce));
     EXPECT_GT(kept->largest, 0);
     EXPECT_LT(kept->largest, 10000);
 }
@@ -433,9 +434,7 @@ TEST_F(ShapesTest, modulesBringFormatsByTellingElements)
 
     tv_stdptr<vynoldapi::Shape> shape = box();
     zbase::queryInterface<IZavShapeEx>(shape.get())->SetText(u"told");
-    tv_stdptr<IKContentSource> told;
-    ASSERT_EQ(S_OK, createPresentationContentSource(presentation->coreDocument(), nullptr, told.put()));
-    Teller::s_kept = told.get();
+    Teller::s_kept = presentation->coreDocument();
     QFile file(program.file("deck.words"));
     file.open(QIODevice::WriteOnly);
     file.write("words\n");
