@@ -9,6 +9,10 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/shell/window/window_for_tests.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -63,6 +67,20 @@ TEST_F(ShapesTest, savedPicturesHoldTheWholeShadow)
     shape->setEffects(effects);
     ASSERT_EQ(S_OK, exportShapesToImageFile({ shape }, target, 1));
     EXPECT_GT(QImage(target).width(), 200) << "the inch of the shape has 150";
+}
+
+TEST_F(WindowTest, savedPicturesHoldNothingThatOnlyHelpsEditing)
+{
+    const QTemporaryDir folder;
+    const QString target = folder.filePath(QStringLiteral("plan.png"));
+    drawing::AbstractShape *title = second->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0);
+    ASSERT_TRUE(title->isPlaceholder());
+    ASSERT_EQ(S_OK, exportShapesToImageFile({ title }, target, 1));
+    const QImage saved = QImage(target).convertToFormat(QImage::Format_ARGB32);
+    ASSERT_FALSE(saved.isNull());
+    QImage nothing(saved.size(), saved.format());
+    nothing.fill(Qt::transparent);
+    EXPECT_TRUE(saved == nothing) << "its prompt is none of the picture";
 }
 
 TEST_F(ShapesTest, largePicturesOfOneCommandAreToldTogether)

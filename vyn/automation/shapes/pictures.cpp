@@ -119,7 +119,8 @@ HRESULT compressPictures(const std::vector<AbstractShape *> &shapes, const Pictu
 
 void paintVisual(ShapeVisual *visual, zpt::PainterExt *painter)
 {
-    const KDrawingEnvParam environment;
+    KDrawingEnvParam environment;
+    environment.output = true;
     (*painter)->save();
     (*painter)->setTransform(visual->calcTransFromCurrent2Layer(), true);
     visual->renderSelf(painter, &environment);
