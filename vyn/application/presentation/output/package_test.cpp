@@ -385,7 +385,7 @@ TEST_F(PackageTest, linksMoveWithThePresentationOrNotAtAll)
     EXPECT_EQ(QStringList(notes), addresses(presentation)) << "deleted before it moved";
 }
 
-TEST_F(PackageTest, filmsOfAllKindsComeAlongFromWherePeopleKeepEverything)
+TEST_F(PackageTest, whatComesAlongFromWherePeopleKeepEverything)
 {
     const QTemporaryDir films(QDir::tempPath() + QStringLiteral("/vyn-films")); // for a name that is free
     const QString film = films.path() + QStringLiteral(".film"), deck = films.path() + QStringLiteral(".pptx");
@@ -409,7 +409,19 @@ TEST_F(PackageTest, filmsOfAllKindsComeAlongFromWherePeopleKeepEverything)
         ASSERT_EQ(1, int(all.size()));
         EXPECT_TRUE(all[0].belongs) << beginning.toHex().toStdString();
     }
-    for (const QString &made : { film, deck })
+    // What clicks open there is a stranger's guess, or people's own link.
+    const QString notes = films.path() + QStringLiteral(".txt");
+    ASSERT_TRUE(QFile::copy(film, notes));
+    addLink(qPrintable(QFileInfo(notes).fileName()));
+    for (const bool isOwn : { false, true }) {
+        if (isOwn)
+            Gate::allowLink(Asker::of(presentation), notes);
+        const QVector<LinkedFile> all = linkedFiles(presentation);
+        const auto found = std::find_if(all.begin(), all.end(), [&notes](const LinkedFile &file) { return file.path == notes; });
+        ASSERT_NE(all.end(), found);
+        EXPECT_EQ(isOwn, found->belongs);
+    }
+    for (const QString &made : { film, deck, notes })
         QFile::remove(made);
 }
 

@@ -377,7 +377,7 @@ HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape
     QStringList others;
     for (const AbstractShape *shape : some) {
         const QString file = links::fileOf(shape), path = links::pathOfFile(file);
-        if (cameAlong(path, asker.folder()) && !isExactLink(links::linkOf(shape)))
+        if (cameAlong(path, asker.alone().folder()) && !isExactLink(links::linkOf(shape)))
             readable.insert(path, realPath(path));
         else if (file != path || QFileInfo(path).isFile())
             others.append(path);
