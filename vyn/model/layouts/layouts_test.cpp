@@ -134,6 +134,25 @@ TEST(Layouts, TwoContentsShareTheBodyOfTheMaster)
     EXPECT_EQ(QRectF(5200000, 2000000, 4900000, 3000000), shapes[2]->transform2D()->rect());
 }
 
+TEST(Layouts, TextsLieBelowTheTitleWhereTheMasterHasItInTheMiddle)
+{
+    TestPresentation p;
+    tv_stdptr<IMaster> master;
+    ASSERT_EQ(S_OK, KVynObjectCreator::defaultSlideMaster(p.document.get(), master.put()));
+    const QRectF body(457200, 1604962, 8228012, 4524375);
+    VynIndividualShape *title = GetPlaceholderShape(master.get(), PlaceholderTitle), *text = GetPlaceholderShape(master.get(), PlaceholderBody);
+    title->setOffset({ 685800, 1827212 });
+    title->setExtents({ 7770812, 1625600 });
+    text->setOffset(body.topLeft());
+    text->setExtents(body.size());
+    for (const int type : { vyLayoutObject, vyLayoutTwoObjects, vyLayoutComparison }) {
+        PlaceholderShapes shapes;
+        collectContentPlaceholders(CreateFollowLayout(master.get(), type), shapes);
+        for (size_t i = 1; i < shapes.size(); ++i)
+            EXPECT_FALSE(shapes[0]->transform2DFetcher()->rect().intersects(shapes[i]->transform2DFetcher()->rect())) << type;
+    }
+}
+
 TEST(Layouts, ContentsMoveToTheNewLayout)
 {
     NewDeck deck;
