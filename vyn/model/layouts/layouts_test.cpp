@@ -14,6 +14,7 @@
 #include "core/text/marked_words.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/design/page_theme.h"
@@ -558,6 +559,34 @@ TEST(Layouts, ResetLeavesTitlesOnTheFieldTheyAreColouredFor)
         ASSERT_EQ(S_OK, resetSlide(slide));
         EXPECT_EQ(isColored, title->hasTransform2D());
     }
+}
+
+TEST(Layouts, HebrewLinesStayWhereTheyBegin)
+{
+    NewDeck p;
+    ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+    p.change(slide, vyLayoutObject);
+    VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderTitle);
+    say(title, QStringLiteral("\u05e9\u05dc\u05d5\u05dd"));
+    AbstractTextStream *text = title->textFrame()->textstream();
+    txEditParagraphs(text, { 0, 0 }, [](KTextParaBase *para) { return SUCCEEDED(txTurnParagraph(para, true)); });
+    const auto side = [text] {
+        tv_stdptr<KTextParaBase> para;
+        int alignment = 0;
+        text->GetCurTextPara(0, para.put(), nullptr);
+        para->GetAlignment(&alignment);
+        return alignment;
+    };
+    ASSERT_EQ(TxAlignRight, side());
+    {
+        const TestStep step(p);
+        ASSERT_EQ(S_OK, resetSlide(slide));
+    }
+    EXPECT_EQ(TxAlignRight, side());
+    p.change(slide, vyLayoutTitle);
+    EXPECT_EQ(TxAlignCenter, side()) << "as titles stand there";
+    p.change(slide, vyLayoutSectionHeader);
+    EXPECT_EQ(TxAlignRight, side());
 }
 
 TEST(Layouts, WordsAreSeenOnDarkOnesAndLookAsBeforeOnWhiteOnes)
