@@ -80,6 +80,15 @@ QColor inkOf(const VynIndividualShape *shape)
     return drawing::FillFetcher(shape->colorScheme(), font->GetTextFill()).fillColor();
 }
 
+double sizeOf(const VynIndividualShape *shape)
+{
+    tv_stdptr<KTextFontBase> font;
+    int size = 0;
+    if (SUCCEEDED(static_cast<KTextStreamBase *>(shape->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr)))
+        font->GetSize(&size);
+    return size / TwipsPerPoint;
+}
+
 QColor inkOfDate(ISlide *slide) { return inkOf(GetPlaceholderShape(slide, PlaceholderDate)); }
 
 void setInkOf(VynIndividualShape *shape, const QColor &color)
@@ -704,6 +713,33 @@ TEST(Layouts, theirOwnPlacesDontCoverTheTitleOfAnotherMaster)
         const VynIndividualShape *now = GetPlaceholderShape(slide->getFollowedSlide(), PlaceholderTitle);
         EXPECT_EQ((top == 70 ? title : GetPlaceholderShape(other.get(), PlaceholderTitle))->transform2DFetcher()->rect(), now->transform2DFetcher()->rect()) << top;
     }
+}
+
+TEST(Layouts, FootersLookAsAnotherMasterSays)
+{
+    NewDeck p;
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
+    const auto resize = [](VynIndividualShape *shape, int points) {
+        TextTarget({ wholeText(shape->textFrame()) }).changeFonts([points](IKTextFont *font, const TextPiece &) { return font->SetSize(points * int(TwipsPerPoint)); });
+    };
+    VynIndividualShape *old = GetPlaceholderShape(p.layout(vyLayoutObject), PlaceholderFooter);
+    say(old, QStringLiteral("Confidential"));
+    resize(old, 14);
+    setInkOf(old, Qt::blue);
+    ISlide *slide = p.addSlide(p.layout(vyLayoutObject));
+    AddHeadersFooters(slide, { old });
+    VynIndividualShape *designed = GetPlaceholderShape(layoutOfType(other.get(), vyLayoutObject), PlaceholderFooter);
+    say(designed, QStringLiteral("Footer"));
+    resize(designed, 11);
+    ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
+    ISlide *next = p.addSlide(layoutOfType(other.get(), vyLayoutObject));
+    AddHeadersFooters(next, { designed });
+    VynIndividualShape *footer = GetPlaceholderShape(slide, PlaceholderFooter), *ofNext = GetPlaceholderShape(next, PlaceholderFooter);
+    EXPECT_EQ("Confidential", shapeText(footer));
+    EXPECT_EQ(11, sizeOf(footer));
+    EXPECT_EQ(sizeOf(ofNext), sizeOf(footer));
+    EXPECT_EQ(inkOf(ofNext), inkOf(footer));
 }
 
 TEST(Layouts, SlideNumbersKeepTheirTotalOnAnotherMasterOfTheDeck)

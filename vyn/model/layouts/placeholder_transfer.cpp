@@ -895,7 +895,9 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
             slide->getShapeTree()->RemoveShape(*shape);
     }
     followSlideNumber(layout, slide, false);
+    followFooterLook(slide);
     followDesign(slide, look);
+    takeReadingSide(slide);
     rooms.keep();
     words.keepFree();
     if (layout)

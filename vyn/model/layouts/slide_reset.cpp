@@ -55,6 +55,16 @@ static void resetText(AbstractTextStream *text)
     text->SetParaProp({ 0, text->GetLength() }, looks.get(), TxRemoveIds, 0, 0);
 }
 
+void resetLetters(VynIndividualShape *placeholder)
+{
+    auto *text = placeholder->textFrame() ? dynamic_cast<KTextStreamBase *>(placeholder->textFrame()->textstream()) : nullptr;
+    if (!text)
+        return;
+    resetText(text);
+    if (text->GetTextBoxStyles())
+        text->SetTextBoxStyles(nullptr);
+}
+
 static void resetPlaceholder(VynIndividualShape *shape)
 {
     constexpr unsigned hints = ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Geometry;
