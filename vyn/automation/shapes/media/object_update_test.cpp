@@ -266,9 +266,9 @@ TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
     ASSERT_EQ(S_OK, forScripts(other)->get_Slides(slides.put()));
     ASSERT_EQ(S_OK, slides->Item(KVariant(2), linked.put()));
     ASSERT_EQ(S_OK, linked->Delete());
-    EXPECT_EQ(LinkedSlideMissing, update());
+    EXPECT_EQ(LinkedPartMissing, update());
     EXPECT_EQ(centre(added[0]), covered) << "no other slide in its place";
-    EXPECT_TRUE(KVynOleLinks::explain(LinkedSlideMissing, added[0]).contains("slides.pptx"));
+    EXPECT_TRUE(KVynOleLinks::explain(LinkedPartMissing, added[0]).contains("slides.pptx"));
     other->undo().Undo(0, 1);
     EXPECT_EQ(S_OK, update());
 }
