@@ -308,6 +308,10 @@ TEST_F(ObjectUpdateInWindows, linksFollowTheirSourceWhenPeopleComeBack)
     comeBack(source);
     comeBack(presentation);
     EXPECT_EQ(centre(object), 0xFFFFFFu) << "what was taken back doesn't return by itself";
+    comeBack(source);
+    cover(source);
+    comeBack(presentation);
+    EXPECT_EQ(1, presentation->undo().GetRedoCount()) << "nor does the next change take it away";
     source->Close(VARIANT_FALSE);
 
     // Whoever sends a presentation doesn't learn what lies on this computer.
