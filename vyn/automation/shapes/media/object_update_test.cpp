@@ -269,9 +269,9 @@ TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
     ASSERT_EQ(S_OK, forScripts(other)->get_Slides(slides.put()));
     ASSERT_EQ(S_OK, slides->Item(KVariant(2), linked.put()));
     ASSERT_EQ(S_OK, linked->Delete());
-    EXPECT_EQ(LinkedSlideMissing, update());
+    EXPECT_EQ(LinkedPartMissing, update());
     EXPECT_EQ(centre(added[0]), covered) << "no other slide in its place";
-    EXPECT_TRUE(KVynOleLinks::explain(LinkedSlideMissing, added[0]).contains("slides.pptx"));
+    EXPECT_TRUE(KVynOleLinks::explain(LinkedPartMissing, added[0]).contains("slides.pptx"));
     other->undo().Undo(0, 1);
     EXPECT_EQ(S_OK, update());
 }
@@ -311,6 +311,10 @@ TEST_F(ObjectUpdateInWindows, linksFollowTheirSourceWhenPeopleComeBack)
     comeBack(source);
     comeBack(presentation);
     EXPECT_EQ(centre(object), 0xFFFFFFu) << "what was taken back doesn't return by itself";
+    comeBack(source);
+    cover(source);
+    comeBack(presentation);
+    EXPECT_EQ(1, presentation->undo().GetRedoCount()) << "nor does the next change take it away";
     source->Close(VARIANT_FALSE);
 
     // Whoever sends a presentation doesn't learn what lies on this computer.
