@@ -451,6 +451,56 @@ Workbook shownCells(const Node &root, const Workbook &workbook)
     return isLeftOut && !root.flag("c:chart/c:plotVisOnly") ? workbook.withoutHiding() : workbook;
 }
 
+static void listFormulas(const Node &node, std::vector<Node *> *formulas)
+{
+    for (const auto &child : node.children()) {
+        if (child->is("c:f") || child->is("c15:f") || child->is("c15:sqref"))
+            formulas->push_back(child.get());
+        listFormulas(*child, formulas);
+    }
+}
+
+/// Whether the series find their names there.
+static bool hasNames(const Node &root, const Workbook &workbook, const QString &sheet)
+{
+    const std::vector<Node *> all = allSeriesOf(root);
+    return !all.empty() && std::all_of(all.begin(), all.end(), [&](const Node *series) {
+        const Range cells = cellsOf(*series, "c:tx");
+        const Node *name = series->find("c:tx/c:strRef/c:strCache/c:pt/c:v");
+        return name && !cells.isEmpty() && workbook.shownText(workbook.cell(sheet, cells.top, cells.left)) == name->text();
+    });
+}
+
+bool followSheet(Node &root, const Workbook &workbook)
+{
+    std::vector<Node *> formulas;
+    listFormulas(root, &formulas);
+    const QStringList all = workbook.sheetNames();
+    QStringList others = all, lost;
+    for (const Node *formula : formulas) {
+        for (const Range &range : Range::parseAll(formula->text())) {
+            const auto isSame = [&range](const QString &name) { return !name.compare(range.sheet, Qt::CaseInsensitive); };
+            others.erase(std::remove_if(others.begin(), others.end(), isSame), others.end());
+            if (!range.sheet.isEmpty() && !all.contains(range.sheet, Qt::CaseInsensitive) && !lost.contains(range.sheet, Qt::CaseInsensitive))
+                lost.append(range.sheet);
+        }
+    }
+    if (lost.isEmpty())
+        return true;
+    if (all.size() > 1)
+        others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !hasNames(root, workbook, name); }), others.end());
+    if (lost.size() > 1 || others.size() != 1)
+        return false;
+    for (Node *formula : formulas) {
+        std::vector<Range> ranges = Range::parseAll(formula->text());
+        for (Range &range : ranges)
+            range.sheet = range.sheet.compare(lost[0], Qt::CaseInsensitive) ? range.sheet : others[0];
+        if (!ranges.empty())
+            formula->setText(Range::toFormula(ranges));
+    }
+    return true;
+}
+
 void refreshValues(Node &root, const Workbook &workbook)
 {
     refreshBelow(root, shownCells(root, workbook));

@@ -13,6 +13,10 @@ std::vector<Node *> formulasBeside(const Node &series);
 /// The cells as the chart sees them: it may want the hidden ones, too.
 Workbook shownCells(const Node &root, const Workbook &workbook);
 
+/// For a workbook that took the place of another: if it plainly has the chart's sheet under another name, formulas lead there from
+/// now on. False when there is no such sheet, and nothing changes.
+bool followSheet(Node &root, const Workbook &workbook);
+
 /// For small pictures: no series has more than `most` points, taken evenly from all.
 void thinOut(Node &root, int most);
 

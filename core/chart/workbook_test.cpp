@@ -1,6 +1,7 @@
 #include "core/chart/workbook.h"
 
 #include "core/chart/cell_formula.h"
+#include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_source.h"
 
@@ -644,4 +645,65 @@ TEST(ChartWorkbook, formulasOfStrangersEndInTime)
     EXPECT_EQ(QStringLiteral("#VALUE!"), book.cell(58, 1).text);
     EXPECT_EQ(QStringList(QStringLiteral("E1")), outdatedCells(sheet, before, book));
     EXPECT_FALSE(book.setFormula(sheet, 0, 2, QStringLiteral("C%1").arg(Chain))) << "which asks for this cell, far behind";
+}
+
+/// Sheets with three series, each under its heading.
+static Workbook bookOf(const std::vector<std::pair<const char *, const char *>> &sheets)
+{
+    const QByteArray space = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
+                             "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
+    const QString relation = QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/");
+    QByteArray file, list;
+    QBuffer buffer(&file);
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    opc::Relationships ways;
+    int count = 0;
+    for (const auto &[name, heading] : sheets) {
+        const QByteArray number = QByteArray::number(++count);
+        QByteArray names, values;
+        for (const char column : { 'B', 'C', 'D' }) {
+            names += QByteArray("<c r=\"") + column + "1\" t=\"inlineStr\"><is><t>" + heading + ' ' + char(column - 'A' + '0') + "</t></is></c>";
+            values += QByteArray("<c r=\"") + column + "2\"><v>" + number + "</v></c>";
+        }
+        writer.add(QLatin1String("xl/worksheets/sheet" + number + ".xml"), QStringLiteral("application/xml"),
+            "<worksheet " + space + "><sheetData><row r=\"1\">" + names + "</row><row r=\"2\">" + values + "</row></sheetData></worksheet>");
+        ways.append({ QLatin1String("rId" + number), relation + QLatin1String("worksheet"), QLatin1String("xl/worksheets/sheet" + number + ".xml"), false });
+        list += QByteArray("<sheet name=\"") + name + "\" sheetId=\"" + number + "\" r:id=\"rId" + number + "\"/>";
+    }
+    writer.add(QStringLiteral("xl/workbook.xml"), QStringLiteral("application/xml"), "<workbook " + space + "><sheets>" + list + "</sheets></workbook>");
+    writer.setRelationships(QStringLiteral("xl/workbook.xml"), ways);
+    opc::Relationships first;
+    first.append({ first.freeId(), relation + QLatin1String("officeDocument"), QStringLiteral("xl/workbook.xml"), false });
+    writer.setRelationships(QString(), first);
+    writer.finish();
+    Workbook book;
+    EXPECT_TRUE(book.read(file));
+    return book;
+}
+
+// Each week's file had a sheet of its own, and the chart went on showing the first week.
+TEST(ChartWorkbook, chartsFindTheirSheetUnderAnotherName)
+{
+    const struct {
+        std::vector<std::pair<const char *, const char *>> sheets;
+        int found; ///< from 1; 0: none
+    } cases[] = { { { { "Week 2", "Team" } }, 1 }, { { { "Notes", "x" }, { "Week 2", "Series" } }, 2 }, { { { "Week 2", "Series" }, { "Week 3", "Series" } }, 0 },
+        { { { "Notes", "x" }, { "Costs", "Team" } }, 0 }, { { { "Week 2", "Series" }, { "Sheet1", "Team" } }, 2 } };
+    for (const auto &c : cases) {
+        Workbook examples;
+        const auto root = newChart(ColumnClustered, examples);
+        const QByteArray before = root->toMarkup();
+        const Workbook book = bookOf(c.sheets);
+        EXPECT_EQ(c.found > 0, followSheet(*root, book)) << c.sheets.front().first;
+        if (c.found)
+            refreshValues(*root, book);
+        else
+            EXPECT_EQ(before, root->toMarkup());
+        EXPECT_EQ(c.found ? c.found : 3.2, read(root->toMarkup()).groups[0].series[0].values[0]) << c.sheets.front().first;
+    }
+    Workbook examples;
+    const auto root = newChart(ColumnClustered, examples);
+    seriesOf(*root)[0]->find("c:val/c:numRef/c:f")->setText(QStringLiteral("Plan!$B$2:$B$5"));
+    EXPECT_FALSE(followSheet(*root, bookOf({ { "Week 2", "Series" } }))) << "two sheets aren't one";
 }

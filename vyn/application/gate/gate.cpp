@@ -55,8 +55,10 @@ Asker Asker::of(IKDocument *document)
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (presentation && presentation->coreDocument())
         asker.m_self = presentation->coreDocument()->identity();
-    if (presentation && KAxVynServer::containerOf(presentation))
-        asker.m_part = QFileInfo(presentation->fullPath()).fileName();
+    if (presentation && KAxVynServer::containerOf(presentation)) {
+        asker.m_inside = presentation->fullPath();
+        asker.m_part = QFileInfo(asker.m_inside).fileName();
+    }
     // What it was made from counts while it has no file.
     for (; presentation && presentation->coreDocument(); presentation = KAxVynServer::containerOf(presentation)) {
         const QString from = presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin;
@@ -127,7 +129,30 @@ static Stamp stampOf(const QString &path)
 /// Those whose answers hold, so that each is read only once.
 static QHash<QString, Stamp> s_known;
 
-static QString groupOf(const QString &path) { return kGroup + QLatin1Char('/') + digest(path.toUtf8()); }
+static QString groupOfContents(const QByteArray &digest) { return kGroup + QLatin1Char('/') + QString::fromLatin1(digest); }
+
+/// Links to its folder lead to the same one. What is embedded lies in another each time.
+static QString placeOf(const QString &path)
+{
+    const QFileInfo file(path);
+    if (KAxVynServer::isServedFile(path))
+        return file.fileName();
+    const QString folder = file.isAbsolute() ? QFileInfo(file.path()).canonicalFilePath() : QString();
+    return folder.isEmpty() ? path : QDir(folder).filePath(file.fileName());
+}
+
+static QString groupOf(const QString &path)
+{
+    static QHash<QString, QPair<Stamp, QByteArray>> embedded;
+    if (!KAxVynServer::isServedFile(path))
+        return kGroup + QLatin1Char('/') + digest(placeOf(path).toUtf8());
+    auto &[stamp, contents] = embedded[path];
+    if (const Stamp now = stampOf(path); contents.isEmpty() || !(stamp == now)) {
+        contents = zrt::gpcrypt::digestOfFile(path);
+        stamp = now;
+    }
+    return groupOfContents(contents);
+}
 
 /// The name of an answer: its wish, and what that was about.
 static QString nameOf(Wish wish, const QString &target) { return QStringLiteral("%1-%2").arg(int(wish)).arg(digest(target.toUtf8())); }
@@ -198,12 +223,11 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     store.removeGroup(group);
     if (answers.isEmpty())
         return;
-    store.setValue(group, kFile, asker.m_path);
+    store.setValue(group, kFile, placeOf(asker.m_path));
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
     // Nobody waits for a long film. But most people save by closing the program: the window's loop has ended when this is known.
-    const bool isInside = asker.m_self != asker.m_life; // what was written then is no file of the presentation that asks for it
-    const Stamp now = s_known[asker.m_path] = stampOf(isInside ? asker.m_path : written);
+    const Stamp now = s_known[asker.m_path] = stampOf(written);
     zavlite::KThreadPool::globalInstance()->post([path = asker.m_path, group, now] {
         const QByteArray digest = zrt::gpcrypt::digestOfFile(path);
         if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))
@@ -230,13 +254,13 @@ QVector<Allowed> Gate::allowed()
     }
     KVPresentations *open = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i)
-        addAllowed(presentation->fullPath(), s_ofLife.value(presentation->coreDocument()->identity()), &all);
+        addAllowed(placeOf(presentation->fullPath()), s_ofLife.value(presentation->coreDocument()->identity()), &all);
     return all;
 }
 
 Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 {
-    Answers answers = answersOf(asker);
+    Answers answers = answersOf(wish == Wish::ReadFile ? asker.alone() : asker);
     for (auto answer = answers.begin(); answer != answers.end();)
         answer = wishOf(answer.key()) == wish ? std::next(answer) : answers.erase(answer);
     return answers;
@@ -248,18 +272,22 @@ void Gate::takeBack(const Allowed &one)
     KVPresentations *open = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
         Answers &answers = s_ofLife[presentation->coreDocument()->identity()];
-        for (auto answer = answers.begin(); presentation->fullPath() == one.file && answer != answers.end();)
+        for (auto answer = answers.begin(); placeOf(presentation->fullPath()) == one.file && answer != answers.end();)
             answer = isMeant(answer.key(), answer.value()) ? answers.erase(answer) : std::next(answer);
     }
     KSettingsStore &store = KSettingsStore::user();
-    const QString group = groupOf(one.file);
-    const Answers stored = storedIn(group);
-    for (auto answer = stored.begin(); answer != stored.end(); ++answer) {
-        if (isMeant(answer.key(), answer.value()))
-            store.removeValue(group, answer.key());
+    for (const QString &name : store.subgroups(kGroup)) {
+        const QString group = kGroup + QLatin1Char('/') + name;
+        if (store.value(group, kFile).toString() != one.file)
+            continue;
+        const Answers stored = storedIn(group);
+        for (auto answer = stored.begin(); answer != stored.end(); ++answer) {
+            if (isMeant(answer.key(), answer.value()))
+                store.removeValue(group, answer.key());
+        }
+        if (storedIn(group).isEmpty())
+            store.removeGroup(group);
     }
-    if (storedIn(group).isEmpty())
-        store.removeGroup(group);
 }
 
 void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
@@ -268,14 +296,26 @@ void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
         mayCallHost(file);
     if (asker.isPeople())
         return;
-    const Answers before = answersOf(asker);
+    const Asker own = wish == Wish::ReadFile ? asker.alone() : asker;
+    const Answers before = answersOf(own);
     Answers answers = before;
     for (const QString &target : targets) {
         const QString subject = subjectOf(asker, wish, target);
         answers.insert(nameOf(wish, subject), wish == Wish::RunMacros ? QString() : subject);
     }
     if (answers != before)
-        keep(asker, answers);
+        keep(own, answers);
+}
+
+void Gate::allowEmbedded(const QString &name, const QByteArray &contents, const QStringList &files)
+{
+    KSettingsStore &store = KSettingsStore::user();
+    const QString known = digest(contents), group = groupOfContents(known.toLatin1());
+    for (const QString &file : files) {
+        store.setValue(group, kFile, name);
+        store.setValue(group, kContents, known.toLatin1());
+        store.setValue(group, nameOf(Wish::ReadFile, file), file);
+    }
 }
 
 void Gate::allowLink(const Asker &asker, const QString &address)
@@ -342,7 +382,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     if (level != AskAboutMacros && level != RunAllMacros)
         return false;
     // Also what people wrote into a file that will lose it: they try it first.
-    const Answers answers = answersOf(asker);
+    const Answers answers = answersOf(wish == Wish::ReadFile ? asker.alone() : asker);
     const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(wish, {})); // earlier versions kept it so
     if (isForAll || answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
         return true;

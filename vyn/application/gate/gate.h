@@ -24,6 +24,9 @@ public:
     static Asker ofFile(const QString &path);
     /// The same, with macros of one page: like those of an embedded presentation, they may have come with it from elsewhere.
     Asker withPage(const QString &page) const;
+    /// As it reads files. An embedded presentation may have come from elsewhere, and guess what the one that holds it may read: so it has
+    /// answers of its own, which go with what it holds wherever that is copied.
+    Asker alone() const { return m_inside.isEmpty() ? *this : ofFile(m_inside); }
 
     /// From which its links count.
     QString folder() const;
@@ -41,6 +44,7 @@ private:
     Kind m_kind = People;
     QString m_path; ///< or the name of a presentation that has no file
     QString m_part; ///< the page or embedded presentation, for the question
+    QString m_inside; ///< the file of an embedded one
     QString m_life, m_self; ///< of the open presentation, and of the one in it that asks
     bool m_hasFile = false; ///< still the one that was opened: what is allowed is kept with it
     bool m_mayHaveMacros = true; ///< by its kind of file
@@ -87,6 +91,9 @@ public:
 
     /// The same for a link that they make: the document that it opens.
     static void allowLink(const Asker &asker, const QString &address);
+
+    /// People embed this: there it goes on showing what it may read now.
+    static void allowEmbedded(const QString &name, const QByteArray &contents, const QStringList &files);
 
     /// No question would come.
     static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }

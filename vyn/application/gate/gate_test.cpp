@@ -23,6 +23,7 @@
 #include <QTemporaryDir>
 #include <QThread>
 #include <QTreeWidget>
+#include <qtestsupport_core.h>
 
 using zbase::tv_stdptr;
 
@@ -176,6 +177,20 @@ TEST_F(GateTest, answersStayWithAnOpenDocumentWhoseFileIsTouched)
     EXPECT_TRUE(Gate::isAllowed(Asker::of(deck), Wish::ReadFile, data));
     EXPECT_EQ(S_OK, deck->Save());
     EXPECT_TRUE(Gate::isAllowed(Asker::ofFile(talk), Wish::ReadFile, data));
+}
+
+TEST_F(GateTest, answersHoldForADocumentWhateverWayLeadsToItsFolder)
+{
+    ASSERT_TRUE(QDir().mkpath(program.file("work")) && QFile::link(program.file("work"), program.file("way")));
+    const QString data = program.file("data.xlsx");
+    QFile file(program.file("work/talk.pptx"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("x") == 1);
+    file.close();
+    Gate::allow(Asker::ofFile(program.file("way/talk.pptx")), Wish::ReadFile, data);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Gate::isAllowed(Asker::ofFile(file.fileName()), Wish::ReadFile, data); }, 5000));
+    ASSERT_EQ(1, Gate::allowed().size());
+    Gate::takeBack(Gate::allowed().first());
+    EXPECT_FALSE(Gate::isAllowed(Asker::ofFile(program.file("way/talk.pptx")), Wish::ReadFile, data));
 }
 
 TEST_F(GateTest, programsRunWhereTheyMay)

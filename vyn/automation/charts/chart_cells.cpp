@@ -9,6 +9,11 @@ using namespace chart;
 
 namespace {
 
+/// Cells of a linked workbook are changed there: some of the chart's own would end its link.
+bool mayChange(const KCTChartLayer &chart)
+{
+    return chart.hasWorkbook() || chart.linkedFile().isEmpty();
+}
 /// Charts of other programs may lack cells; they get some with the first change, and `root` then means these.
 Workbook bookOf(const KCTChartLayer &chart, Node &root)
 {
@@ -76,7 +81,7 @@ private:
     template <class... Arguments>
     HRESULT write(const char *name, const char *recorded, const QVector<KVariant> &values, const Arguments &...arguments)
     {
-        if (!chart())
+        if (!chart() || !mayChange(*chart()))
             return E_ACCESSDENIED;
         const ApiMember member { apiName(), recorded, QLatin1String("ChartCells.") + QLatin1String(name) };
         return apiCall(
@@ -144,6 +149,8 @@ public:
         const auto *cells = dynamic_cast<KVynChartCells *>(range);
         if (!cells)
             return E_INVALIDARG;
+        if (!chart() || !mayChange(*chart()))
+            return E_ACCESSDENIED;
         return change("Resize", static_cast<IKCoreObject *>(range), [&](Node &, Node &root) {
             const Workbook book = bookOf(*chart(), root);
             if (cells->range() != sourceRange(root))

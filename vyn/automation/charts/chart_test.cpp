@@ -127,3 +127,22 @@ TEST_F(ChartObjects, chartsWhoseWorkbookIsGoneGiveTheirCellsOneAfterTheOther)
     EXPECT_EQ(3u, first.values.size());
     EXPECT_EQ(3.2, first.values[0]);
 }
+
+TEST_F(ChartObjects, scriptsDontEndTheLinkToAWorkbook)
+{
+    chart::KCTChartLayer *layer = chart::chartOf(getCoreShapeOfApiShape(shape.get()));
+    zav::RawParts parts;
+    for (const zav::RawParts::Part &part : layer->parts().parts())
+        parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource("week.xlsx") } : part);
+    layer->setParts(parts);
+    const QByteArray before = layer->markup();
+    zbase::tv_stdptr<vynoldapi::ChartCells> cell;
+    zbase::tv_stdptr<vynoldapi::ChartList> list;
+    ASSERT_EQ(S_OK, sheet()->Range(zbase::tv_bstr(QStringLiteral("B2")).get(), cell.put()));
+    ASSERT_EQ(S_OK, sheet()->ListObjects(KVariant(1), list.put()));
+    EXPECT_EQ(E_ACCESSDENIED, cell->put_Value(KVariant(77)));
+    EXPECT_EQ(E_ACCESSDENIED, cell->ClearContents());
+    EXPECT_EQ(E_ACCESSDENIED, list->Resize(cell.get()));
+    EXPECT_EQ("week.xlsx", layer->linkedFile().toStdString());
+    EXPECT_EQ(before, layer->markup());
+}

@@ -30,6 +30,7 @@
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/io/import/whole_links.h"
@@ -196,6 +197,8 @@ public:
             KVynOleCoreObject::embed(m_added.last(), file, isIcon, label);
         if (SUCCEEDED(hr) && file.isLinked)
             KVynOleItemManager::follow(documentOf(m_added.last()), file.name);
+        else if (const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data); SUCCEEDED(hr) && own)
+            Gate::allowEmbedded(file.name, file.bytes, own->linkedFiles);
         return hr;
     }
     HRESULT pasteFiles(const QStringList &files)

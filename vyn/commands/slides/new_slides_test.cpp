@@ -4,6 +4,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/selection.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
@@ -17,7 +18,10 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/shell/window/window_for_tests.h"
@@ -91,6 +95,28 @@ TEST_F(NewSlidesTest, contentsFollowWhatATemplateCallsAnOpening)
         auto *chosen = dynamic_cast<ISlideLayout *>(chooseNewSlideLayout(second->coreDocument(), slide));
         ASSERT_TRUE(chosen);
         EXPECT_EQ(chosen->slideLayoutType(), c.next) << c.purpose;
+    }
+}
+
+TEST_F(NewSlidesTest, goOnInTheLayoutBeforeUnlessThatIsForTitles)
+{
+    constexpr int Title = 1, OldContent = 2, OnlyTitle = 11, Blank = 12, Content = 16, Untold = 32, Section = 33;
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    const auto layout = [master](int type) { return layoutOfType(master, type); };
+    const struct {
+        int before, content, next; ///< content: what the master calls its layout for contents
+    } cases[] = { { Blank, Content, Blank }, { OnlyTitle, Content, OnlyTitle }, { Title, Content, Content }, { Section, Content, Content },
+        { Untold, Content, Content }, { Blank, OldContent, Blank }, { OldContent, OldContent, OldContent }, { Title, OldContent, OldContent } };
+    for (const auto &c : cases) {
+        KTransToolGuard step(&second->undo(), u"taken back");
+        layout(Content)->setSlideLayoutType(c.content);
+        ISlideLayout *before = layout(c.before == Untold ? Title : c.before);
+        before->setSlideLayoutType(c.before);
+        ASSERT_TRUE(SUCCEEDED(moveLayout(before, master, 0))); // where others have the one for titles
+        ASSERT_EQ(S_OK, changeSlideLayout(slides()->item(0), before));
+        auto *chosen = dynamic_cast<ISlideLayout *>(chooseNewSlideLayout(second->coreDocument(), slides()->item(0)));
+        ASSERT_TRUE(chosen);
+        EXPECT_EQ(chosen->slideLayoutType(), c.next) << c.before << " " << c.content;
     }
 }
 

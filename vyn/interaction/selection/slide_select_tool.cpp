@@ -17,8 +17,9 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
-#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
@@ -241,7 +242,6 @@ HRESULT KVynSlideSelectTool::SelectSection(int section)
 
 ISlideBase *chooseNewSlideLayout(IPresentation *presentation, ISlide *before)
 {
-    constexpr int SectionHeader = 33, Content = 16;
     const KCoreMasterBaseVisitor masters(presentation);
     auto *layout = dynamic_cast<ISlideLayout *>(before ? before->getFollowedSlide() : nullptr);
     if (!layout) {
@@ -257,11 +257,14 @@ ISlideBase *chooseNewSlideLayout(IPresentation *presentation, ISlide *before)
     const int type = layout->slideLayoutType();
     auto *master = dynamic_cast<IMaster *>(layout->getFollowedSlide());
     const bool isFirst = master && master->followLayoutCount() > 1 && master->followLayout(0) == layout;
-    if (!isOpening && type != LayoutTitle && type != SectionHeader && !isFirst)
+    // Files need not tell what their layouts are for: there the first one is for titles, the second one for contents.
+    const bool isUntold = type == LayoutCustom && isFirst;
+    if (!isOpening && type != LayoutTitle && type != vyLayoutSectionHeader && !isUntold)
         return layout;
     const auto own = masters.find(master);
-    ISlideLayout *content = own == masters.end() ? nullptr : own->findLayoutByType(Content);
-    // Files need not tell what their layouts are for: the second one is for contents.
+    ISlideLayout *content = own == masters.end() ? nullptr : own->findLayoutByType(vyLayoutObject);
+    if (!content && own != masters.end())
+        content = own->findLayoutByType(vyLayoutText); // as old files call it
     return content ? content : isFirst ? master->followLayout(1) : layout;
 }
 

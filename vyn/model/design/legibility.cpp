@@ -20,6 +20,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/lent_looks.h"
 #include "vyn/model/design/page_ground.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/all_pages.h"
@@ -139,6 +140,33 @@ static bool hasAt(const drawing::AbstractShape *shape, const QPointF &point)
     const QPointF own = drawing::ownToParent(*shape).inverted().map(inParent);
     const drawing::PathItemList paths = single->geometryFetcher().paths(place.size());
     return std::any_of(paths.begin(), paths.end(), [&](const drawing::PainterPathItem &item) { return item.fill && item.path.contains(own); });
+}
+
+/// Of a line some points, of anything else that is drawn the corners; sides of the page count as 1.
+static QPolygonF outlineOf(const VynIndividualShape *shape, const QSizeF &page)
+{
+    constexpr int Points = 16;
+    const QRectF own({}, drawing::placeOf(*shape).size());
+    const bool isLine = !shape->picID() && !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
+    QPolygonF outline;
+    for (const drawing::PainterPathItem &item : isLine ? shape->geometryFetcher().paths(own.size()) : drawing::PathItemList()) {
+        const int count = item.path.elementCount();
+        for (int i = 0; i < Points && count; ++i)
+            outline << (count > Points ? QPointF(item.path.elementAt(i * count / Points)) : item.path.pointAtPercent((i + 0.5) / Points));
+    }
+    if (outline.isEmpty())
+        outline << own.topLeft() << own.topRight() << own.bottomRight() << own.bottomLeft();
+    return (drawing::ownToPage(*shape) * QTransform::fromScale(1 / page.width(), 1 / page.height())).map(outline);
+}
+
+/// Words lie on what is behind their middle. Frames and lines, which have an outline, may reach far beyond: they lie on what most of
+/// them is on.
+static bool liesOn(const QRectF &ground, const QRectF &place, const QPolygonF &outline)
+{
+    constexpr double Beyond = 0.01; // a line to the corner of a picture passes it by a hair
+    const QRectF around = ground.adjusted(-Beyond, -Beyond, Beyond, Beyond);
+    const auto count = std::count_if(outline.begin(), outline.end(), [&around](const QPointF &point) { return around.contains(point); });
+    return outline.isEmpty() ? ground.contains(place.center()) : 2 * count > outline.size();
 }
 
 /// Itself, or with its group; what is hidden together with the words is there whenever they are.
@@ -828,10 +856,9 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     };
     int staying = 0; ///< of those below: pasted ones didn't lie on them before
     const drawing::AbstractShape *current = nullptr; ///< whose ground is asked for
-    // Frames and lines reach farther than what lies at their centre.
-    const auto groundAt = [&](const QRectF &place, bool isDrawn = false, bool *isNew = nullptr) {
+    const auto groundAt = [&](const QRectF &place, const QPolygonF &outline = {}, bool *isNew = nullptr) {
         QColor own(Qt::transparent), ownBefore;
-        constexpr double Beyond = 0.01; // a line to the corner of a picture passes it by a hair
+        constexpr double Beyond = 0.01;
         const std::vector<int> near = nearTo({ place.center() - QPointF(Beyond, Beyond), QSizeF(2 * Beyond, 2 * Beyond) });
         if (looks < 0)
             return Ground();
@@ -839,7 +866,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             if (--looks < 0)
                 return Ground();
             const auto *other = &below[size_t(*number)];
-            if (!(isDrawn ? other->second.adjusted(-Beyond, -Beyond, Beyond, Beyond).contains(place) : other->second.contains(place.center())))
+            if (!liesOn(other->second, place, outline))
                 continue;
             const QRectF part = within(other->second, place);
             if (!hasAt(other->first, part.center()) || isHiddenFrom(current, other->first))
@@ -858,7 +885,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             return Ground { ownBefore, own };
         const QImage behind = partOf(groundNow, place);
         const QColor pageBefore = meanColor(partOf(groundBefore, place)), pageNow = meanColor(behind);
-        return isPage ? Ground { pageBefore, pageNow, true, isDrawn ? QImage() : spotsOf(behind) } : Ground { over(ownBefore, pageBefore), over(own, pageNow) };
+        return isPage ? Ground { pageBefore, pageNow, true, outline.isEmpty() ? spotsOf(behind) : QImage() } : Ground { over(ownBefore, pageBefore), over(own, pageNow) };
     };
     // What has a place of its own still lies as on the old page.
     const auto pageOf = [&](const drawing::AbstractShape *shape) { return QRectF(QPointF(), shape->hasTransform2D() ? sizeBefore : sizeNow); };
@@ -917,7 +944,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                     return visual && within({ QPointF(), pageOf(other.first).size() / EmuPerTwip }, words.boundingRect()).intersects(place);
                 });
             };
-            keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, true); }, [&] { return isCovered(shape, place); }, coversWords);
+            keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, outlineOf(drawn, pageOf(shape).size())); }, [&] { return isCovered(shape, place); }, coversWords);
         }
         putBelow(shape, place);
         const bool hasWords = shape->textFrame() && shape->textFrame()->hasText();
@@ -936,7 +963,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         const bool isClear = !isSolid(colorAt(shape, { 0, 0, 1, 1 }));
         QRectF words = place;
         bool isNew = false;
-        Ground around = groundAt(words, false, &isNew), ground = around;
+        Ground around = groundAt(words, {}, &isNew), ground = around;
         const std::vector<int> near = hasWords && isClear ? nearTo(place) : std::vector<int>();
         auto *visual = hasWords && isClear && (!ground.spots.isNull() || std::any_of(near.begin(), near.end(), liesBelowPart)) ? upToDateText(shape) : nullptr;
         const auto placeOfText = [&](const TxBeanGCPRange &range) {
@@ -969,7 +996,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
             if (visual) {
                 words = placeOfText(line);
                 isNew = false;
-                around = groundAt(words, false, &isNew);
+                around = groundAt(words, {}, &isNew);
             }
             ground = around;
             run = line;
@@ -1144,13 +1171,13 @@ public:
             m_shapes.emplace_back(shape, within({ {}, m_size }, drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape))));
         });
     }
-    /// Of words of that shape. place: as a part of the page. Invalid when nobody knows.
-    Ground groundOf(const drawing::AbstractShape *words, const QRectF &place)
+    /// Of that shape's words, or of itself when it has an outline. place: as a part of the page. Invalid when nobody knows.
+    Ground groundOf(const drawing::AbstractShape *above, const QRectF &place, const QPolygonF &outline = {})
     {
-        size_t index = m_order[words];
+        size_t index = m_order[above];
         while (index > 0) {
             const auto &[shape, box] = m_shapes[--index];
-            const QRectF part = box.contains(place.center()) && !isHiddenFrom(words, shape) ? within(box, place) : QRectF();
+            const QRectF part = liesOn(box, place, outline) && !isHiddenFrom(above, shape) ? within(box, place) : QRectF();
             const QColor color = !part.isEmpty() && hasAt(shape, part.center()) ? colorAt(shape, part) : QColor(Qt::transparent);
             if (!color.isValid() || isSolid(color))
                 return { color, color };
@@ -1158,7 +1185,11 @@ public:
         if (m_ground.isNull())
             m_ground = paintGround(m_page, m_page->getFollowedSlide());
         const QImage behind = partOf(m_ground, place);
-        return { meanColor(behind), meanColor(behind), true, spotsOf(behind) };
+        return { meanColor(behind), meanColor(behind), true, outline.isEmpty() ? spotsOf(behind) : QImage() };
+    }
+    bool isCovered(const drawing::AbstractShape *shape, const QRectF &place)
+    {
+        return std::any_of(m_shapes.begin() + std::ptrdiff_t(m_order[shape]) + 1, m_shapes.end(), [&place](const auto &other) { return other.second.intersects(place); });
     }
 
 private:
@@ -1195,6 +1226,31 @@ static void keepLentSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const
         takeLentGlow(text, run, font.get());
 }
 
+/// The same for a line and a fill.
+static void keepLentSeen(VynIndividualShape *shape, const Ground &ground, const std::function<bool()> &isCovered)
+{
+    const drawing::SchemeColorInterpreter colors = shape->colorScheme();
+    const auto isSeen = [&ground](const QColor &color) { return inkOn(color, ground).least >= leastNow(Legible, color, LinesOfLetters); };
+    const auto isGone = [&](const drawing::Fill &part) { return isLent(part) && !isSeen(part.color().toRgb(colors)); };
+    const auto seen = [&](const drawing::Fill &part, const drawing::Color &ofStyle) {
+        const drawing::Color own = ownOf(part.color()), usual = own.isEmpty() ? ofStyle : own;
+        const QColor shown = usual.toRgb(colors), shade = isSeen(shown) ? QColor() : shadeOn(shown, ground);
+        const drawing::Color other = shade.isValid() ? drawing::Color::fromQColor(shade) : seenColor(shown, ground, colors);
+        return drawing::Fill(lent(isSeen(shown) ? usual : other, own, colors));
+    };
+    if (!ground.now.isValid())
+        return;
+    if (isGone(shape->outline().fill()))
+        shape->mutableOutline().setFill(seen(shape->outline().fill(), shape->style().lineRefColor()));
+    if (isGone(shape->fill()) && !isCovered())
+        shape->setFill(seen(shape->fill(), shape->style().fillRefColor()));
+}
+
+bool hasLentLook(const drawing::AbstractShape *shape)
+{
+    return !shape->isGroupShape() && !shape->hasGraphicData() && (isLent(shape->outline().fill()) || isLent(shape->fill()));
+}
+
 bool hasLentWords(const drawing::AbstractShape *shape)
 {
     const drawing::AbstractTextFrame *frame = shape->isGroupShape() || shape->hasGraphicData() ? nullptr : shape->AbstractShape::textFrame();
@@ -1209,7 +1265,13 @@ void keepLentSeen(ISlideBase *page, const std::vector<drawing::AbstractShape *> 
     const QRectF whole({}, slideSize(page->getPresentation()));
     ShapesBelow below(page);
     for (drawing::AbstractShape *shape : shapes) {
-        auto *text = isSolid(colorAt(shape, { 0, 0, 1, 1 })) ? nullptr : dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream());
+        if (auto *drawn = hasLentLook(shape) ? dynamic_cast<VynIndividualShape *>(shape) : nullptr) {
+            const QSizeF size = whole.size() * EmuPerTwip;
+            const QRectF place = within({ {}, size }, coveredBy(*shape));
+            const Ground ground = below.groundOf(shape, place, outlineOf(drawn, size));
+            keepLentSeen(drawn, ground, [&] { return (shape->textFrame() && shape->textFrame()->hasText()) || below.isCovered(shape, place); });
+        }
+        auto *text = !hasLentWords(shape) || isSolid(colorAt(shape, { 0, 0, 1, 1 })) ? nullptr : dynamic_cast<KTextStreamBase *>(shape->textFrame()->textstream());
         auto *visual = text ? upToDateText(shape) : nullptr;
         TxBeanGCPRange run;
         for (int at = 0; text && at < text->GetLength(); at = run.end()) {
@@ -1237,7 +1299,7 @@ void keepLentSeen(ISlideBase *page)
     if (!drawing::mayBeLent())
         return;
     visitShapes(page->getShapeTree(), [&shapes](drawing::AbstractShape *shape) {
-        if (hasLentWords(shape))
+        if (hasLentWords(shape) || hasLentLook(shape))
             shapes.push_back(shape);
     });
     if (!shapes.empty())

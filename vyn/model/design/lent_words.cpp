@@ -4,6 +4,7 @@
 #include "core/drawing/lent_color.h"
 #include "core/text/text_filter_helper.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/design/lent_looks.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -21,7 +22,7 @@ void LentWords::noteLeaving(const drawing::AbstractShape *shape)
 /// With what lies in it.
 void LentWords::look(drawing::AbstractShape *shape)
 {
-    if (hasLentWords(shape))
+    if (hasLentWords(shape) || hasLentLook(shape))
         m_places[shape->id()] = coveredBy(*shape);
     else
         m_places.erase(shape->id());

@@ -79,8 +79,11 @@ static void arrange(IMaster *master, ISlideLayout *layout, int type)
     const QRectF area = placeOf(masterTitle) | placeOf(masterBody);
 
     const bool usesTitle = type == vyLayoutObject || type == vyLayoutTitleOnly || type == vyLayoutVerticalText
-        || type == vyLayoutTwoObjects;
-    if (usesTitle && !masterTitle)
+        || type == vyLayoutTwoObjects || type == vyLayoutComparison;
+    // Masters that were made for title slides have it in the middle, on the place for text.
+    const QRectF text = placeOf(masterBody);
+    const bool isOnText = text.contains(placeOf(masterTitle).center()) && Title.bottom() <= text.top();
+    if (usesTitle && (!masterTitle || isOnText))
         setPlace(GetPlaceholderShape(layout, PlaceholderTitle), Title);
     if (type == vyLayoutObject && !masterBody)
         setPlace(GetPlaceholderShape(layout, PlaceholderObject), Body);

@@ -3,6 +3,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/layouts/slide_reset.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -137,6 +138,38 @@ void followHeadersFooters(ISlideBase *layout)
         VynIndividualShape *copy = layout->getShapeTree()->createShapeForPlaceholder(0, -1);
         copyPlaceholderWithIndex(source, copy, index);
         keepNewWordsSeen(layout, copy);
+    }
+}
+
+static zav::KPropertyBagRef without(const QList<uint32_t> &contents, const zav::KPropertyBagRef &formats)
+{
+    zav::KPropertyBagRef looks(formats->schema());
+    formats->forEach([&](uint32_t id, zav::PropertyState state, ZVALUE value) {
+        if (state == zav::PropertyState::Present && !contents.contains(id))
+            looks.set(id, value);
+    });
+    return looks;
+}
+
+void followFooterLook(ISlideBase *slide)
+{
+    const auto textOf = [](const VynIndividualShape *shape) {
+        const drawing::AbstractTextFrame *frame = shape ? shape->textFrame() : nullptr;
+        return dynamic_cast<KTextStreamBase *>(frame ? frame->textstream() : nullptr);
+    };
+    for (VynIndividualShape *shape : headerFooterPlaceholders(slide)) {
+        KTextStreamBase *text = textOf(shape), *source = textOf(shape->follow());
+        if (!text)
+            continue;
+        resetLetters(shape);
+        zav::KPropertyBagRef letters, lines;
+        if (source && SUCCEEDED(source->GetCurChpx(0, letters.put(), nullptr)) && SUCCEEDED(source->GetCurPapx(0, lines.put(), nullptr, 0))) {
+            letters = without({ Chp::FieldId, Chp::FieldType, Chp::FieldFormat, Chp::Language, Chp::AltLanguage, Chp::Actions }, letters);
+            lines = without({ Pap::RightToLeft }, lines);
+            text->SetTextProp({ 0, text->GetLength() }, letters.get(), TxMerge, 0, 0, nullptr);
+            text->SetParaProp({ 0, text->GetLength() }, lines.get(), TxMerge, 0, 0);
+        }
+        keepNewWordsSeen(slide, shape);
     }
 }
 

@@ -14,6 +14,7 @@
 #include "core/text/marked_words.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/design/page_theme.h"
@@ -79,6 +80,15 @@ QColor inkOf(const VynIndividualShape *shape)
     return drawing::FillFetcher(shape->colorScheme(), font->GetTextFill()).fillColor();
 }
 
+double sizeOf(const VynIndividualShape *shape)
+{
+    tv_stdptr<KTextFontBase> font;
+    int size = 0;
+    if (SUCCEEDED(static_cast<KTextStreamBase *>(shape->textFrame()->textstream())->GetCurTextFont(0, font.put(), nullptr)))
+        font->GetSize(&size);
+    return size / TwipsPerPoint;
+}
+
 QColor inkOfDate(ISlide *slide) { return inkOf(GetPlaceholderShape(slide, PlaceholderDate)); }
 
 void setInkOf(VynIndividualShape *shape, const QColor &color)
@@ -132,6 +142,25 @@ TEST(Layouts, TwoContentsShareTheBodyOfTheMaster)
     ASSERT_EQ(3u, shapes.size());
     EXPECT_EQ(QRectF(100000, 2000000, 4900000, 3000000), shapes[1]->transform2D()->rect());
     EXPECT_EQ(QRectF(5200000, 2000000, 4900000, 3000000), shapes[2]->transform2D()->rect());
+}
+
+TEST(Layouts, TextsLieBelowTheTitleWhereTheMasterHasItInTheMiddle)
+{
+    TestPresentation p;
+    tv_stdptr<IMaster> master;
+    ASSERT_EQ(S_OK, KVynObjectCreator::defaultSlideMaster(p.document.get(), master.put()));
+    const QRectF body(457200, 1604962, 8228012, 4524375);
+    VynIndividualShape *title = GetPlaceholderShape(master.get(), PlaceholderTitle), *text = GetPlaceholderShape(master.get(), PlaceholderBody);
+    title->setOffset({ 685800, 1827212 });
+    title->setExtents({ 7770812, 1625600 });
+    text->setOffset(body.topLeft());
+    text->setExtents(body.size());
+    for (const int type : { vyLayoutObject, vyLayoutTwoObjects, vyLayoutComparison }) {
+        PlaceholderShapes shapes;
+        collectContentPlaceholders(CreateFollowLayout(master.get(), type), shapes);
+        for (size_t i = 1; i < shapes.size(); ++i)
+            EXPECT_FALSE(shapes[0]->transform2DFetcher()->rect().intersects(shapes[i]->transform2DFetcher()->rect())) << type;
+    }
 }
 
 TEST(Layouts, ContentsMoveToTheNewLayout)
@@ -541,6 +570,34 @@ TEST(Layouts, ResetLeavesTitlesOnTheFieldTheyAreColouredFor)
     }
 }
 
+TEST(Layouts, HebrewLinesStayWhereTheyBegin)
+{
+    NewDeck p;
+    ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+    p.change(slide, vyLayoutObject);
+    VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderTitle);
+    say(title, QStringLiteral("\u05e9\u05dc\u05d5\u05dd"));
+    AbstractTextStream *text = title->textFrame()->textstream();
+    txEditParagraphs(text, { 0, 0 }, [](KTextParaBase *para) { return SUCCEEDED(txTurnParagraph(para, true)); });
+    const auto side = [text] {
+        tv_stdptr<KTextParaBase> para;
+        int alignment = 0;
+        text->GetCurTextPara(0, para.put(), nullptr);
+        para->GetAlignment(&alignment);
+        return alignment;
+    };
+    ASSERT_EQ(TxAlignRight, side());
+    {
+        const TestStep step(p);
+        ASSERT_EQ(S_OK, resetSlide(slide));
+    }
+    EXPECT_EQ(TxAlignRight, side());
+    p.change(slide, vyLayoutTitle);
+    EXPECT_EQ(TxAlignCenter, side()) << "as titles stand there";
+    p.change(slide, vyLayoutSectionHeader);
+    EXPECT_EQ(TxAlignRight, side());
+}
+
 TEST(Layouts, WordsAreSeenOnDarkOnesAndLookAsBeforeOnWhiteOnes)
 {
     const QColor chosen(0x602010);
@@ -656,6 +713,33 @@ TEST(Layouts, theirOwnPlacesDontCoverTheTitleOfAnotherMaster)
         const VynIndividualShape *now = GetPlaceholderShape(slide->getFollowedSlide(), PlaceholderTitle);
         EXPECT_EQ((top == 70 ? title : GetPlaceholderShape(other.get(), PlaceholderTitle))->transform2DFetcher()->rect(), now->transform2DFetcher()->rect()) << top;
     }
+}
+
+TEST(Layouts, FootersLookAsAnotherMasterSays)
+{
+    NewDeck p;
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
+    const auto resize = [](VynIndividualShape *shape, int points) {
+        TextTarget({ wholeText(shape->textFrame()) }).changeFonts([points](IKTextFont *font, const TextPiece &) { return font->SetSize(points * int(TwipsPerPoint)); });
+    };
+    VynIndividualShape *old = GetPlaceholderShape(p.layout(vyLayoutObject), PlaceholderFooter);
+    say(old, QStringLiteral("Confidential"));
+    resize(old, 14);
+    setInkOf(old, Qt::blue);
+    ISlide *slide = p.addSlide(p.layout(vyLayoutObject));
+    AddHeadersFooters(slide, { old });
+    VynIndividualShape *designed = GetPlaceholderShape(layoutOfType(other.get(), vyLayoutObject), PlaceholderFooter);
+    say(designed, QStringLiteral("Footer"));
+    resize(designed, 11);
+    ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
+    ISlide *next = p.addSlide(layoutOfType(other.get(), vyLayoutObject));
+    AddHeadersFooters(next, { designed });
+    VynIndividualShape *footer = GetPlaceholderShape(slide, PlaceholderFooter), *ofNext = GetPlaceholderShape(next, PlaceholderFooter);
+    EXPECT_EQ("Confidential", shapeText(footer));
+    EXPECT_EQ(11, sizeOf(footer));
+    EXPECT_EQ(sizeOf(ofNext), sizeOf(footer));
+    EXPECT_EQ(inkOf(ofNext), inkOf(footer));
 }
 
 TEST(Layouts, SlideNumbersKeepTheirTotalOnAnotherMasterOfTheDeck)

@@ -23,6 +23,7 @@
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/kept_shapes.h"
 #include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/layouts/reading_side.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -567,6 +568,7 @@ static HRESULT changeLayout(ISlide *slide, ISlideLayout *layout, PlaceholderShap
     if (!slide || !layout)
         return E_INVALIDARG;
     numberPlaces(layout);
+    leaveReadingSide(slide);
     removeEmptyPlaceholders(slide);
     // What stays without a placeholder is to stay where it was.
     const PlaceholderShapes fixed = fixInheritedPlaceholderPositions(slide);
@@ -690,6 +692,7 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
         if (std::count(left.begin(), left.end(), shape))
             handOnLook(place, shape);
     }
+    takeReadingSide(slide);
     moveShapesToSlideEdge(slide, left);
     keepApart(contents, left, drawn);
     fitPlaceholders(slide);
@@ -892,7 +895,9 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
             slide->getShapeTree()->RemoveShape(*shape);
     }
     followSlideNumber(layout, slide, false);
+    followFooterLook(slide);
     followDesign(slide, look);
+    takeReadingSide(slide);
     rooms.keep();
     words.keepFree();
     if (layout)

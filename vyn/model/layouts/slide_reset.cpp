@@ -11,6 +11,7 @@
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/kept_shapes.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/layouts/reading_side.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
@@ -52,6 +53,16 @@ static void resetText(AbstractTextStream *text)
              Pap::FirstIndent, Pap::TabStops, Pap::RightIndent, Pap::BulletSizeFollowsText })
         looks.set(id, 0);
     text->SetParaProp({ 0, text->GetLength() }, looks.get(), TxRemoveIds, 0, 0);
+}
+
+void resetLetters(VynIndividualShape *placeholder)
+{
+    auto *text = placeholder->textFrame() ? dynamic_cast<KTextStreamBase *>(placeholder->textFrame()->textstream()) : nullptr;
+    if (!text)
+        return;
+    resetText(text);
+    if (text->GetTextBoxStyles())
+        text->SetTextBoxStyles(nullptr);
 }
 
 static void resetPlaceholder(VynIndividualShape *shape)
@@ -113,6 +124,7 @@ HRESULT resetSlide(ISlide *slide)
         if (shape->getParent() && (!hasPlace(shape) || (drawnFor.count(shape) && !isHeaderFooterPlaceholder(shape))))
             shape->setTransform2D(place);
     }
+    takeReadingSide(slide);
     drawn.follow();
     for (VynIndividualShape *shape : slidePlaceholders(slide))
         KConnectHelper2::UpdateAllConnections(shape);

@@ -129,7 +129,7 @@ void adoptKeptLinks(const AbstractShape *source, AbstractShape *copy, KPresentat
 constexpr uint32_t kCharacterLook[] = { Chp::FontSize, Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::Bold, Chp::Italic,
     Chp::Kerning, Chp::TextColor };
 constexpr uint32_t kParagraphLook[] = { Pap::Alignment, Pap::RightToLeft, Pap::LeftIndent, Pap::FirstIndent, Pap::LineSpacing,
-    Pap::SpaceBefore, Pap::SpaceAfter };
+    Pap::SpaceBefore, Pap::SpaceAfter, Pap::ListType, Pap::BulletChar };
 
 bool isSameValue(uint32_t id, ZVALUE a, ZVALUE b)
 {

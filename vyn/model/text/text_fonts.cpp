@@ -97,9 +97,21 @@ bool KVynTextFont::HasTextAction()
     return false;
 }
 
+static thread_local bool s_areUnfollowed = false;
+
+UnfollowedLinks::UnfollowedLinks()
+    : m_outer(std::exchange(s_areUnfollowed, true))
+{
+}
+
+UnfollowedLinks::~UnfollowedLinks()
+{
+    s_areUnfollowed = m_outer;
+}
+
 bool KVynTextFont::TextActionTriggered()
 {
-    const auto click = action(IKActionSettingsImpl::MouseClick);
+    const auto click = s_areUnfollowed ? nullptr : action(IKActionSettingsImpl::MouseClick);
     return click && click->GetMark();
 }
 

@@ -33,6 +33,17 @@ private:
     zbase::tv_stdptr<IKActionSettingImpl> action(int kind);
 };
 
+/// What is laid out while it lives has links as if nobody had followed them: on paper that means nothing.
+class UnfollowedLinks {
+public:
+    UnfollowedLinks();
+    ~UnfollowedLinks();
+    UnfollowedLinks(const UnfollowedLinks &) = delete;
+
+private:
+    const bool m_outer;
+};
+
 HRESULT createVynTextFont(zav::KPropertyBag *bag, const QList<zav::KStyle *> &styles, IKFontTable *table,
     drawing::IThemeAgent *theme, uint32_t language, KTextFontBase **out);
 

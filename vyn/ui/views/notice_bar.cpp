@@ -194,7 +194,7 @@ constexpr Row kRows[] = {
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” shows what other files held once. Nothing is read from them unless you say so."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Links to Files…"), showLinks },
     { KPresentationNotices::LostSlide,
-        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "The slide that is shown here isn't in “%1” any more. Its picture stays as it is."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "What this presentation shows of “%1” can't be found there. It stays as it is."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Links to Files…"), showLinks },
     { KPresentationNotices::WebPictures,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Some pictures, sounds or films come from %1. Nothing is loaded from there unless you say so."),

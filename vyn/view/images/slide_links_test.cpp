@@ -1,6 +1,7 @@
 #include "vyn/view/images/slide_links.h"
 
 #include "core/api/three_d_format.h"
+#include "core/paint/painter_ext.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -52,7 +53,19 @@ TEST_F(ShapesTest, followedLinksAreMarked)
             ASSERT_EQ(S_OK, click->get_Hyperlink(link.put()));
             ASSERT_EQ(S_OK, link->put_Address(tv_bstr(addresses[i]).get()));
         }
+        const auto printed = [&] {
+            tv_stdptr<IPrintService> pages;
+            EXPECT_EQ(S_OK, _vyCreatePrintService(slide()->getPresentation(), PrintJob(), pages.put()));
+            zpt::ImagePainter painter(800, 600, 1, QImage::Format_RGB32, 0xFFFFFFFF);
+            painter.setupPageCoordinate();
+            pages->DrawPage(0, &painter);
+            painter.end();
+            return painter.image();
+        };
+        const QImage sheet = printed(), shown = paintSlide(slide(), { 800, 600 });
         markFollowed(slide(), addresses[1], {});
+        EXPECT_NE(shown, paintSlide(slide(), { 800, 600 }));
+        EXPECT_EQ(sheet, printed()) << "readers of paper haven't followed any";
         AbstractTextStream *stream = own->textstream();
         const auto isMarked = [stream](int position) {
             tv_stdptr<KTextFontBase> font;

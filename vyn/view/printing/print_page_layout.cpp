@@ -14,6 +14,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fonts.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/images/slide_links.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -338,6 +339,7 @@ void KPrintPageLayout::addNotesPages(int item)
     INotesPage *notes = itemAt(item)->getNotesPage();
     std::vector<NotesStretch> stretches;
     double top = 0;
+    const UnfollowedLinks unfollowed; // the last one is painted as it was measured
     if (notes) {
         pageGenerator()->withVisual(notes, { QPointF(), m_notes }, [&](AbstractVisual *page) {
             stretches = stretchesOf(notes, page);

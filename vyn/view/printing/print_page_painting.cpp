@@ -14,6 +14,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/slide_text_filter.h"
+#include "vyn/model/text/text_fonts.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/printing/outline_text.h"
 #include "vyn/view/printing/print_page_layout.h"
@@ -67,6 +68,7 @@ void drawRuledLines(const QRectF &frame, zpt::PainterExt *painter)
 
 void KPrintPageLayout::draw(int page, zpt::PainterExt *painter)
 {
+    const UnfollowedLinks unfollowed;
     if (page < 0 || page >= pageCount())
         return;
     if (m_colorType <= 1) {

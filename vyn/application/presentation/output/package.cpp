@@ -90,15 +90,17 @@ bool isWayTo(const QString &file, const QString &address, const QString &folder)
 }
 
 /// Of what lies elsewhere or was only guessed, just what people see or hear, and let the presentation read. The path of another place
-/// finds any file of its name here: who clicks may have to go there, but only people's own links take it along.
+/// finds any file of its name here: who clicks may have to go there, but only people's own links take it along. Where they keep
+/// everything, that goes for all clicks: a stranger's may lead to whatever lies there.
 bool belongsTo(KVPresentation *presentation, const QString &address, const QString &file, bool isPlayed)
 {
     const QString folder = QFileInfo(presentation->fullPath()).absolutePath(), real = realPath(file);
-    const bool isOurs = isPlayed || isWayTo(file, address, folder) || Gate::isAllowed(Asker::of(presentation), Wish::OpenDocuments, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
+    const bool isChosen = Gate::isAllowed(Asker::of(presentation), Wish::OpenDocuments, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
+    const bool isOurs = isPlayed || isChosen || isWayTo(file, address, folder);
     const bool isFilm = isPlayed && isPlayableFile(real);
     const bool isAllowed = isPlayed && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, real);
     // Where people keep everything, films play, but pictures and workbooks aren't read unasked.
-    const bool isSeen = !isPlayed || isFilm || isAllowed || cameAlong(real, folder);
+    const bool isSeen = isFilm || isAllowed || (isChosen && !isPlayed) || cameAlong(real, folder);
     if (isOurs && isSeen && !isExactLink(address) && liesBeside(real, folder))
         return true;
     return !real.contains(QLatin1String("/.")) && isAllowed && (isFilm || isPicture(real));

@@ -34,6 +34,7 @@
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -403,7 +404,7 @@ TEST_F(PackageTest, filesBesideStayWhenTheFolderGetsAnotherName)
     }
 }
 
-TEST_F(PackageTest, filmsOfAllKindsComeAlongFromWherePeopleKeepEverything)
+TEST_F(PackageTest, whatComesAlongFromWherePeopleKeepEverything)
 {
     const QTemporaryDir films(QDir::tempPath() + QStringLiteral("/vyn-films")); // for a name that is free
     const QString film = films.path() + QStringLiteral(".film"), deck = films.path() + QStringLiteral(".pptx");
@@ -427,7 +428,19 @@ TEST_F(PackageTest, filmsOfAllKindsComeAlongFromWherePeopleKeepEverything)
         ASSERT_EQ(1, int(all.size()));
         EXPECT_TRUE(all[0].belongs) << beginning.toHex().toStdString();
     }
-    for (const QString &made : { film, deck })
+    // What clicks open there is a stranger's guess, or people's own link.
+    const QString notes = films.path() + QStringLiteral(".txt");
+    ASSERT_TRUE(QFile::copy(film, notes));
+    addLink(qPrintable(QFileInfo(notes).fileName()));
+    for (const bool isOwn : { false, true }) {
+        if (isOwn)
+            Gate::allowLink(Asker::of(presentation), notes);
+        const QVector<LinkedFile> all = linkedFiles(presentation);
+        const auto found = std::find_if(all.begin(), all.end(), [&notes](const LinkedFile &file) { return file.path == notes; });
+        ASSERT_NE(all.end(), found);
+        EXPECT_EQ(isOwn, found->belongs);
+    }
+    for (const QString &made : { film, deck, notes })
         QFile::remove(made);
 }
 
@@ -487,6 +500,35 @@ TEST_F(PackageTest, chartsThatLeaveTheirWorkbookKeepTheirFigures)
         ASSERT_EQ(S_OK, links::breakLink(Asker::people(), shape));
         EXPECT_TRUE(layer->linkedFile().isEmpty());
         EXPECT_FALSE(layer->workbook() && chart::hasOtherValues(layer->shown(), *layer->workbook())) << figure;
+    }
+}
+
+TEST_F(PackageTest, linkedChartsTakeTheOnlySheetOrSayThatTheirFiguresAreGone)
+{
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(made.get());
+    chart::KCTChartLayer *layer = chart::chartOf(shape);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    chart::Workbook book = *layer->workbook();
+    book.set(QString(), 1, 1, 99.);
+    QFile file(program.file("all.xlsx"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(book.write()) > 0);
+    file.close();
+    const struct {
+        const char *names, *values; ///< their sheets
+        HRESULT result;
+    } cases[] = { { "Week1!", "Week1!", S_OK }, { "Names!", "Week1!", LinkedPartMissing } };
+    for (const auto &c : cases) {
+        KTransToolGuard step(&presentation->undo(), u"Link"); // and taken back
+        linkData(layer, "all.xlsx");
+        layer->setMarkup(QByteArray(layer->markup()).replace("Sheet1!$A", QByteArray(c.names) + "$A").replace("Sheet1!", c.values));
+        EXPECT_EQ(c.result, KVynOleLinks(presentation).UpdateLink(Asker::people(), shape, ObjectPicture::AtOnce));
+        EXPECT_EQ(c.result == S_OK ? 99 : 3.2, layer->source()->groups[0].series[0].values[0]) << c.names;
+        ASSERT_EQ(S_OK, links::breakLink(Asker::people(), shape));
+        EXPECT_EQ(c.result == S_OK, layer->workbook() != nullptr) << "cells that say something else would show up with the next change";
     }
 }
 

@@ -460,7 +460,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     // Copies show what people linked, but their macros ask anew.
     const Gate::Answers allowed = FAILED(hr) || (request.copy && !request.isOwn) ? Gate::Answers()
         : request.copy                                                            ? Gate::answersAbout(Wish::ReadFile, Asker::of(p))
-                                                                                  : Gate::answersOf(Asker::of(p));
+                                                                                  : Gate::answersOf(Asker::of(p).alone());
     QFile fresh(job->file.written()); // in a shared folder, others may put theirs in its place at once
     const bool isHeld = !allowed.isEmpty() && !fresh.fileName().isEmpty() && fresh.open(QIODevice::ReadOnly);
     if (SUCCEEDED(hr)) {
@@ -512,7 +512,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     p->m_replaceable = false;
     p->fileLock().file().remember(path);
     if (!allowed.isEmpty())
-        Gate::keep(Asker::of(p), allowed, isHeld ? pathOfNameless(fresh) : path);
+        Gate::keep(Asker::of(p).alone(), allowed, isHeld ? pathOfNameless(fresh) : path);
     p->notices().remove(KPresentationNotices::Outdated);
     p->autoSave().savedAt(job->changes);
     const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;

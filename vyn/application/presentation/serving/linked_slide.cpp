@@ -19,7 +19,7 @@ HRESULT pictureOfSlide(IPresentation *presentation, int number, QImage *picture)
     constexpr double Part = 0.5;
     ISlide *slide = number ? slideOfNumber(presentation, number) : presentation->slides()->item(0);
     if (!slide)
-        return number ? LinkedSlideMissing : E_FAIL;
+        return number ? LinkedPartMissing : E_FAIL;
     const KDrawUtil4IO drawing(slide);
     *picture = drawing.image((drawing.size() * Part / TwipsPerInch * LinkedSlideDpi).toSize());
     picture->setDotsPerMeterX(qRound(LinkedSlideDpi / MetersPerInch));
@@ -38,7 +38,7 @@ HRESULT KVynOleItemObject::GetData(QImage *picture) const
     if (KVPresentation *open = KVApplication::getInstance()->presentations()->findByPath(m_path))
         return mayDo(open, RightCopy) ? pictureOfSlide(open->coreDocument(), m_number, picture) : E_ACCESSDENIED;
     const HRESULT elsewhere = OtherCopy(m_path).pictureOf(m_number, picture);
-    if (elsewhere == S_OK || elsewhere == LinkedSlideMissing)
+    if (elsewhere == S_OK || elsewhere == LinkedPartMissing)
         return elsewhere;
     OpenFreePresentationFileHelper file;
     const HRESULT hr = file.read(m_path, nullptr);

@@ -6,8 +6,8 @@
 class QImage;
 struct IPresentation;
 
-/// The file is there, but not the slide of it that a link shows.
-constexpr HRESULT LinkedSlideMissing = HRESULT(0x800401E5);
+/// The file is there, but not what a link shows of it: a slide, or the cells of a chart.
+constexpr HRESULT LinkedPartMissing = HRESULT(0x800401E5);
 
 /// Of the pictures below.
 constexpr double LinkedSlideDpi = 192;

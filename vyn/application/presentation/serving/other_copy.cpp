@@ -81,7 +81,7 @@ HRESULT OtherCopy::pictureOf(int number, QImage *picture)
 {
     const int shown = slide(number);
     if (!shown)
-        return m_presentation && number && !m_end.hasExpired() ? LinkedSlideMissing : E_FAIL;
+        return m_presentation && number && !m_end.hasExpired() ? LinkedPartMissing : E_FAIL;
     const TemporaryFolder folder;
     const QString file = folder.filePath(QStringLiteral("slide.png"));
     if (call(shown, "Export", { file, QStringLiteral("png") }).isUndefined() || !picture->load(file))

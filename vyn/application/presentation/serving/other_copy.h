@@ -15,7 +15,7 @@ public:
     explicit OtherCopy(const QString &path);
     bool isThere() const { return m_presentation; }
 
-    /// number 0: the first slide. LinkedSlideMissing, or E_FAIL without an answer.
+    /// number 0: the first slide. LinkedPartMissing, or E_FAIL without an answer.
     HRESULT pictureOf(int number, QImage *picture);
     bool show(int number);
 

@@ -60,7 +60,7 @@ TEST(OtherCopy, showsWhatIsNotSavedThereAndKeepsNobodyWaiting)
 )");
     ASSERT_EQ(S_OK, ask(&after));
     EXPECT_NE(before, after);
-    EXPECT_EQ(LinkedSlideMissing, OtherCopy(path).pictureOf(9999, &after));
+    EXPECT_EQ(LinkedPartMissing, OtherCopy(path).pictureOf(9999, &after));
 
     ::kill(pid_t(copy.processId()), SIGSTOP);
     QElapsedTimer time;

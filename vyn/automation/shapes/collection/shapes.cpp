@@ -24,6 +24,7 @@
 #include "core/text/word_art.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/index_argument.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/text_boxes/text_box_data.h"
 #include "vyn/automation/charts/chart_shapes.h"
@@ -684,6 +685,8 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
             KVynOleCoreObject::embed(shape, object, asIcon, label);
             if (isLinked)
                 KVynOleItemManager::follow(document(), object.name);
+            else
+                Gate::allowEmbedded(object.name, object.bytes, Gate::filesToRead(Asker::ofFile(path)));
             // A click in the show opens it.
             if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
                 click->SetAction(RunVerb);

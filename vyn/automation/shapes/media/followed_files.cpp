@@ -32,6 +32,10 @@ KVynOleItemManager::KVynOleItemManager(KVPresentation *presentation)
     , KxWindowsCoreNotify(presentation->application()->windows(), this)
     , m_presentation(presentation)
 {
+    constexpr int Later = 2000;
+    m_later.setSingleShot(true);
+    m_later.setInterval(Later);
+    connect(&m_later, &QTimer::timeout, this, &KVynOleItemManager::lookSoon);
     // Files of other programs change while people are there.
     connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
         if (state == Qt::ApplicationActive)
@@ -61,7 +65,11 @@ void KVynOleItemManager::lookSoon()
         return;
     m_presentation->undo().whenIdle(this, [this] {
         m_isLooking = false;
-        if (KVApplication::getInstance()->activePresentation() == m_presentation)
+        if (KVApplication::getInstance()->activePresentation() != m_presentation)
+            return;
+        if (m_presentation->undo().GetRedoCount())
+            m_later.start();
+        else
             look();
     });
 }
@@ -99,7 +107,7 @@ void KVynOleItemManager::look()
         file.shown = present; // what can't be read now is tried again when it changes
         for (const links::Kind kind : { links::Kind::Object, links::Kind::Chart }) {
             for (drawing::AbstractShape *shape : all.CollectAutomaticLinks(kind)) {
-                if (links::fileOf(shape) == path && all.UpdateLink(Asker::people(), shape, ObjectPicture::Later) == LinkedSlideMissing)
+                if (links::fileOf(shape) == path && all.UpdateLink(Asker::people(), shape, ObjectPicture::Later) == LinkedPartMissing)
                     m_presentation->notices().add(KPresentationNotices::LostSlide, QFileInfo(path).fileName());
             }
         }

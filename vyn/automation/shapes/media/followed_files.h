@@ -2,6 +2,7 @@
 #include "core/base/notify_sink.h"
 
 #include <QObject>
+#include <QTimer>
 
 #include <map>
 
@@ -31,4 +32,5 @@ private:
     };
     std::map<QString, File> m_files;
     bool m_isLooking = false;
+    QTimer m_later; ///< while people may redo what they have undone: a new step would end that
 };

@@ -5,7 +5,7 @@
 #include "core/base/link_address.h"
 #include "core/base/real_path.h"
 #include "core/base/server_files.h"
-#include "core/chart/chart_edit.h"
+#include "core/chart/chart_cells.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
 #include "core/chart/workbook.h"
@@ -268,10 +268,14 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
         // them.
         chart::KCTChartLayer *chart = chart::chartOf(shape);
         chart::Workbook book;
-        if (mayRead && readWorkbook(fileOf(document, chart->linkedFile()), &book) == S_OK && !chart::hasOtherValues(chart->shown(), book))
+        const std::unique_ptr<chart::Node> root = chart->shown().clone();
+        const bool isRead = mayRead && readWorkbook(fileOf(document, chart->linkedFile()), &book) == S_OK;
+        if (isRead && chart::followSheet(*root, book) && !chart::hasOtherValues(*root, book)) {
+            chart->setMarkup(root->toMarkup());
             chart->setWorkbook(book);
-        else
+        } else {
             chart->setLinkedFile({});
+        }
         return S_OK;
     }
     case Kind::Picture: {
@@ -341,7 +345,9 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
         return hr;
     KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Update Link");
     if (kind == links::Kind::Chart) {
-        hr = chart::chartOf(shape)->edit([&book](chart::Node &root) {
+        hr = chart::chartOf(shape)->edit([&book](chart::Node &root) -> HRESULT {
+            if (!chart::followSheet(root, book))
+                return LinkedPartMissing;
             chart::refreshValues(root, book);
             return S_OK;
         });
@@ -357,8 +363,8 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
 QString KVynOleLinks::explain(HRESULT failure, const AbstractShape *shape)
 {
     const QString path = links::fileOf(shape);
-    if (failure == LinkedSlideMissing)
-        return QCoreApplication::translate("Links", "The slide that is shown here isn't in “%1” any more. Its picture stays as it is.").arg(QFileInfo(path).fileName());
+    if (failure == LinkedPartMissing)
+        return QCoreApplication::translate("Links", "What this presentation shows of “%1” can't be found there. It stays as it is.").arg(QFileInfo(path).fileName());
     return QFileInfo(path).isFile() ? QCoreApplication::translate("Links", "“%1” can't be read.").arg(path) : NamedText("The linked file is unavailable and can't be updated.").text();
 }
 
@@ -377,7 +383,7 @@ HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape
     QStringList others;
     for (const AbstractShape *shape : some) {
         const QString file = links::fileOf(shape), path = links::pathOfFile(file);
-        if (cameAlong(path, asker.folder()) && !isExactLink(links::linkOf(shape)))
+        if (cameAlong(path, asker.alone().folder()) && !isExactLink(links::linkOf(shape)))
             readable.insert(path, realPath(path));
         else if (file != path || QFileInfo(path).isFile())
             others.append(path);

@@ -52,8 +52,8 @@ public:
     std::vector<drawing::AbstractShape *> CollectLinks() const;
     /// Those of a kind that update by themselves.
     std::vector<drawing::AbstractShape *> CollectAutomaticLinks(links::Kind kind) const;
-    /// Shows what the file holds now, as one undo step. STG_E_FILENOTFOUND when it is gone, LinkedSlideMissing when the slide is,
-    /// S_FALSE when the asker may not read it.
+    /// Shows what the file holds now, as one undo step. STG_E_FILENOTFOUND when it is gone, LinkedPartMissing when the
+    /// slide or the chart's sheet is, S_FALSE when the asker may not read it.
     HRESULT UpdateLink(const Asker &asker, drawing::AbstractShape *shape, ObjectPicture when) const;
     /// For people, why that failed.
     static QString explain(HRESULT failure, const drawing::AbstractShape *shape);

@@ -3,7 +3,9 @@
 #include "core/api/shape_formats.h"
 #include "core/base/class_table.h"
 #include "core/base/compound_file.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/link_folder.h"
 #include "core/layer/document_rights.h"
 #include "core/paint/file_preview.h"
 #include "core/paint/variant_image.h"
@@ -32,6 +34,7 @@
 #include "vyn/io/clipboard/object_formats.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -266,9 +269,9 @@ TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
     ASSERT_EQ(S_OK, forScripts(other)->get_Slides(slides.put()));
     ASSERT_EQ(S_OK, slides->Item(KVariant(2), linked.put()));
     ASSERT_EQ(S_OK, linked->Delete());
-    EXPECT_EQ(LinkedSlideMissing, update());
+    EXPECT_EQ(LinkedPartMissing, update());
     EXPECT_EQ(centre(added[0]), covered) << "no other slide in its place";
-    EXPECT_TRUE(KVynOleLinks::explain(LinkedSlideMissing, added[0]).contains("slides.pptx"));
+    EXPECT_TRUE(KVynOleLinks::explain(LinkedPartMissing, added[0]).contains("slides.pptx"));
     other->undo().Undo(0, 1);
     EXPECT_EQ(S_OK, update());
 }
@@ -308,6 +311,10 @@ TEST_F(ObjectUpdateInWindows, linksFollowTheirSourceWhenPeopleComeBack)
     comeBack(source);
     comeBack(presentation);
     EXPECT_EQ(centre(object), 0xFFFFFFu) << "what was taken back doesn't return by itself";
+    comeBack(source);
+    cover(source);
+    comeBack(presentation);
+    EXPECT_EQ(1, presentation->undo().GetRedoCount()) << "nor does the next change take it away";
     source->Close(VARIANT_FALSE);
 
     // Whoever sends a presentation doesn't learn what lies on this computer.
@@ -518,6 +525,42 @@ TEST_F(ObjectUpdate, objectsWithinObjectsComeBackThroughBoth)
     QCoreApplication::processEvents();
     EXPECT_FALSE(inner->coreDocument());
     EXPECT_FALSE(middle->coreDocument());
+}
+
+// A stranger's object may guess which pictures the presentation around it shows.
+TEST_F(ObjectUpdate, presentationsInsideReadOnlyWhatPeopleLinkedInThem)
+{
+    const QString photo = picture(), own = program.file("own.pptx"), strange = program.file("strange.pptx");
+    ASSERT_TRUE(QFile::rename(deck(true), strange) && QFile::rename(deck(false), own));
+    for (const Asker &asker : { Asker::ofFile(own), Asker::of(presentation) })
+        Gate::allow(asker, Wish::ReadFile, photo);
+    const auto open = [](KVPresentation *container, drawing::AbstractShape *object) {
+        zbase::tv_stdptr<KVPresentation> inner;
+        EXPECT_EQ(S_OK, OpenedObjects::get().openUnseen(container, object, inner.put()));
+        return inner;
+    };
+    const auto shows = [&photo](KVPresentation *inner) {
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
+        inner->coreDocument()->getDrawingDataManager(data.put());
+        return drawing::linkFolderOf(data->pictureStore()).mayRead(photo, true) && Gate::isAllowed(Asker::of(inner), Wish::ReadFile, photo);
+    };
+    EXPECT_FALSE(shows(open(presentation, add(strange, false)).get()));
+    const auto inner = open(presentation, add(own, false));
+    EXPECT_TRUE(shows(inner.get()));
+    cover(inner.get());
+    ASSERT_EQ(S_OK, inner->Save());
+    const QString path = program.file("Budget.pptx");
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}));
+    presentation->Close(VARIANT_FALSE);
+    QCoreApplication::processEvents();
+
+    presentation = program.open(path);
+    std::string all;
+    visitAllShapes(presentation->coreDocument(), [&](drawing::AbstractShape *shape) {
+        if (KVynOleCoreObject::isObject(shape))
+            all += shows(open(presentation, shape).get()) ? "own " : "strange ";
+    });
+    EXPECT_EQ("strange own ", all);
 }
 
 TEST_F(ObjectUpdate, copiedFilesArePicturesOrObjects)

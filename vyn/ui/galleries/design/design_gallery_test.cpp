@@ -654,6 +654,53 @@ TEST_F(PreviewTest, colouredLinesKeepTheirHueOnALightBackground)
     EXPECT_GT(drawing::contrast(now, Qt::white), 2.5);
 }
 
+TEST_F(PreviewTest, linesAreSeenOnTheirLightCardAndBesideIt)
+{
+    using drawing::Color;
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    ISlide *slide = document->slides()->item(0);
+    VynShapeTree *tree = slide->getShapeTree();
+    const auto change = [this](const std::function<void()> &edit) {
+        KTransToolGuard step(&second->undo(), u"Edit");
+        edit();
+        step.done = 1;
+    };
+    const auto add = [tree](const QRectF &place, const Color &fill, const Color &line) {
+        drawing::AbstractShape *shape = tree->_createIndividualShape(1, -1);
+        shape->setGeometry2D(drawing::Geometry2D(fill.isEmpty() ? drawing::ShapeLine : drawing::ShapeRect));
+        shape->setOffset(place.topLeft() * EmuPerPoint);
+        shape->setExtents(place.size() * EmuPerPoint);
+        shape->setFill(fill.isEmpty() ? drawing::Fill::No : drawing::Fill(fill));
+        shape->mutableOutline().setFill(line.isEmpty() ? drawing::Fill::No : drawing::Fill(line));
+        return shape;
+    };
+    const QColor card(0xE0F0FF);
+    drawing::AbstractShape *arm = nullptr, *leg = nullptr, *chosen = nullptr;
+    change([&] {
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+        add({ 100, 100, 200, 200 }, Color::fromQColor(card), {});
+        arm = add({ 150, 150, 60, 60 }, {}, Color(Color::Text1));
+        leg = add({ 250, 200, 80, 40 }, {}, Color(Color::Text1));
+        chosen = add({ 150, 250, 60, 0 }, {}, Color::fromQColor(Qt::black));
+    });
+    change([&] { KxVynBackGroundStylesGalleryCommand::setMode(master, 2); });
+    const auto inkOf = [tree](const drawing::AbstractShape *line) { return line->outline().fill().color().toRgb(tree->colorScheme()); };
+    const auto isOnCard = [&](const drawing::AbstractShape *line) { return drawing::contrast(inkOf(line), card) > 3; };
+    EXPECT_TRUE(isOnCard(arm));
+    EXPECT_TRUE(isOnCard(leg)) << "most of it";
+    for (int i = 0; i < 2; ++i) {
+        for (drawing::AbstractShape *line : { arm, chosen }) {
+            const QPointF place = line->offset();
+            change([&] { line->setOffset(QPointF(400, 150) * EmuPerPoint); });
+            EXPECT_EQ(line == arm, isSeenOn(slide, inkOf(line))) << "beside it";
+            change([&] { line->setOffset(place); });
+            EXPECT_TRUE(isOnCard(line)) << "on it again";
+        }
+        EXPECT_EQ(QColor(Qt::black), inkOf(chosen));
+    }
+}
+
 TEST_F(PreviewTest, wordsAcrossLightAndDarkBandsCanBeRead)
 {
     using drawing::Color;
