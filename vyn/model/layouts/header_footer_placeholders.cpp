@@ -192,11 +192,11 @@ void followFooterLook(ISlideBase *slide, const std::vector<VynIndividualShape *>
 {
     for (VynIndividualShape *shape : headerFooterPlaceholders(slide)) {
         KTextStreamBase *text = textOf(shape), *source = textOf(shape->follow());
-        if (!text || std::find(footers.begin(), footers.end(), shape) == footers.end())
+        if (!text || !source || std::find(footers.begin(), footers.end(), shape) == footers.end()) // a design without one says nothing
             continue;
         resetLetters(shape);
         zav::KPropertyBagRef letters, lines;
-        if (source && SUCCEEDED(source->GetCurChpx(0, letters.put(), nullptr)) && SUCCEEDED(source->GetCurPapx(0, lines.put(), nullptr, 0))) {
+        if (SUCCEEDED(source->GetCurChpx(0, letters.put(), nullptr)) && SUCCEEDED(source->GetCurPapx(0, lines.put(), nullptr, 0))) {
             letters = without({ Chp::FieldId, Chp::FieldType, Chp::FieldFormat, Chp::Language, Chp::AltLanguage, Chp::Actions }, letters);
             lines = without({ Pap::RightToLeft }, lines);
             text->SetTextProp({ 0, text->GetLength() }, letters.get(), TxMerge, 0, 0, nullptr);
