@@ -256,7 +256,7 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
         int language = 0;
         const int around = isOwn ? 0 : languageAround(whole[0]);
         for (const int likely : { isFirst ? before() : 0, isOwn ? now : 0, other, keyboard, around, languageOfLetters(whole), English }) {
-            if (!language && likely > 0 && isWrittenWith(likely, whole))
+            if (!language && likely > 0 && (isWrittenWith(likely, whole) || (likely == around && mayBeWrittenWith(likely, whole))))
                 language = likely;
         }
         if (!language || language == now)

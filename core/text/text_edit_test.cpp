@@ -359,6 +359,7 @@ TEST(TextEditing, wordsInOtherLettersAreInAnotherLanguage)
     const struct {
         const char *typed, *languages;
     } cases[] = { { "abc שלום abc", "- 40d 409" }, { "سلام", "401" }, { "سلام گرم", "429" }, { "שלום 12", "40d" }, { "sin α=β", "-" }, { "Привіт, світ", "422" }, { "їжа food книга", "422 409 422" },
+        { "شركة پارك hotel شارع", "401 409 401" }, { "كتاب book پارك park فندق", "401 409 401 409 401" }, { "كتاب گچ پرسش", "429" },
         { "日本 の", "411" }, { "हिन्दी", "439" }, { "दो", "439" }, { "β̂ = 2", "-" } };
     for (const auto &c : cases) {
         Editor e { QString() };

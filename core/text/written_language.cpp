@@ -17,22 +17,23 @@ namespace {
 struct Known {
     UScriptCode script;
     int language;
-    QStringView foreign;
+    QStringView foreign, borrowed;
 };
 
-/// Languages that share a script, the most usual one first, with letters of the others that each does without.
+/// Languages that share a script, the most usual one first, with letters of the others that each does without. Borrowed ones come with
+/// foreign names, or stand in old texts.
 const std::vector<Known> &knownLanguages()
 {
     constexpr struct {
         UScriptCode script;
         const char *language;
-        const char16_t *foreign = u"";
+        const char16_t *foreign = u"", *borrowed = u"";
     } rows[] = {
         { USCRIPT_HIRAGANA, "ja_JP" }, { USCRIPT_KATAKANA, "ja_JP" }, { USCRIPT_HANGUL, "ko_KR" }, { USCRIPT_BOPOMOFO, "zh_TW" },
         { USCRIPT_HAN, "zh_CN", u"個們這來說對會時過與為國學臺灣發經實電開關問題業進點樣還" },
         { USCRIPT_HAN, "zh_TW", u"个们这来说对会时过与为国学发经实电开关问题业进点样还" },
         { USCRIPT_CYRILLIC, "ru_RU", u"іїєґў" }, { USCRIPT_CYRILLIC, "uk_UA", u"ыэёъў" }, { USCRIPT_CYRILLIC, "be_BY", u"ищъїєґ" },
-        { USCRIPT_ARABIC, "ar_SA", u"پچژگکیٹڈڑںےہھ" }, { USCRIPT_ARABIC, "fa_IR", u"ٹڈڑںےہھ" }, { USCRIPT_ARABIC, "ur_PK" },
+        { USCRIPT_ARABIC, "ar_SA", u"پچژگکیٹڈڑںےہھ", u"پچژگ" }, { USCRIPT_ARABIC, "fa_IR", u"ٹڈڑںےہھ", u"كيةإ" }, { USCRIPT_ARABIC, "ur_PK", u"", u"كيةإ" },
         { USCRIPT_GREEK, "el_GR" }, { USCRIPT_HEBREW, "he_IL" }, { USCRIPT_THAI, "th_TH" }, { USCRIPT_DEVANAGARI, "hi_IN" },
         { USCRIPT_BENGALI, "bn_IN" }, { USCRIPT_GURMUKHI, "pa_IN" }, { USCRIPT_GUJARATI, "gu_IN" }, { USCRIPT_TAMIL, "ta_IN" },
         { USCRIPT_TELUGU, "te_IN" }, { USCRIPT_KANNADA, "kn_IN" }, { USCRIPT_MALAYALAM, "ml_IN" }, { USCRIPT_SINHALA, "si_LK" },
@@ -42,7 +43,7 @@ const std::vector<Known> &knownLanguages()
     static const std::vector<Known> known = [&rows] {
         std::vector<Known> all;
         for (const auto &row : rows)
-            all.push_back({ row.script, zrt::i18n::localeToLcid(QLatin1String(row.language)), row.foreign });
+            all.push_back({ row.script, zrt::i18n::localeToLcid(QLatin1String(row.language)), row.foreign, row.borrowed });
         return all;
     }();
     return known;
@@ -52,11 +53,6 @@ UScriptCode scriptOf(uint letter)
 {
     UErrorCode error = U_ZERO_ERROR;
     return uscript_getScript(UChar32(letter), &error);
-}
-
-bool hasAny(const QString &text, QStringView letters)
-{
-    return !letters.isEmpty() && std::any_of(text.begin(), text.end(), [letters](QChar c) { return letters.contains(c.toLower()); });
 }
 
 std::vector<UScriptCode> scriptsOf(const char *localeOrScript)
@@ -110,7 +106,7 @@ bool isWrittenWith(const QByteArray &locale, const QString &letters)
     });
 }
 
-bool isWrittenWith(int language, const QString &letters)
+static bool isWritten(int language, const QString &letters, bool isBorrowing)
 {
     const QByteArray locale = localeOfLanguage(language);
     if (locale.isEmpty())
@@ -118,9 +114,19 @@ bool isWrittenWith(int language, const QString &letters)
     constexpr int Family = 0x3FF, Chinese = 0x04; // which has a writing for each country
     const bool hasForeign = std::any_of(knownLanguages().begin(), knownLanguages().end(), [&](const Known &known) {
         const bool isSame = known.language == language || (((known.language ^ language) & Family) == 0 && (language & Family) != Chinese);
-        return isSame && hasAny(letters, known.foreign);
+        return isSame && std::any_of(known.foreign.begin(), known.foreign.end(), [&](QChar c) { return letters.contains(c, Qt::CaseInsensitive) && !(isBorrowing && known.borrowed.contains(c)); });
     });
     return !hasForeign && isWrittenWith(locale, letters);
+}
+
+bool isWrittenWith(int language, const QString &letters)
+{
+    return isWritten(language, letters, false);
+}
+
+bool mayBeWrittenWith(int language, const QString &letters)
+{
+    return isWritten(language, letters, true);
 }
 
 int languageOfLetters(const QString &text)
@@ -138,14 +144,20 @@ int languageOfLetters(const QString &text)
     const int kana = counts.value(USCRIPT_HIRAGANA) + counts.value(USCRIPT_KATAKANA);
     if (counts.value(USCRIPT_HAN) && kana * FewKana > letters)
         counts = { { USCRIPT_HIRAGANA, letters } };
+    // A foreign name brings a letter or two along, another language many.
+    const auto countOf = [&text](QStringView some, QStringView counted = {}) {
+        return std::count_if(some.begin(), some.end(), [&](QChar c) { return text.contains(c, Qt::CaseInsensitive) && !counted.contains(c); });
+    };
     int likely = 0;
+    std::ptrdiff_t least = 0;
     for (const Known &known : knownLanguages()) {
         if (counts.value(known.script) * 2 <= letters)
             continue;
-        if (!hasAny(text, known.foreign))
-            return known.language;
-        if (!likely)
+        const std::ptrdiff_t others = countOf(known.foreign) + countOf(known.borrowed, known.foreign);
+        if (!likely || others < least) {
             likely = known.language;
+            least = others;
+        }
     }
     return likely;
 }

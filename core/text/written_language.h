@@ -16,5 +16,7 @@ bool isWrittenIn(int language, const char *script);
 bool isWrittenWith(int language, const QString &letters);
 /// The same for the name of a locale.
 bool isWrittenWith(const QByteArray &locale, const QString &letters);
+/// Here, foreign names may bring letters along, such as a P into Arabic.
+bool mayBeWrittenWith(int language, const QString &letters);
 /// The language that most of the letters belong to; 0 for Latin ones, which say nothing.
 int languageOfLetters(const QString &letters);

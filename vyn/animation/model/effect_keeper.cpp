@@ -125,13 +125,11 @@ public:
 
     void slidesChanged(const VynDocumentLayer *document, const std::vector<int> &before, const std::set<int> &moved) override
     {
-        std::vector<int> now;
-        std::map<int, std::vector<const drawing::AbstractShape *>> media; ///< by slide, where some go on behind others
-        std::set<int> music;
+        SlideOrder former { before, {} }, now;
         for (int i = 0; i < document->getSlideCount(CategorySlide); ++i) {
             ISlideBase *slide = document->getSlide(CategorySlide, i)->getSlide();
             const int id = document->getSlide(CategorySlide, i)->getSlideId();
-            now.push_back(id);
+            now.slides.push_back(id);
             if (!timingBytes(slide)) // most slides, and each change comes by all of them
                 continue;
             std::vector<const drawing::AbstractShape *> found;
@@ -140,23 +138,37 @@ public:
             if (found.empty() || !timingBytes(slide)->read().contains("numSld"))
                 continue;
             KEzuOperation timing(slide);
-            const auto goesOn = [&timing](const drawing::AbstractShape *shape) { return mediaPlayback(timing, shape->id()).slides > 1; };
-            if (!std::any_of(found.begin(), found.end(), goesOn))
-                continue;
-            music.insert(id);
-            media.emplace(id, std::move(found));
-        }
-        for (const auto &[id, shapes] : media) {
-            KEzuOperation timing(document->getSlideById(id)->getSlide());
-            for (const drawing::AbstractShape *shape : shapes) {
-                KMovieInformation playback = mediaPlayback(timing, shape->id());
-                const int slides = keptSpan(playback.slides, id, before, now, moved, music);
-                if (slides == std::exchange(playback.slides, slides))
-                    continue;
-                setMediaPlayback(timing, shape->id(), shape->media()->mediaKind() == MediaVideo, playback, lengthOfMedium(shape));
+            for (const drawing::AbstractShape *shape : found) {
+                if (const int slides = mediaPlayback(timing, shape->id()).slides; slides > 1)
+                    former.music[id][shape->id()] = slides;
             }
-            timing.store();
         }
+        if (m_document != document || m_orders.empty() || m_orders.back() != former)
+            m_orders = { former };
+        m_document = document;
+        const auto known = std::find_if(m_orders.begin(), m_orders.end(), [&now](const SlideOrder &own) { return own.slides == now.slides; });
+        if (known != m_orders.end()) {
+            now.music = known->music;
+            m_orders.erase(known, m_orders.end());
+        } else {
+            std::set<int> starts;
+            for (const auto &[id, media] : former.music)
+                starts.insert(id);
+            for (const auto &[id, media] : former.music) {
+                for (const auto &[shape, slides] : media) {
+                    if (const int kept = keptSpan(slides, id, before, now.slides, moved, starts); kept > 1)
+                        now.music[id][shape] = kept;
+                }
+            }
+        }
+        for (const int id : now.slides) {
+            if (former.musicOf(id) != now.musicOf(id))
+                setMusic(document->getSlideById(id)->getSlide(), former.musicOf(id), now.musicOf(id));
+        }
+        constexpr size_t Most = 100; // steps of a slide on its way
+        if (m_orders.size() == Most)
+            m_orders.erase(m_orders.begin());
+        m_orders.push_back(std::move(now));
     }
 
     void shapesRemoved(ISlideBase *slide) override
@@ -308,6 +320,32 @@ public:
     }
 
 private:
+    using MusicOfSlide = std::map<unsigned, int>; ///< by medium: how many slides it goes on for, where that's more than its own
+    struct SlideOrder {
+        std::vector<int> slides;
+        std::map<int, MusicOfSlide> music;
+
+        MusicOfSlide musicOf(int slide) const { return music.count(slide) ? music.at(slide) : MusicOfSlide(); }
+        bool operator!=(const SlideOrder &other) const { return slides != other.slides || music != other.music; }
+    };
+    std::vector<SlideOrder> m_orders; ///< one after another: music is as it was when people take a slide back to its place
+    const void *m_document = nullptr; ///< whose they are; only to compare
+
+    static void setMusic(ISlideBase *slide, const MusicOfSlide &former, const MusicOfSlide &now)
+    {
+        MusicOfSlide all = now;
+        for (const auto &[shape, slides] : former)
+            all.emplace(shape, 1);
+        KEzuOperation timing(slide);
+        for (const auto &[id, slides] : all) {
+            const drawing::AbstractShape *shape = slide->getShapeTree()->find(id);
+            KMovieInformation playback = mediaPlayback(timing, id);
+            if (shape && slides != std::exchange(playback.slides, slides))
+                setMediaPlayback(timing, id, shape->media()->mediaKind() == MediaVideo, playback, lengthOfMedium(shape));
+        }
+        timing.store();
+    }
+
     using EffectsOfLine = std::vector<std::vector<KEzuEffect>>; ///< by sequence
     struct Line {
         const void *slide; ///< only to compare

@@ -4,6 +4,8 @@
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/time_line.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 
 TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
@@ -187,8 +189,8 @@ TEST_F(ShapesTest, musicFollowsSlidesWithinTheSameStep)
     const unsigned id = slide()->getShapeTree()->childAt(place)->id();
     for (int i = 2; i <= 4; ++i)
         addSlide(presentation, i);
-    const auto span = [&] {
-        KEzuOperation timing(slide());
+    const auto span = [&, first = slide()] {
+        KEzuOperation timing(first);
         return mediaPlayback(timing, id).slides;
     };
     {
@@ -211,4 +213,13 @@ TEST_F(ShapesTest, musicFollowsSlidesWithinTheSameStep)
     EXPECT_EQ(3, span());
     presentation->undo().Redo(0, 1);
     EXPECT_EQ(2, span());
+    presentation->undo().Undo(0, 1);
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    forScripts(presentation)->get_Slides(slides.put());
+    for (const auto &[from, to, kept] : { std::tuple(1, 2, 2), std::tuple(2, 3, 1), std::tuple(3, 2, 2), std::tuple(2, 1, 3), std::tuple(3, 4, 2), std::tuple(4, 3, 3) }) {
+        zbase::tv_stdptr<vynoldapi::_Slide> taken;
+        slides->Item(KVariant(from), taken.put());
+        ASSERT_EQ(S_OK, taken->MoveTo(to));
+        EXPECT_EQ(kept, span()) << from << " to " << to;
+    }
 }

@@ -5,6 +5,7 @@
 #include "core/base/strings.h"
 #include "vyn/application/backup/backup_files.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 /// Nobody can set it. Once a file is open, servers don't tell it from memory.
@@ -72,6 +73,12 @@ void KnownFile::accept()
 bool KnownFile::isDiskGone(const QString &path) const
 {
     return m_facts.isDiskGone(path) && !FileFacts::of(m_path).exists();
+}
+
+bool KnownFile::hasMovedWith(const QString &folder) const
+{
+    const QFileInfo former(m_path), now(QDir(folder), former.fileName());
+    return !m_version.isEmpty() && !former.dir().exists() && now.exists() && backup::versionOf(now.filePath()) == m_version;
 }
 
 bool KVynFileLock::acquire(const QString &path)

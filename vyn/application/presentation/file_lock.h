@@ -26,6 +26,8 @@ public:
     const FileFacts &facts() const { return m_facts; }
     /// The path leads to where this file's disk was.
     bool isDiskGone(const QString &path) const;
+    /// Its folder, or the disk around it, has got another name: what lay beside the file lies there now.
+    bool hasMovedWith(const QString &folder) const;
 
 private:
     QString m_path;

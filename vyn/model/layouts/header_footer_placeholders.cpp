@@ -1,5 +1,7 @@
 #include "vyn/model/layouts/header_footer_placeholders.h"
 
+#include "core/drawing/lent_color.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/legibility.h"
@@ -151,19 +153,50 @@ static zav::KPropertyBagRef without(const QList<uint32_t> &contents, const zav::
     return looks;
 }
 
-void followFooterLook(ISlideBase *slide)
+static KTextStreamBase *textOf(const VynIndividualShape *shape)
 {
-    const auto textOf = [](const VynIndividualShape *shape) {
-        const drawing::AbstractTextFrame *frame = shape ? shape->textFrame() : nullptr;
-        return dynamic_cast<KTextStreamBase *>(frame ? frame->textstream() : nullptr);
+    const drawing::AbstractTextFrame *frame = shape ? shape->textFrame() : nullptr;
+    return dynamic_cast<KTextStreamBase *>(frame ? frame->textstream() : nullptr);
+}
+
+/// What people see at once of a text, and change by hand.
+static auto lookOf(KTextStreamBase *text, int run)
+{
+    zbase::tv_stdptr<KTextFontBase> font;
+    zbase::tv_stdptr<KTextParaBase> para;
+    int size = 0, alignment = 0;
+    drawing::Color ink;
+    std::vector<ZVALUE> letters;
+    if (SUCCEEDED(text->GetCurTextFont(run, font.put(), nullptr)) && SUCCEEDED(text->GetCurTextPara(0, para.put(), nullptr))) {
+        font->GetSize(&size);
+        para->GetAlignment(&alignment);
+        ink = font->GetTextFill().color();
+        for (const uint32_t id : { Chp::Bold, Chp::Italic, Chp::Underline, Chp::FontLatin })
+            letters.push_back(font->GetPropA(id, nullptr));
+    }
+    return std::make_tuple(size, alignment, drawing::isLent(ink) ? drawing::ownOf(ink) : ink, letters);
+}
+
+std::vector<VynIndividualShape *> footersAsDesigned(ISlideBase *slide)
+{
+    std::vector<VynIndividualShape *> all = headerFooterPlaceholders(slide);
+    const auto isChanged = [](const VynIndividualShape *shape) {
+        KTextStreamBase *text = textOf(shape), *source = textOf(shape->follow());
+        return text && source && lookOf(text, 0) != lookOf(source, 0);
     };
+    all.erase(std::remove_if(all.begin(), all.end(), isChanged), all.end());
+    return all;
+}
+
+void followFooterLook(ISlideBase *slide, const std::vector<VynIndividualShape *> &footers)
+{
     for (VynIndividualShape *shape : headerFooterPlaceholders(slide)) {
         KTextStreamBase *text = textOf(shape), *source = textOf(shape->follow());
-        if (!text)
+        if (!text || !source || std::find(footers.begin(), footers.end(), shape) == footers.end()) // a design without one says nothing
             continue;
         resetLetters(shape);
         zav::KPropertyBagRef letters, lines;
-        if (source && SUCCEEDED(source->GetCurChpx(0, letters.put(), nullptr)) && SUCCEEDED(source->GetCurPapx(0, lines.put(), nullptr, 0))) {
+        if (SUCCEEDED(source->GetCurChpx(0, letters.put(), nullptr)) && SUCCEEDED(source->GetCurPapx(0, lines.put(), nullptr, 0))) {
             letters = without({ Chp::FieldId, Chp::FieldType, Chp::FieldFormat, Chp::Language, Chp::AltLanguage, Chp::Actions }, letters);
             lines = without({ Pap::RightToLeft }, lines);
             text->SetTextProp({ 0, text->GetLength() }, letters.get(), TxMerge, 0, 0, nullptr);

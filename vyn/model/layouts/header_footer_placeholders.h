@@ -22,8 +22,10 @@ void AddHeadersFooters(ISlideBase *page, const std::vector<VynIndividualShape *>
 void copyHeaderFooterDataToLayout(ISlideBase *layout, const std::vector<VynIndividualShape *> &sources);
 /// A layout from elsewhere shows its own as its new master does: text, look and place.
 void followHeadersFooters(ISlideBase *layout);
-/// Those of a slide keep their words, but look as new ones of its layout do.
-void followFooterLook(ISlideBase *slide);
+/// Those of a slide that look as in its layout: people gave them no look of their own.
+std::vector<VynIndividualShape *> footersAsDesigned(ISlideBase *slide);
+/// They keep their words, but look as new ones of the slide's layout do.
+void followFooterLook(ISlideBase *slide, const std::vector<VynIndividualShape *> &footers);
 /// The number of a slide says what that of its new layout does, if it did so on the former. "2 / 20" loses its total only when
 /// the slide is from elsewhere: here it is still right.
 void followSlideNumber(ISlideBase *former, ISlideBase *slide, bool isFromElsewhere);

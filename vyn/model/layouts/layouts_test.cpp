@@ -727,12 +727,14 @@ TEST(Layouts, FootersLookAsAnotherMasterSays)
     say(old, QStringLiteral("Confidential"));
     resize(old, 14);
     setInkOf(old, Qt::blue);
-    ISlide *slide = p.addSlide(p.layout(vyLayoutObject));
-    AddHeadersFooters(slide, { old });
+    ISlide *slide = p.addSlide(p.layout(vyLayoutObject)), *warning = p.addSlide(p.layout(vyLayoutObject));
+    for (ISlide *each : { slide, warning })
+        AddHeadersFooters(each, { old });
+    setInkOf(GetPlaceholderShape(warning, PlaceholderFooter), Qt::red);
     VynIndividualShape *designed = GetPlaceholderShape(layoutOfType(other.get(), vyLayoutObject), PlaceholderFooter);
     say(designed, QStringLiteral("Footer"));
     resize(designed, 11);
-    ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
+    ASSERT_EQ(S_OK, changeSlideDesign({ slide, warning }, other.get()));
     ISlide *next = p.addSlide(layoutOfType(other.get(), vyLayoutObject));
     AddHeadersFooters(next, { designed });
     VynIndividualShape *footer = GetPlaceholderShape(slide, PlaceholderFooter), *ofNext = GetPlaceholderShape(next, PlaceholderFooter);
@@ -740,6 +742,7 @@ TEST(Layouts, FootersLookAsAnotherMasterSays)
     EXPECT_EQ(11, sizeOf(footer));
     EXPECT_EQ(sizeOf(ofNext), sizeOf(footer));
     EXPECT_EQ(inkOf(ofNext), inkOf(footer));
+    EXPECT_EQ(QColor(Qt::red), inkOf(GetPlaceholderShape(warning, PlaceholderFooter))) << "as people wanted it";
 }
 
 TEST(Layouts, SlideNumbersKeepTheirTotalOnAnotherMasterOfTheDeck)

@@ -844,6 +844,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     const WordPlaces words(slide);
     const DrawnOnPictures drawn(slide);
     const TextRooms rooms(slide);
+    const std::vector<VynIndividualShape *> designed = footersAsDesigned(slide);
     // What people placed by hand stays there.
     std::vector<PlacedContent> placed;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
@@ -895,7 +896,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
             slide->getShapeTree()->RemoveShape(*shape);
     }
     followSlideNumber(layout, slide, false);
-    followFooterLook(slide);
+    followFooterLook(slide, designed);
     followDesign(slide, look);
     takeReadingSide(slide);
     rooms.keep();

@@ -386,6 +386,24 @@ TEST_F(PackageTest, linksMoveWithThePresentationOrNotAtAll)
     EXPECT_EQ(QStringList(notes), addresses(presentation)) << "deleted before it moved";
 }
 
+TEST_F(PackageTest, filesBesideStayWhenTheFolderGetsAnotherName)
+{
+    write("stick/film.wav", "RIFF\x24\1\1\1WAVEfmt ");
+    write("own/film.wav", "what a stranger guessed");
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<IKDrawingDataMgr> data;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(tv_bstr(program.file("stick/film.wav")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put()));
+    const auto saveIn = [this](const char *folder) { return presentation->SaveAs(tv_bstr(program.file(folder) + "/talk.pptx").get(), KVariant::missing(), 11, {}); };
+    ASSERT_EQ(S_OK, saveIn("stick"));
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    for (const auto &[former, now, folder, isFound] : { std::tuple("stick", "red stick", "red stick", true), std::tuple("red stick", "pulled out", "own", false) }) {
+        ASSERT_TRUE(QDir().rename(program.file(former), program.file(now)));
+        ASSERT_EQ(S_OK, saveIn(folder));
+        EXPECT_EQ(isFound, links::fileOfMedium(program.file(folder), data->media().front()->text(MediaLink)) == program.file(folder) + "/film.wav") << folder;
+    }
+}
+
 TEST_F(PackageTest, whatComesAlongFromWherePeopleKeepEverything)
 {
     const QTemporaryDir films(QDir::tempPath() + QStringLiteral("/vyn-films")); // for a name that is free
