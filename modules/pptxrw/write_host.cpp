@@ -345,7 +345,7 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPre
         const QString name = toQString(setting->GetSlideShowName());
         const int id = pages.showIds.value(name, -1);
         const bool isOnlyInFile = !pages.source && !pages.isInMemory;
-        if (id < 0 && c.package && (isOnlyInFile || !customShowNames(presentation).contains(name))) // nobody reads what a deleted one was called
+        if (id < 0 && c.package && (isOnlyInFile || !hasCustomShow(presentation, name))) // nobody reads what a deleted one was called
             return { {}, {}, false };
         const QString show = id < 0 ? QLatin1String("name=") + QString::fromLatin1(QUrl::toPercentEncoding(name))
                                     : QStringLiteral("id=%1").arg(id);

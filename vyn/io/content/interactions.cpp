@@ -24,7 +24,7 @@ static bool writeInteraction(KVynExportEnv &env, IKActionSettingImpl *setting, K
     const int action = setting->GetAction();
     int code = actionCode(action);
     const QString show = code == Show ? toQString(setting->GetSlideShowName()) : QString();
-    if (code == Show && !customShowNames(env.presentation()).contains(show))
+    if (code == Show && !hasCustomShow(env.presentation(), show))
         code = Nothing;
     list.addInt(content::ActionCode, code);
     tv_stdptr<IKExObjAtom> sound;

@@ -39,3 +39,10 @@ QStringList customShowNames(IPresentation *presentation)
     }
     return names;
 }
+
+bool hasCustomShow(IPresentation *presentation, const QString &name)
+{
+    const auto shows = customShowsOf(presentation);
+    tv_stdptr<INamedSlideShow> show;
+    return shows && SUCCEEDED(shows->FindByName(wstr(name), show.put()));
+}

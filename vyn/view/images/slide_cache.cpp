@@ -189,6 +189,8 @@ bool KPresCache::DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixel
     painted->painter->end();
     const QImage image = painted->painter->image();
     const bool complete = !painted->hasHoles;
+    if (!complete && hurry && hurry->isComplete()) // what an earlier turn left out may have come before this one
+        QTimer::singleShot(0, ready);
     // What there was before is better than a slide with holes, unless it was nothing.
     if (!complete && m_pictures.contains(id))
         return false;

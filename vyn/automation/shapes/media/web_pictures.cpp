@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/web_pictures.h"
 
+#include "core/base/files_beside.h"
 #include "core/base/playable_medium.h"
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
@@ -63,13 +64,16 @@ std::vector<AbstractShape *> KImgDownLoadMgr::waitingPictures(KVPresentation *pr
 std::vector<AbstractShape *> KImgDownLoadMgr::hiddenPictures(KVPresentation *presentation)
 {
     std::vector<AbstractShape *> found = KVynOleLinks(presentation).CollectLinks();
-    const auto isShown = [](AbstractShape *shape) {
+    // Of a large album, each photo is read when somebody looks at it. Among what came from others, some may be too large to be read unasked.
+    const bool isLimited = isForArrivals(Asker::of(presentation).alone().folder());
+    const auto isShown = [isLimited](AbstractShape *shape) {
         const links::Kind kind = links::kindOf(shape);
         const IKBlipAtom *picture = kind == links::Kind::Picture ? pictureOf(shape).blip().blipAtom() : nullptr;
         const QString file = links::fileOf(shape);
         if (file != links::pathOfFile(file)) // its host waits for a call
             return kind != links::Kind::Medium && (!picture || picture->source());
-        return !picture || picture->source() || !addressOf(shape).isEmpty() || !QFileInfo(file).isFile() || !picture->image().isNull();
+        const bool isElsewhere = !picture || picture->source() || !addressOf(shape).isEmpty() || !QFileInfo(file).isFile();
+        return isElsewhere || (!isLimited && links::mayTravel(shape, file)) || !picture->image().isNull();
     };
     found.erase(std::remove_if(found.begin(), found.end(), isShown), found.end());
     return found;
