@@ -220,14 +220,15 @@ QString userInside(const QString &path)
     return QString::fromLocal8Bit(record.mid(UserNameAt, userLengthIn(record)).constData());
 }
 
-/// With our user's name, as much of it as has room. Empty when it says so already, or is no such record.
+/// With our user's name, as much of it as has room. Empty when it says so already, is no such record, or its presentation has
+/// a password: whoever doesn't know that learns no names either.
 QByteArray withUser(const QByteArray &record, int room)
 {
     constexpr int TypeAt = 2, SizeAt = 4, TokenAt = 12, VersionSize = 4;
-    const QByteArray token = record.mid(TokenAt, 4), version = record.mid(UserNameAt + userLengthIn(record), VersionSize);
-    const bool isKnown = record.mid(TypeAt, 2) == "\xF6\x0F" && (token == "\x5F\xC0\x91\xE3" || token == "\xDF\xC4\xD1\xF3");
+    const QByteArray version = record.mid(UserNameAt + userLengthIn(record), VersionSize);
+    const bool isOpen = record.mid(TypeAt, 2) == "\xF6\x0F" && record.mid(TokenAt, 4) == "\x5F\xC0\x91\xE3";
     QString name = userName();
-    if (!isKnown || version.size() != VersionSize || name.isEmpty()) // accounts that are only a number leave the last name
+    if (!isOpen || version.size() != VersionSize || name.isEmpty()) // accounts that are only a number leave the last name
         return {};
     while (name.toLocal8Bit().size() > std::min(LongestName, room - UserNameAt - VersionSize))
         name.chop(1);

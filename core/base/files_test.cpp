@@ -529,6 +529,7 @@ TEST(FileLock, oldPresentationsGetTheirUserWhereNothingElseMoves)
         { "more than has room", "Bartholomew Featherstonehaugh the Younger", "Bartholomew Featherstonehaugh th", deckOf(eve) },
         { "the same", "Eve", nullptr, deckOf(eve) },
         { "another record", "Ann", nullptr, deckOf(set(eve, 2, 0)) },
+        { "protected by a password", "Ann", nullptr, deckOf(QByteArray(eve).replace(12, 4, "\xDF\xC4\xD1\xF3")) },
         { "cut off", "Ann", nullptr, deckOf(eve).chopped(600) },
         { "no old presentation", "Ann", nullptr, "PK" },
     };

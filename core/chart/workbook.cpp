@@ -470,6 +470,34 @@ static QByteArray withoutOtherTexts(const QByteArray &texts, const QSet<int> &us
     return markup + "</sst>";
 }
 
+/// A chart in the workbook keeps copies of the cells that it shows. Those go with what people have replaced: spreadsheets fill
+/// them again.
+static QByteArray withoutCopies(const QByteArray &chart, const std::function<bool(const QString &formula)> &hasChanged)
+{
+    static const QRegularExpression formulaOrCopy(QStringLiteral(
+        "<(?:\\w+:)?(?:f|sqref)\\b[^>]*>([^<]*)</|<((?:\\w+:)?(?:(?:num|str|multiLvlStr|dlblRange)Cache|lvl)|(?<=:f><)\\w+:v)\\b[^>]*(?<!/)>"));
+    const QString text = QString::fromUtf8(chart);
+    QString left, formula;
+    int copied = 0, at = 0;
+    for (QRegularExpressionMatch match = formulaOrCopy.match(text); match.hasMatch(); match = formulaOrCopy.match(text, at)) {
+        at = match.capturedEnd();
+        if (match.captured(2).isEmpty()) {
+            formula = match.captured(1);
+            continue;
+        }
+        const QString end = QLatin1String("</") + match.captured(2) + QLatin1Char('>');
+        const int place = text.indexOf(end, at);
+        if (place < 0)
+            break;
+        at = place + end.size();
+        if (!hasChanged(formula))
+            continue;
+        left += text.midRef(copied, match.capturedStart() - copied);
+        copied = at;
+    }
+    return copied ? (left + text.midRef(copied)).toUtf8() : chart;
+}
+
 QByteArray Workbook::withNewStyles(const QByteArray &styles) const
 {
     if (m_styles.size() <= m_readStyles)
@@ -565,6 +593,25 @@ QByteArray Workbook::write() const
             findTexts(old->read(sheet.part), &texts);
     }
     const bool hasChanged = std::any_of(m_sheets.begin(), m_sheets.end(), [](const Sheet &sheet) { return sheet.changed; });
+    const auto showsChanges = [this](const QString &formula) {
+        const auto isUnchanged = [this](const Range &range) {
+            return std::any_of(m_sheets.begin(), m_sheets.end(), [&](const Sheet &sheet) { return sheet.name == range.sheet && !sheet.changed; });
+        };
+        const std::vector<Range> ranges = Range::parseAll(formula); // none for a name, which may mean any cells
+        const bool isOfOtherFile = formula.contains(QLatin1Char('[')) && !formula.contains(QLatin1String("[0]"));
+        return !isOfOtherFile && (ranges.empty() || !std::all_of(ranges.begin(), ranges.end(), isUnchanged));
+    };
+    // The order of calculations names cells whose formula may be gone; it is made anew when it is missing. So is the small picture
+    // of the first sheet, which shows what was replaced.
+    const auto withoutOld = [hasChanged](const opc::Relationships &all) {
+        opc::Relationships ways;
+        for (const opc::Relationship &way : all) {
+            if (!opc::Relationships::isType(way, "calcChain") && !(hasChanged && opc::Relationships::isType(way, "thumbnail")))
+                ways.append(way);
+        }
+        return ways;
+    };
+    const opc::Relationship *picture = hasChanged ? old->relationships(QString()).first("thumbnail") : nullptr;
     Workbook named = *this;
     QHash<QString, QByteArray> tables;
     for (const Sheet &sheet : m_sheets) {
@@ -573,29 +620,27 @@ QByteArray Workbook::write() const
     }
     for (const QString &part : old->partNames()) {
         const auto sheet = std::find_if(named.m_sheets.begin(), named.m_sheets.end(), [&](const Sheet &each) { return each.part == part; });
-        // The order of calculations names cells whose formula may be gone; it is made anew when it is missing.
         if (part.endsWith(QLatin1String("calcChain.xml")) || part.endsWith(QLatin1String(".rels"))
-            || part == QLatin1String("[Content_Types].xml"))
+            || part == QLatin1String("[Content_Types].xml") || (picture && picture->target == part))
             continue;
+        const QString type = old->contentType(part);
         if (sheet != named.m_sheets.end() && sheet->changed)
-            writer.add(part, old->contentType(part), sheetMarkup(*sheet, old->read(part)));
+            writer.add(part, type, sheetMarkup(*sheet, old->read(part)));
         else if (hasChanged && common && common->target == part)
-            writer.add(part, old->contentType(part), withoutOtherTexts(old->read(part), texts));
+            writer.add(part, type, withoutOtherTexts(old->read(part), texts));
         else if (styles && styles->target == part)
-            writer.add(part, old->contentType(part), withNewStyles(old->read(part)));
+            writer.add(part, type, withNewStyles(old->read(part)));
         else if (tables.contains(part))
-            writer.add(part, old->contentType(part), tables[part]);
+            writer.add(part, type, tables[part]);
+        else if (hasChanged && (type.endsWith(QLatin1String(".chart+xml")) || type.endsWith(QLatin1String(".chartex+xml"))))
+            writer.add(part, type, withoutCopies(old->read(part), showsChanges));
         else
-            writer.add(part, old->contentType(part), old->source(part));
-        opc::Relationships ways;
-        for (const opc::Relationship &way : old->relationships(part)) {
-            if (!opc::Relationships::isType(way, "calcChain"))
-                ways.append(way);
-        }
+            writer.add(part, type, old->source(part));
+        const opc::Relationships ways = withoutOld(old->relationships(part));
         if (!ways.isEmpty())
             writer.setRelationships(part, ways);
     }
-    writer.setRelationships(QString(), old->relationships(QString()));
+    writer.setRelationships(QString(), withoutOld(old->relationships(QString())));
     return writer.finish() ? file : QByteArray();
 }
 

@@ -345,7 +345,7 @@ TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
 static QByteArray foreignBook(const QByteArray &rows
     = "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"B1\" t=\"s\"><v>1</v></c></row>"
       "<row r=\"2\"><c r=\"B2\" s=\"1\"><f>1+1</f><v>2</v></c></row>",
-    const QByteArray &columns = {})
+    const QByteArray &columns = {}, const QByteArray &chart = {})
 {
     const QByteArray space = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
                              "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
@@ -361,11 +361,15 @@ static QByteArray foreignBook(const QByteArray &rows
             ways.append({ ways.freeId(), relation + QLatin1String(type), QLatin1String(target), false });
         writer.setRelationships(QLatin1String(from), ways);
     };
-    add("xl/workbook.xml", "<workbook " + space + "><sheets><sheet name=\"Data\" sheetId=\"1\" r:id=\"rId1\"/></sheets></workbook>");
-    relate("", { { "officeDocument", "xl/workbook.xml" } });
+    add("xl/workbook.xml", "<workbook " + space + "><sheets><sheet name=\"Data\" sheetId=\"1\" r:id=\"rId1\"/>"
+                                              "<sheet name=\"Rest\" sheetId=\"2\" r:id=\"rId5\"/></sheets></workbook>");
+    relate("", { { "officeDocument", "xl/workbook.xml" }, { "thumbnail", "docProps/thumbnail.jpeg" } });
+    add("docProps/thumbnail.jpeg", "North Sum");
+    add("xl/worksheets/sheet2.xml", "<worksheet " + space + "><sheetData/></worksheet>");
+    writer.add(QStringLiteral("xl/charts/chart1.xml"), QStringLiteral("application/vnd.openxmlformats-officedocument.drawingml.chart+xml"), chart);
     relate("xl/workbook.xml",
         { { "worksheet", "xl/worksheets/sheet1.xml" }, { "sharedStrings", "xl/sharedStrings.xml" }, { "styles", "xl/styles.xml" },
-            { "calcChain", "xl/calcChain.xml" } });
+            { "calcChain", "xl/calcChain.xml" }, { "worksheet", "xl/worksheets/sheet2.xml" } });
     add("xl/sharedStrings.xml", "<sst " + space + "><si><r><t>Nor</t></r><r><t>th</t></r><rPh><t>x</t></rPh></si><si><t>Sum</t></si></sst>");
     add("xl/styles.xml", "<styleSheet " + space + "><numFmts><numFmt numFmtId=\"170\" formatCode=\"0.0 &quot;kg&quot;\"/></numFmts>"
                                                   "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\" fillId=\"3\"><protection/></xf></cellXfs></styleSheet>");
@@ -435,6 +439,37 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     book.set(QStringLiteral("Data"), 0, 1, QString());
     const QByteArray table = opc::Package::fromBytes(book.write())->read(QStringLiteral("xl/tables/table1.xml"));
     EXPECT_TRUE(table.contains("ref=\"A1:A2\"") && table.count("<tableColumn ") == 1 && table.endsWith("</tableColumns></table>")) << table.constData();
+}
+
+// Whoever got the file could read there what had been replaced.
+TEST(ChartWorkbook, drawingsInsideForgetWhatWasReplaced)
+{
+    const struct {
+        const char *before, *copy, *after;
+    } cases[] = {
+        { "<c:numRef><c:f>Data!$B$2</c:f>", "<c:numCache><c:pt idx=\"0\"><c:v>46</c:v></c:pt></c:numCache>", "</c:numRef>" },
+        { "<c:f>Data!$A$1:$B$2</c:f>", "<c:multiLvlStrCache><c:lvl><c:v>46</c:v></c:lvl><c:lvl/></c:multiLvlStrCache>", "<c:v/>" },
+        { "<c:f>[0]!Sales</c:f>", "<c:strCache><c:v>46</c:v></c:strCache>", "" },
+        { "<c15:sqref>(Rest!$B$2,Data!$B$4)</c15:sqref><c:extLst/>", "<c:numCache>46</c:numCache>", "" },
+        { "<cx:f dir=\"row\">Data!$A$1</cx:f>", "<cx:lvl ptCount=\"1\"><cx:pt>46</cx:pt></cx:lvl>", "" },
+        { "<cx:f>Data!$A$1</cx:f>", "<cx:v>46</cx:v>", "<cx:v>typed</cx:v>" },
+        { "<c:f>Rest!$B$2</c:f><c:numCache><c:v>5</c:v></c:numCache>", "", "" },
+        { "<c:f>[1]Data!$B$2</c:f><c:numCache><c:v>5</c:v></c:numCache>", "", "" },
+        { "<c:f>Data!$B$2</c:f><c:numCache/><c:numLit><c:pt><c:v>5</c:v></c:pt></c:numLit>", "", "" },
+    };
+    QByteArray chart, expected;
+    for (const auto &c : cases) {
+        chart += QByteArray(c.before) + c.copy + c.after;
+        expected += QByteArray(c.before) + c.after;
+    }
+    Workbook book;
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"2\"><c r=\"B2\"><v>46</v></c></row>", {}, chart)));
+    EXPECT_EQ(chart, opc::Package::fromBytes(book.write())->read(QStringLiteral("xl/charts/chart1.xml")));
+    book.set(QStringLiteral("Data"), 1, 1, 11);
+    const auto package = opc::Package::fromBytes(book.write());
+    EXPECT_EQ(expected, package->read(QStringLiteral("xl/charts/chart1.xml")));
+    EXPECT_FALSE(package->has(QStringLiteral("docProps/thumbnail.jpeg")));
+    EXPECT_FALSE(package->relationships(QString()).first("thumbnail"));
 }
 
 // Spreadsheets called the data of such charts damaged.

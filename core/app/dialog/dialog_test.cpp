@@ -100,12 +100,15 @@ TEST(MessageBox, quickClicksAllowStrangersNothing)
 
 TEST(MessageBox, buttonsWithTheirOwnWordsHaveLetters)
 {
+    // Whoever is writing doesn't look up at once.
     const KDialogScript type = [](QDialog *dialog) {
-        QCoreApplication::postEvent(dialog, new QKeyEvent(QEvent::KeyPress, Qt::Key_K, Qt::NoModifier, "k"));
-        QTimer::singleShot(0, dialog, &QDialog::reject);
+        QTimer::singleShot(700, dialog, [dialog] { QCoreApplication::postEvent(dialog, new QKeyEvent(QEvent::KeyPress, Qt::Key_K, Qt::NoModifier, "k")); });
+        QTimer::singleShot(1200, dialog, &QDialog::reject);
     };
-    prepareTestAnswers({ QVariant::fromValue(type) });
-    EXPECT_EQ(AnswerNo, zMessageBox(nullptr, "Keep?", {}, BoxYesNo, { "Keep", "Discard" })) << "a letter alone is no answer";
+    for (const uint32_t flag : { BoxOk, BoxUnexpected }) {
+        prepareTestAnswers({ QVariant::fromValue(type) });
+        EXPECT_EQ(flag ? AnswerNo : AnswerYes, zMessageBox(nullptr, "Keep?", {}, BoxYesNo | flag, { "Keep", "Discard" }));
+    }
 
     const struct {
         QStringList words, seen;

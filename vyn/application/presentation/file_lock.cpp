@@ -96,8 +96,11 @@ bool KVynFileLock::acquire(const QString &path)
 
 bool KVynFileLock::acquireOpened(const QString &path)
 {
-    if (!holds(path) && writeUserInside(path) && path == m_file.path() && m_file.look() == KnownFile::Same)
-        m_file.remember(path); // it would seem changed by others as soon as its time is another one
+    if (holds(path))
+        return true;
+    const bool isKnown = path == m_file.path() && m_file.look() == KnownFile::Same;
+    if (writeUserInside(path) && isKnown)
+        m_file.remember(path); // our own name would make it seem changed by others
     return acquire(path);
 }
 

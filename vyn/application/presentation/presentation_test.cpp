@@ -855,6 +855,17 @@ TEST(Presentations, OldFilesSayWhoOpenedThemAndSeemUnchanged)
     edit(presentation);
     program.shell.answer = AnswerNo;
     EXPECT_EQ(presentation->Save(), S_OK) << "asked whether to replace what others changed";
+    presentation->Close(VARIANT_FALSE);
+
+    // The work of a crashed run knows its file by a note.
+    KVynFileLock lock;
+    lock.file().remember(path);
+    lock.file().recall(path, lock.file().note());
+    setLockUserName("Eve R");
+    EXPECT_TRUE(lock.acquireOpened(path));
+    setLockUserName({});
+    EXPECT_TRUE(read(path).contains("Eve R"));
+    EXPECT_FALSE(lock.isChangedByOthers(path));
 }
 
 TEST(Presentations, ScriptsThatOpenFilesUnseenGetNoQuestions)

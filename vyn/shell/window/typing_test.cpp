@@ -644,7 +644,8 @@ TEST_F(TypingTest, aMessageLeavesLettersToTheText)
             question->reject();
     };
     prepareTestAnswers({ QVariant::fromValue(answer) });
-    EXPECT_EQ(AnswerNo, zMessageBox(nullptr, QStringLiteral("Save?"), {}, BoxYesNoCancel | BoxQuestion));
+    const QStringList buttons { QStringLiteral("&Save"), QStringLiteral("Do&n't Save"), QStringLiteral("Cancel") };
+    EXPECT_EQ(AnswerNo, zMessageBox(nullptr, QStringLiteral("Save?"), {}, BoxYesNoCancel | BoxQuestion, buttons));
     settle();
     EXPECT_EQ("ano y", shapeText(text).remove('\r').toStdString());
 }

@@ -24,6 +24,7 @@
 #include "vyn/application/presentation/opening/custom_documents.h"
 #include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/passwords.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
@@ -408,6 +409,9 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     // What people make of a file is theirs: a stranger's password would lock them out as soon as they open it again.
     if (const auto passwords = args.untitled ? passwordToModify(m_model.get()) : nullptr)
         passwords->setModifyPassword({});
+    // A locked file shows no picture of its first slide, whatever its author wanted.
+    if (hasOpenPassword(m_model.get()))
+        properties(BuiltinProperties)->SetSavesPreview(true);
 
     notifier->keepDamage(nullptr);
     if (!damage.isEmpty())

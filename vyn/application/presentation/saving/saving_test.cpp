@@ -324,13 +324,17 @@ TEST(Saving, filesShowNoPreviewThatNobodyWants)
         VynOpenArgs args;
         args.openPassword = password.toQString();
         presentation = program.open(program.file(name), args);
-        return presentation && properties()->SavesPreview();
+        const auto isPicture = [](const zav::RawParts::Part &part) { return part.contentType.startsWith("image/"); };
+        const zav::RawParts raw = presentation->coreDocument()->getRecord()->rawParts();
+        return std::any_of(raw.parts().begin(), raw.parts().end(), isPicture);
     };
     EXPECT_TRUE(comesWithPreview("with.pptx", KVariant::missing()));
     properties()->SetSavesPreview(0);
     EXPECT_FALSE(comesWithPreview("without.pptx", KVariant::missing()));
+    // A locked one has none, but that is nobody's wish: it comes back without the password.
     properties()->SetSavesPreview(1);
     EXPECT_FALSE(comesWithPreview("secret.pptx", KVariant(u"secret")));
+    EXPECT_TRUE(comesWithPreview("open.pptx", KVariant(u"")));
 }
 
 TEST(Saving, stopsWhileItsSlidesAreDescribed)

@@ -228,7 +228,7 @@ void KxPackgeDlg::tellPackage(const QString &path, bool isArchive, const QString
     const QStringList texts = { isArchive ? tr("Open the compressed file") : tr("Open the folder"), tr("Close") };
     const QString text = missing.isEmpty() ? tr("File package has been completed, you can carry out other operations.")
                                            : tr("The package is made, but these films and sounds are missing and won't play:\n%1").arg(missing.join(QLatin1Char('\n')));
-    if (zMessageBox(nullptr, text, tr("Package has been completed"), BoxOkCancel | (missing.isEmpty() ? BoxInformation : BoxWarning) | BoxSecondDefault, texts)
+    if (zMessageBox(nullptr, text, tr("Package has been completed"), BoxOkCancel | (missing.isEmpty() ? BoxInformation : BoxWarning) | BoxSecondDefault | BoxUnexpected, texts)
         == AnswerOk)
         Gate::openOwn(QUrl::fromLocalFile(path));
 }
