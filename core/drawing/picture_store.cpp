@@ -199,7 +199,7 @@ static QImageIOHandler::Transformations turnOf(const QByteArray &bytes)
     if (const int held = zpt::readImageHeader(bytes).held; held > 0 && held < int(std::size(OfCamera)))
         return OfCamera[held];
     QBuffer source;
-    source.setData(bytes);
+    source.setData(zpt::withoutPackedTexts(bytes));
     return QImageReader(&source).transformation();
 }
 
@@ -211,7 +211,7 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
         return zpt::readTarga(bytes);
     constexpr qint64 MostPixels = 128 << 20;
     QBuffer source;
-    source.setData(bytes);
+    source.setData(zpt::withoutPackedTexts(bytes));
     QImageReader reader(&source);
     reader.setAutoTransform(false); // or it turns scans, but no photos
     const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());

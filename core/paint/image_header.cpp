@@ -285,13 +285,28 @@ ImageHeader readImageHeader(const QByteArray &bytes)
     return {};
 }
 
+QByteArray withoutPackedTexts(const QByteArray &bytes)
+{
+    const Reader r(bytes, true);
+    QByteArray bare;
+    qint64 done = 0;
+    for (qint64 at = 8, next = 0; r.has(0, "\x89PNG") && isPngChunk(r, at); at = next) {
+        next = qMin<qint64>(bytes.size(), at + r.u32(at) + 12);
+        if (r.has(at + 4, "zTXt") || r.has(at + 4, "iTXt")) {
+            bare.append(bytes.constData() + done, int(at - done));
+            done = next;
+        }
+    }
+    return done ? bare.append(bytes.constData() + done, int(bytes.size() - done)) : bytes;
+}
+
 QImage readKnownPicture(const QByteArray &bytes, qint64 mostPixels)
 {
     const ImageHeader header = readImageHeader(bytes);
     if (header.kind != ImageHeader::Kind::Raster || header.format.isEmpty())
         return {};
     QBuffer buffer;
-    buffer.setData(bytes);
+    buffer.setData(withoutPackedTexts(bytes));
     QImageReader reader(&buffer, header.format);
     const QSize size = reader.size(); // before it takes gigabytes
     return qint64(size.width()) * size.height() > mostPixels ? QImage() : reader.read();

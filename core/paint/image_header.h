@@ -22,6 +22,9 @@ struct ImageHeader {
 /// Never reads past the bytes, whatever they claim.
 ImageHeader readImageHeader(const QByteArray &bytes);
 
+/// PNG without the packed texts that may lie beside its pixels: nobody shows them, and a few bytes of them can unpack to gigabytes.
+QByteArray withoutPackedTexts(const QByteArray &bytes);
+
 /// The pixels of what a stranger calls a picture. Left to find out the format, the toolkit tries all its plug-ins, and that for PostScript
 /// starts an interpreter. Null for other formats, and for more pixels.
 QImage readKnownPicture(const QByteArray &bytes, qint64 mostPixels);

@@ -326,7 +326,7 @@ public:
             return f.state == VariantImage::State::Good ? 1 : 0;
         // Some formats tell it only at their end, and shows ask for each frame.
         if (!m_frameCount) {
-            QByteArray bytes = m_bytes;
+            QByteArray bytes = withoutPackedTexts(m_bytes);
             QBuffer buffer(&bytes);
             m_frameCount = qMax(1, QImageReader(&buffer, f.header.format).imageCount());
         }
@@ -421,7 +421,7 @@ private:
     /// What stands before the damage; null if that is nothing.
     QImage readDamagedPng() const
     {
-        QByteArray bytes = withRightChecksums(m_bytes);
+        QByteArray bytes = withRightChecksums(withoutPackedTexts(m_bytes));
         QBuffer buffer(&bytes);
         QImageReader reader(&buffer, "png");
         // The decoder fills a picture that suits it, row by row.
@@ -436,7 +436,7 @@ private:
     void readRasterFacts() const
     {
         using State = VariantImage::State;
-        QByteArray bytes = m_bytes;
+        QByteArray bytes = withoutPackedTexts(m_bytes);
         QBuffer buffer(&bytes);
         QImageReader reader(&buffer, m_facts.header.format);
         m_facts.size = reader.size();
@@ -462,7 +462,7 @@ private:
     {
         QImage image = m_image;
         if (image.isNull()) {
-            QByteArray bytes = m_bytes;
+            QByteArray bytes = withoutPackedTexts(m_bytes);
             QBuffer buffer(&bytes);
             QImageReader reader(&buffer, m_facts.header.format);
             // Only JPEG scales well and fast while it decodes; others do it to stay within memory.

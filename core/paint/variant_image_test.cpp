@@ -574,3 +574,15 @@ TEST(VariantImage, photosInThousandsOfPassesAreRefused)
     for (const auto &[passes, isGood] : { std::pair(20, true), std::pair(2000, false) })
         EXPECT_EQ(isGood, zpt::VariantImage::fromRawData(QByteArray(whole).replace(end, pass.repeated(passes) + end)).isRaster()) << passes;
 }
+
+// A few kilobytes of them unpack to gigabytes.
+TEST(VariantImage, textsPackedBesideAPictureAreNotUnpacked)
+{
+    QImage image = twoHalves(16, 16);
+    image.setText(QStringLiteral("Comment"), QString(1000, QLatin1Char('a')));
+    const QByteArray png = encoded(image, "PNG");
+    ASSERT_FALSE(QImage::fromData(png).textKeys().isEmpty());
+    const QImage shown = VariantImage::fromRawData(png).toImage();
+    EXPECT_EQ(shown, image);
+    EXPECT_TRUE(shown.textKeys().isEmpty());
+}

@@ -345,25 +345,25 @@ private:
         keepMarkedSeen(text, { 0, text->GetLength() });
         fitBox(shape);
     }
-    /// The empty place for contents, which is filled then, else what is free below the title. EMU.
+    /// The empty place for contents, which goes then; what is free below the title where there is none, or only a low one. EMU.
     QRectF takeRoom()
     {
         const auto placeOnPage = [](const AbstractShape *shape) {
             const QRectF points = pageRectOf(shape);
             return QRectF(points.topLeft() * EmuPerPoint, points.size() * EmuPerPoint);
         };
+        QRectF place, room({}, pageSizeOf(m_tree) * EmuPerPoint);
         if (VynIndividualShape *empty = emptyPlaceholderFor(m_tree, PlaceholderObject)) {
-            const QRectF place = placeOnPage(empty);
+            place = placeOnPage(empty);
             empty->getParent()->removeChild(empty);
-            return place;
         }
-        QRectF room({}, pageSizeOf(m_tree) * EmuPerPoint);
         const double middle = room.center().y();
         for (const VynIndividualShape *title : titlesOf(m_tree->getSlide())) {
             if (placeOnPage(title).bottom() < middle)
                 room.setTop(placeOnPage(title).bottom());
         }
-        return room;
+        constexpr double LinePart = 0.25; // some layouts have a place for a line only
+        return place.height() < LinePart * room.height() ? room : place;
     }
     /// Until all fit below each other. Pictures give way first, but what they show must stay seen.
     void shrink(int first, const QSizeF &room)

@@ -91,10 +91,7 @@ public:
     }
     HRESULT SetSlideNumberFlag(BOOL show) override
     {
-        const HRESULT hr = handOn(KSlideHeaderFooter::SetSlideNumberFlag(show), &IHeaderFooter::SetSlideNumberFlag, show);
-        if (show)
-            alignNumbers();
-        return hr;
+        return handOn(KSlideHeaderFooter::SetSlideNumberFlag(show), &IHeaderFooter::SetSlideNumberFlag, show);
     }
     HRESULT SetHeaderFlag(BOOL show) override
     {
@@ -127,9 +124,6 @@ protected:
     tv_stdptr<IHeaderFooter> followed(PlaceholderType) override { return {}; }
 
 private:
-    /// Dates and footers of slides get the text that is set. Numbers have none to set, but are to look alike, too.
-    void alignNumbers();
-
     template <class A>
     HRESULT handOn(HRESULT own, HRESULT (IHeaderFooter::*change)(A), A value)
     {
@@ -324,11 +318,15 @@ void KSlideHeaderFooter::markChanged() const
         static_cast<IHandoutMaster *>(m_slide.get())->setHandoutValue(0);
 }
 
-void KMasterHeaderFooter::alignNumbers()
+void alignSlideNumbers(ISlideBase *master)
 {
-    VynIndividualShape *own = find(PlaceholderSlideNumber);
-    for (ISlideBase *page : own && own->textFrame() ? followingSlides(m_slide.get()) : std::vector<ISlideBase *>()) {
-        VynIndividualShape *number = page->isMasterKind() ? nullptr : GetPlaceholderShape(page, PlaceholderSlideNumber);
+    VynIndividualShape *own = GetPlaceholderShape(master, PlaceholderSlideNumber);
+    for (ISlideBase *page : followingSlides(master)) {
+        if (page->isMasterKind()) {
+            alignSlideNumbers(page);
+            continue;
+        }
+        VynIndividualShape *number = own && own->textFrame() ? GetPlaceholderShape(page, PlaceholderSlideNumber) : nullptr;
         if (number && shapeText(number) != shapeText(own))
             copyPlaceholderText(own, number);
     }

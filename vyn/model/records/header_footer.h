@@ -41,5 +41,8 @@ Z_IID(IHeaderFooter, "17B4EFBB-8B9F-4A29-B491-CD1997F33620")
 
 bool isShown(IHeaderFooter *settings, PlaceholderType type);
 
+/// Dates and footers of slides get the text that is set. Numbers have none to set: they say what that of the master does, as "Page 3".
+void alignSlideNumbers(ISlideBase *master);
+
 /// With one reference for the caller.
 IHeaderFooter *createHeaderFooter(ISlideBase *slide);

@@ -137,17 +137,24 @@ void KxHeaderFooterDlg::apply()
     accept();
 }
 
+static void writeToAll(const KHeaderFooterPage *choice, ISlideBase *master)
+{
+    choice->write(settingsOf(master).get());
+    if (master && choice->alignsNumbers())
+        alignSlideNumbers(master);
+}
+
 void KxHeaderFooterDlg::applyToAll()
 {
     auto *own = dynamic_cast<KPresentation *>(presentation());
     if (own && m_tabs->currentWidget() == m_notes) {
         const std::vector<ISlideBase *> masters { own->handoutMaster(), own->notesMaster() };
         for (ISlideBase *master : masters)
-            m_notes->write(settingsOf(master).get());
+            writeToAll(m_notes, master);
         tellWhatIsMissing(m_notes, masters);
     } else if (own) {
         for (int i = 0; IMaster *master = own->designs()->masterItem(i); ++i)
-            m_slide->write(settingsOf(master).get());
+            writeToAll(m_slide, master);
         std::vector<ISlideBase *> slides;
         for (int i = 0; ISlide *slide = own->slides()->item(i); ++i)
             slides.push_back(slide);

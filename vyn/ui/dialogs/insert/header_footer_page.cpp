@@ -314,6 +314,12 @@ void KHeaderFooterPage::write(IHeaderFooter *settings, bool onlyTouched) const
         settings->SetHeader(wstr(m_headerText->text().trimmed()));
 }
 
+bool KHeaderFooterPage::alignsNumbers() const
+{
+    const bool isOtherTouched = chosenDate() != m_dateRead || chosenFooter() != m_footerRead || chosenHeader() != m_headerRead;
+    return m_number->checkState() == Qt::Checked && (m_numberRead != Qt::Checked || !isOtherTouched);
+}
+
 /// "2, 5-7" for slides, names for masters and layouts.
 static QString namesOf(const std::vector<ISlideBase *> &pages)
 {

@@ -44,6 +44,8 @@ public:
     void compare(IHeaderFooter *settings);
     /// What stands on the tab. What is mixed stays as it is, or becomes that of the first page where all get the same.
     void write(IHeaderFooter *settings, bool onlyTouched = false) const;
+    /// Numbers of all pages are to read alike: people ticked them, or touched nothing else. Who changes a footer leaves "Page 3" alone.
+    bool alignsNumbers() const;
     /// The language of the dates that were read; empty when updated dates keep it.
     QString languageLeft() const;
     /// What is ticked but didn't come, as these pages have no place for it: a line for each with the pages.

@@ -6,6 +6,7 @@
 #include "core/drawing/shape_face.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
+#include "core/store/trans_guard.h"
 #include "core/layer/command_ids.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/downloads.h"
@@ -236,6 +237,36 @@ TEST_F(InsertDialogsTest, anEmptyTitleSlideTakesNoFootersFromOthers)
         EXPECT_EQ(shows, settings->GetFooterFlag());
         EXPECT_EQ(shows, settings->GetSlideNumberFlag());
     }
+}
+
+TEST_F(InsertDialogsTest, aFooterForAllLeavesTheWordsOfSlideNumbers)
+{
+    tv_stdptr<ISlide> slide;
+    ASSERT_EQ(S_OK, newSlide(second->coreDocument(), 1, vyLayoutTitleOnly, slide.put()));
+    const auto applyToAll = [this](const QString &footer) {
+        return run(HeaderFooter, [footer](QDialog *dialog) {
+            QWidget *tab = dialog->findChild<QTabWidget *>()->currentWidget();
+            find<QCheckBox>(tab, "Slide number")->setChecked(true);
+            find<QCheckBox>(tab, "Footer")->setChecked(true);
+            for (QLineEdit *edit : tab->findChildren<QLineEdit *>()) {
+                if (edit->isEnabled())
+                    edit->setText(footer);
+            }
+            find<QPushButton>(dialog, "Apply to All")->click();
+        });
+    };
+    EXPECT_EQ(S_OK, applyToAll("Draft"));
+    const auto number = [&] { return GetPlaceholderShape(slide.get(), PlaceholderSlideNumber); };
+    const QString words = QStringLiteral("Page ");
+    {
+        KTransToolGuard step(&second->undo(), u"Words");
+        ASSERT_TRUE(number() && SUCCEEDED(number()->textFrame()->textstream()->InsertText(0, 0, wstr(words), words.size(), nullptr, 0)));
+        step.done = 1;
+    }
+    EXPECT_EQ(S_OK, applyToAll("Final"));
+    EXPECT_TRUE(shapeText(number()).startsWith(words));
+    EXPECT_EQ(S_OK, applyToAll("Final")) << "nothing else is touched: all are to be alike";
+    EXPECT_FALSE(shapeText(number()).startsWith(words));
 }
 
 TEST_F(InsertDialogsTest, filesReachTheServerThatLinksLeadTo)
