@@ -357,6 +357,16 @@ TEST(ChartEdit, whatIsHiddenStaysSoWithRowsAndColumnsSwitched)
     }
 }
 
+// The filter counted them: 1, 2, 3.
+TEST(ChartEdit, categoriesKeepTheirNamesWithoutTheirFile)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    EXPECT_EQ(categoryNames(*root, &book), categoryNames(*root, nullptr));
+    ASSERT_TRUE(setHiddenCategories(*root, book, { 1 }));
+    EXPECT_EQ(categoryNames(*root, &book)[2], categoryNames(*root, nullptr)[2]);
+}
+
 TEST(ChartEdit, aTableTakesThePlaceOfTheExamples)
 {
     const struct {
