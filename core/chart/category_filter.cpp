@@ -1,5 +1,6 @@
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_filter.h"
+#include "core/chart/chart_source.h"
 #include "core/chart/extensions.h"
 
 #include <map>
@@ -181,6 +182,19 @@ QStringList categoryNames(const Node &root, const Workbook *workbook)
             if (i >= names.size())
                 names.append(words.isEmpty() ? QString::number(i + 1) : words.join(QLatin1Char(' ')).trimmed());
         }
+    }
+    if (workbook)
+        return names;
+    // Their file is lost, but the chart holds what it shows.
+    QStringList held;
+    for (const Group &group : read(root.toMarkup()).groups) {
+        for (const Series &series : group.series)
+            held = series.categories.size() > held.size() ? series.categories : held;
+    }
+    const std::set<int> hidden = hiddenCategories(root);
+    for (int i = 0, shown = 0; i < names.size(); ++i) {
+        if (const QString name = hidden.count(i) ? QString() : held.value(shown++); !name.isEmpty())
+            names[i] = name;
     }
     return names;
 }

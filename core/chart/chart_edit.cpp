@@ -949,53 +949,78 @@ void changeSeriesType(Node &root, int index, ChartType type, bool secondary)
 
 // ------------------------------------------------------------------------------------------------------------------ data
 
-Range sourceRange(const Node &root, bool *inColumns)
+static constexpr const char *kCellData[] = { "c:val", "c:yVal", "c:cat", "c:xVal", "c:bubbleSize", "c:tx" };
+
+static const Node *referenceIn(const Node &series, const char *data)
 {
-    Range all;
+    const Node *node = series.find(data);
+    for (size_t i = 0; node && i < node->children().size(); ++i) {
+        if (node->children()[i]->find("c:f"))
+            return node->children()[i].get();
+    }
+    return nullptr;
+}
+
+std::vector<Range> blocksOf(const Node &series, const char *data)
+{
+    const Node *reference = referenceIn(series, data);
+    return reference ? Range::parseAll(allCellsOf(*reference)) : std::vector<Range>();
+}
+
+/// Empty for several sheets.
+static Range boxAround(const std::vector<Range> &blocks)
+{
+    Range box = blocks.empty() ? Range() : blocks.front();
+    for (const Range &each : blocks) {
+        if (each.sheet != box.sheet)
+            return {};
+        box.top = std::min(box.top, each.top), box.left = std::min(box.left, each.left);
+        box.bottom = std::max(box.bottom, each.bottom), box.right = std::max(box.right, each.right);
+    }
+    return box;
+}
+
+/// With what the chart leaves out between its cells.
+static Range boxAroundSource(const Node &root, bool *inColumns, bool *isOneBlock = nullptr)
+{
+    std::vector<Range> all;
     bool isUpright = true, known = false;
     for (const Node *series : allSeriesOf(root)) {
-        for (const char *data : { "c:val", "c:yVal", "c:cat", "c:xVal", "c:bubbleSize", "c:tx" }) {
-            const Range range = cellsOf(*series, data);
+        for (const char *data : kCellData) {
+            const std::vector<Range> blocks = blocksOf(*series, data);
+            const Range range = boxAround(blocks);
+            if (isOneBlock && blocks.size() > 1)
+                *isOneBlock = false;
             if (range.isEmpty())
                 continue;
             if (!known && range.count() > 1)
                 isUpright = range.rows() >= range.columns(), known = true;
             if (!known && strcmp(data, "c:tx") == 0) {
-                const Range values = cellsOf(*series, series->find("c:val") ? "c:val" : "c:yVal");
+                const Range values = boxAround(blocksOf(*series, series->find("c:val") ? "c:val" : "c:yVal"));
                 isUpright = values.isEmpty() || values.top != range.top, known = true;
             }
-            if (all.isEmpty()) {
-                all = range;
-                continue;
-            }
-            if (range.sheet != all.sheet)
-                return {};
-            all.top = std::min(all.top, range.top), all.left = std::min(all.left, range.left);
-            all.bottom = std::max(all.bottom, range.bottom), all.right = std::max(all.right, range.right);
+            all.push_back(range);
         }
     }
     if (inColumns)
         *inColumns = isUpright;
-    return all;
+    return boxAround(all);
 }
 
-/// Of scattered cells, which are no range, that of the first.
-static QString sheetOf(const Node &series, const char *data)
+Range sourceRange(const Node &root, bool *inColumns)
 {
-    const Node *words = series.find(data);
-    for (const char *way : { "c:numRef", "c:strRef" }) {
-        const Node *cells = words ? words->find(way) : nullptr;
-        if (const std::vector<Range> all = Range::parseAll(cells && cells->find("c:f") ? cells->find("c:f")->text() : QString()); !all.empty())
-            return all.front().sheet;
-    }
-    return {};
+    bool isOneBlock = true;
+    const Range box = boxAroundSource(root, inColumns, &isOneBlock);
+    return isOneBlock ? box : Range();
 }
 
 Range withSheet(Range cells, const Node &root, const Workbook *workbook)
 {
     for (const Node *series : allSeriesOf(root)) {
-        for (const char *data : { "c:val", "c:yVal", "c:tx" })
-            cells.sheet = cells.sheet.isEmpty() ? sheetOf(*series, data) : cells.sheet;
+        for (const char *data : { "c:val", "c:yVal", "c:tx" }) {
+            if (const std::vector<Range> blocks = blocksOf(*series, data); cells.sheet.isEmpty() && !blocks.empty())
+                cells.sheet = blocks.front().sheet;
+        }
     }
     if (cells.sheet.isEmpty() && workbook)
         cells.sheet = workbook->sheetNames().first();
@@ -1077,36 +1102,105 @@ void exchangeSeries(Node &root, int one, int other)
 }
 
 /// newNumber: below 0 for points that go.
-static void renumberPoints(Node &root, const std::function<int(int)> &newNumber)
+static void renumber(Node *owner, const char *name, const std::function<int(int)> &newNumber)
 {
-    const auto renumber = [&newNumber](Node &owner, const char *name) {
-        for (Node *each : owner.all(name)) {
-            if (const int number = newNumber(int(each->number("c:idx"))); number < 0)
-                owner.remove(each);
-            else
-                each->set("c:idx", number);
-        }
-    };
-    // Each slice has an entry of its own in the legend.
-    const std::vector<Node *> groups = groupsOf(root);
-    if (Node *legend = root.find("c:chart/c:legend"); legend && !groups.empty() && isVaried(*groups.front()))
-        renumber(*legend, "c:legendEntry");
-    for (Node *series : allSeriesOf(root)) {
-        Node *labels = series->find("c:dLbls");
-        renumber(*series, "c:dPt");
-        if (labels)
-            renumber(*labels, "c:dLbl");
+    for (Node *each : owner ? owner->all(name) : std::vector<Node *>()) {
+        if (const int number = newNumber(int(each->number("c:idx"))); number < 0)
+            owner->remove(each);
+        else
+            each->set("c:idx", number);
     }
+}
+
+static void renumberPoints(Node &series, const std::function<int(int)> &newNumber)
+{
+    renumber(&series, "c:dPt", newNumber);
+    renumber(series.find("c:dLbls"), "c:dLbl", newNumber);
+}
+
+/// Where each slice has an entry of its own.
+static void renumberLegend(Node &root, const std::function<int(int)> &newNumber)
+{
+    const std::vector<Node *> groups = groupsOf(root);
+    if (!groups.empty() && isVaried(*groups.front()))
+        renumber(root.find("c:chart/c:legend"), "c:legendEntry", newNumber);
+}
+
+static void renumberAll(Node &root, const std::function<int(int)> &newNumber)
+{
+    renumberLegend(root, newNumber);
+    for (Node *series : allSeriesOf(root))
+        renumberPoints(*series, newNumber);
+}
+
+/// Of a line, or point, once others before a place were put in or taken out; below 0 when it went.
+static int numberAfter(int number, int at, int count)
+{
+    return number < at ? number : number < at - count ? -1 : number + count;
 }
 
 void shiftPoints(Node &root, int at, int count)
 {
-    renumberPoints(root, [&](int number) { return number < at ? number : number < at - count ? -1 : number + count; });
+    renumberAll(root, [&](int number) { return numberAfter(number, at, count); });
 }
 
 void exchangePoints(Node &root, int one, int other)
 {
-    renumberPoints(root, [&](int number) { return number == one ? other : number == other ? one : number; });
+    renumberAll(root, [&](int number) { return number == one ? other : number == other ? one : number; });
+}
+
+using Place = std::pair<int, int>;
+
+/// Row and column of each cell, in their order.
+static std::vector<Place> placesIn(const std::vector<Range> &blocks, const Workbook *withoutHidden = nullptr)
+{
+    constexpr int Most = 100000;
+    std::vector<Place> places;
+    for (const Range &block : blocks) {
+        for (int row = block.top; row <= block.bottom && int(places.size()) < Most; ++row) {
+            for (int column = block.left; column <= block.right && int(places.size()) < Most; ++column) {
+                if (!withoutHidden || !withoutHidden->isHidden(block.sheet, row, column))
+                    places.emplace_back(row, column);
+            }
+        }
+    }
+    return places;
+}
+
+void keepLooks(const Node &before, const Workbook &old, Node &root, const Workbook &now, const QString &sheet, int at, int count, bool rows)
+{
+    const Workbook oldCells = shownCells(before, old), cells = shownCells(root, now);
+    const auto shownPlaces = [](const Node &series, const Workbook &book) {
+        const Node *reference = referenceIn(series, series.find("c:val") ? "c:val" : "c:yVal");
+        return placesIn(reference ? Range::parseAll(reference->find("c:f")->text()) : std::vector<Range>(), &book);
+    };
+    bool isFirst = true;
+    for (Node *series : allSeriesOf(root)) {
+        const Node *former = findSeries(before, int(series->number("c:idx")));
+        if (!isFirst && !series->find("c:dPt") && !series->find("c:dLbls"))
+            continue;
+        const std::vector<Place> from = former ? shownPlaces(*former, oldCells) : std::vector<Place>(), to = shownPlaces(*series, cells);
+        if (from.empty() || to.empty())
+            continue;
+        const std::vector<Range> blocks = blocksOf(*former, former->find("c:val") ? "c:val" : "c:yVal");
+        const bool isMoved = !blocks.empty() && blocks.front().sheet == sheet;
+        std::map<Place, int> numbers;
+        for (size_t i = 0; i < to.size(); ++i)
+            numbers.emplace(to[i], int(i));
+        const auto newNumber = [&](int number) {
+            if (size_t(number) >= from.size())
+                return number + int(to.size()) - int(from.size());
+            Place place = from[size_t(number)];
+            int &line = rows ? place.first : place.second, &beside = rows ? place.second : place.first;
+            line = isMoved ? numberAfter(line, at, count) : line;
+            beside += rows ? to[0].second - from[0].second : to[0].first - from[0].first; // the series may have got another column
+            const auto found = numbers.find(place);
+            return found == numbers.end() ? -1 : found->second;
+        };
+        if (std::exchange(isFirst, false))
+            renumberLegend(root, newNumber);
+        renumberPoints(*series, newNumber);
+    }
 }
 
 /// The cells left of a range once lines before a place were put in, or taken out. A line right before the first value
@@ -1132,16 +1226,17 @@ void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows)
     const auto isGone = [&](const Range &range) {
         return !range.isEmpty() && range.sheet == sheet && (rows ? range.top : range.left) >= at && (rows ? range.bottom : range.right) < at - count;
     };
+    const auto areGone = [&](const std::vector<Range> &ranges) { return !ranges.empty() && std::all_of(ranges.begin(), ranges.end(), isGone); };
     bool inColumns = true;
     sourceRange(root, &inColumns);
     const bool isAcross = rows != inColumns; // each line has a series of its own
     for (Node *series : isAcross ? allSeriesOf(root) : std::vector<Node *>()) {
-        if (isGone(cellsOf(*series, series->find("c:val") ? "c:val" : "c:yVal"))) {
+        if (areGone(blocksOf(*series, series->find("c:val") ? "c:val" : "c:yVal"))) {
             removeSeries(root, int(series->number("c:idx")));
             continue;
         }
         for (const char *data : { "c:tx", "c:cat", "c:xVal", "c:bubbleSize" }) {
-            if (isGone(cellsOf(*series, data)))
+            if (areGone(blocksOf(*series, data)))
                 series->remove(data);
         }
     }
@@ -1153,15 +1248,19 @@ void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows)
             }
             std::vector<Range> ranges = Range::parseAll(child->text());
             // Error bars stay as long as they were when their cells are gone: others know nothing of them.
-            if (isAcross && !ranges.empty() && std::all_of(ranges.begin(), ranges.end(), isGone)) {
+            if (isAcross && areGone(ranges)) {
                 child->setText(QStringLiteral("#REF!"));
                 continue;
             }
-            // Of several ranges, those that go leave no cell behind.
-            if (!std::all_of(ranges.begin(), ranges.end(), isGone))
+            // Of several ranges, those that go leave no cell behind. Single cells among them are no table that others could join.
+            const bool isList = ranges.size() > 1;
+            const auto isAlone = [&](const Range &range) { return isList && (rows ? range.rows() : range.columns()) == 1; };
+            if (!areGone(ranges))
                 ranges.erase(std::remove_if(ranges.begin(), ranges.end(), isGone), ranges.end());
             for (Range &range : ranges)
-                range = range.sheet == sheet ? shifted(range, at, count, rows, isName) : range;
+                range = range.sheet == sheet ? shifted(range, at, count, rows, isName || isAlone(range)) : range;
+            if (const Range box = boxAround(ranges); count < 0 && isList && placesIn(ranges) == placesIn({ box }))
+                ranges = { box }; // the total between them went
             if (!ranges.empty())
                 child->setText(Range::toFormula(ranges));
         }
@@ -1428,7 +1527,7 @@ LabelCounts labelsOf(const Node &root, bool inColumns)
     const auto count = [&root](const char *one, const char *other, bool across) {
         int most = 0;
         for (const Node *series : seriesOf(root)) {
-            const Range range = cellsOf(*series, series->find(one) ? one : other);
+            const Range range = boxAround(blocksOf(*series, series->find(one) ? one : other));
             most = range.isEmpty() ? most : std::max(most, across ? range.columns() : range.rows());
         }
         return most;
@@ -1494,7 +1593,7 @@ void followDates(Node &root, const Workbook &workbook)
 void chooseSource(Node &root, const Workbook &workbook, const Range &range)
 {
     bool inColumns = true;
-    const Range old = sourceRange(root, &inColumns);
+    const Range old = boxAroundSource(root, &inColumns);
     const bool beginsThere = !old.isEmpty() && old.sheet == range.sheet && old.top == range.top && old.left == range.left;
     LabelCounts labels = beginsThere ? labelsOf(root, inColumns) : LabelCounts();
     if (labels.categories > 0 && !hasTwoValues(kindOf(typeOf(root))))
@@ -1502,20 +1601,22 @@ void chooseSource(Node &root, const Workbook &workbook, const Range &range)
     setSource(root, workbook, range, old.isEmpty() ? range.columns() <= range.rows() : inColumns, labels);
 }
 
-void chooseSource(Node &root, const Workbook &workbook, const QString &sheet, const std::set<int> &rows, const std::set<int> &columns)
+/// Runs `choose` as if nothing stood between some lines and columns.
+static void chooseJoined(Node &root, const Workbook &workbook, const TableLines &lines, const std::function<void(const Workbook &joined, const Range &table)> &choose)
 {
+    const auto &[sheet, rows, columns] = lines;
     if (rows.empty() || columns.empty())
         return;
     Workbook joined = workbook;
     for (const bool areRows : { true, false }) {
         const std::set<int> &kept = areRows ? rows : columns;
-        for (int line = *kept.rbegin(); line > *kept.begin(); --line) {
-            if (!kept.count(line))
-                joined.shift(sheet, line, -1, areRows);
+        for (auto line = kept.rbegin(), former = std::next(line); former != kept.rend(); line = former++) {
+            if (const int between = *line - *former - 1)
+                joined.shift(sheet, *former + 1, -between, areRows);
         }
     }
     const int top = *rows.begin(), left = *columns.begin(), height = int(rows.size()), width = int(columns.size());
-    chooseSource(root, joined, { sheet, top, left, top + height - 1, left + width - 1 });
+    choose(joined, { sheet, top, left, top + height - 1, left + width - 1 });
     if (*rows.rbegin() == top + height - 1 && *columns.rbegin() == left + width - 1)
         return;
     // Back to where the cells lie.
@@ -1549,12 +1650,46 @@ void chooseSource(Node &root, const Workbook &workbook, const QString &sheet, co
     }
 }
 
+void chooseSource(Node &root, const Workbook &workbook, const TableLines &lines)
+{
+    chooseJoined(root, workbook, lines, [&root](const Workbook &joined, const Range &table) { chooseSource(root, joined, table); });
+}
+
+TableLines linesOf(const Node &root, const Workbook &workbook)
+{
+    const auto cellsIn = [](const Node &chart) {
+        std::vector<std::vector<Place>> all;
+        for (const Node *series : allSeriesOf(chart)) {
+            for (const char *data : kCellData)
+                all.push_back(placesIn(blocksOf(*series, data)));
+        }
+        return all;
+    };
+    TableLines lines { boxAroundSource(root, nullptr).sheet, {}, {} };
+    if (lines.sheet.isEmpty())
+        return {};
+    const std::vector<std::vector<Place>> cells = cellsIn(root);
+    for (const std::vector<Place> &places : cells) {
+        for (const auto &[row, column] : places)
+            lines.rows.insert(row), lines.columns.insert(column);
+    }
+    const std::unique_ptr<Node> usual = root.clone();
+    chooseSource(*usual, workbook, lines);
+    return cellsIn(*usual) == cells ? lines : TableLines();
+}
+
 bool switchRowsAndColumns(Node &root, const Workbook &workbook)
 {
     bool inColumns = true;
     const Range range = sourceRange(root, &inColumns);
-    if (range.isEmpty())
-        return false;
+    if (range.isEmpty()) {
+        const TableLines lines = linesOf(root, workbook);
+        chooseJoined(root, workbook, lines, [&](const Workbook &joined, const Range &table) {
+            chooseSource(root, joined, table);
+            switchRowsAndColumns(root, joined);
+        });
+        return !lines.rows.empty();
+    }
     // What named the categories names the series now, whatever it looks like: dates are numbers.
     const LabelCounts labels = labelsOf(root, inColumns);
     if (hasTwoValues(kindOf(typeOf(root)))) {

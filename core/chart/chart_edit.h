@@ -49,14 +49,23 @@ void setSource(Node &root, const Workbook &workbook, const Range &range, bool in
 void replaceExamples(Node &root, const Workbook &workbook, const Range &table);
 /// The same for cells that people choose: in a range that begins where the old one does, names and categories stay what they are.
 void chooseSource(Node &root, const Workbook &workbook, const Range &range);
-/// The same for some lines and columns of a sheet, as if nothing stood between them.
-void chooseSource(Node &root, const Workbook &workbook, const QString &sheet, const std::set<int> &rows, const std::set<int> &columns);
+/// Some rows and columns of a sheet.
+struct TableLines {
+    QString sheet;
+    std::set<int> rows, columns;
+};
+/// The same for these, as if nothing stood between them.
+void chooseSource(Node &root, const Workbook &workbook, const TableLines &lines);
+/// Those whose crossings the chart shows, without totals and the like that it leaves out. None when its cells are no such table.
+TableLines linesOf(const Node &root, const Workbook &workbook);
 /// Names that became days stand as far apart as these, where the chart decides that itself.
 void followDates(Node &root, const Workbook &workbook);
-/// Rows become columns. False when the data don't form one block.
+/// Rows become columns. False when the data form no table.
 bool switchRowsAndColumns(Node &root, const Workbook &workbook);
 /// Where "c:val", "c:tx" or other data of a series lie; empty when they lie in no cells.
 Range cellsOf(const Node &series, const char *data);
+/// The same for data that leave cells out between others.
+std::vector<Range> blocksOf(const Node &series, const char *data);
 /// Takes over what the cells say now.
 void refreshValues(Node &root, const Workbook &workbook);
 /// Whether the cells say something else than the chart remembers: others may have changed them.
@@ -80,6 +89,8 @@ void exchangeSeries(Node &root, int one, int other);
 void exchangePoints(Node &root, int one, int other);
 /// The same for the cells that names, categories and values come from. What lost all its cells goes.
 void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows);
+/// After lines were put in, taken out or shown again: looks and labels of points go with their cells. Count 0: none moved.
+void keepLooks(const Node &before, const Workbook &old, Node &root, const Workbook &now, const QString &sheet, int at, int count, bool rows);
 /// Whether setSource would give each series the cells that it has: others leave lines out, or have them in an order of their own.
 bool takesEachLine(const Node &root, const Workbook &workbook, const Range &range, bool inColumns, LabelCounts counts);
 /// One more series from that column, or row, with the names and categories of the last one.

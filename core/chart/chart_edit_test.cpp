@@ -357,6 +357,16 @@ TEST(ChartEdit, whatIsHiddenStaysSoWithRowsAndColumnsSwitched)
     }
 }
 
+// The filter counted them: 1, 2, 3.
+TEST(ChartEdit, categoriesKeepTheirNamesWithoutTheirFile)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    EXPECT_EQ(categoryNames(*root, &book), categoryNames(*root, nullptr));
+    ASSERT_TRUE(setHiddenCategories(*root, book, { 1 }));
+    EXPECT_EQ(categoryNames(*root, &book)[2], categoryNames(*root, nullptr)[2]);
+}
+
 TEST(ChartEdit, aTableTakesThePlaceOfTheExamples)
 {
     const struct {
@@ -1018,14 +1028,14 @@ TEST(ChartEdit, cellsThatLieApartAreChosenAsIfNothingStoodBetween)
     for (int row = 1; row < 5; ++row)
         book.set(sheet, row, 5, 10 * row);
     book.set(sheet, 0, 5, QStringLiteral("Far"));
-    chooseSource(*root, book, sheet, { 0, 1, 2, 4 }, { 0, 2, 5 });
+    chooseSource(*root, book, { sheet, { 0, 1, 2, 4 }, { 0, 2, 5 } });
     const std::vector<Node *> all = seriesOf(*root);
     ASSERT_EQ(2u, all.size());
     EXPECT_EQ("Far", all[1]->find("c:tx/c:strRef/c:strCache/c:pt/c:v")->text().toStdString());
     EXPECT_EQ("(Sheet1!$F$2:$F$3,Sheet1!$F$5)", all[1]->find("c:val/c:numRef/c:f")->text().toStdString());
     EXPECT_EQ("40", all[1]->find("c:val/c:numRef/c:numCache")->all("c:pt").back()->find("c:v")->text().toStdString());
     EXPECT_EQ("(Sheet1!$A$2:$A$3,Sheet1!$A$5)", all[1]->find("c:cat/c:strRef/c:f")->text().toStdString());
-    chooseSource(*root, book, sheet, { 0, 1, 2, 3, 4 }, { 0, 1 });
+    chooseSource(*root, book, { sheet, { 0, 1, 2, 3, 4 }, { 0, 1 } });
     EXPECT_EQ("Sheet1!$B$2:$B$5", seriesOf(*root)[0]->find("c:val/c:numRef/c:f")->text().toStdString());
 }
 
@@ -1042,6 +1052,70 @@ TEST(ChartEdit, onlyNamesInLabelsMayBeBroken)
     };
     EXPECT_EQ("none", change([](Node &) {}));
     EXPECT_EQ("", change([](Node &labels) { labels.set("c:showCatName", true); }));
+}
+
+// The total came back into the chart, and single cells took in their neighbours.
+TEST(ChartEdit, cellsThatLieApartKeepApartWhenLinesComeAndGo)
+{
+    const auto cells = [](const Node &root) {
+        QStringList all;
+        for (const Node *series : seriesOf(root)) {
+            for (const char *data : { "c:cat", "c:val" })
+                all.append(Range::toFormula(blocksOf(*series, data)).remove(QStringLiteral("Sheet1!")).remove(QLatin1Char('$')));
+        }
+        return all.join(QLatin1Char(' ')).toStdString();
+    };
+    const std::set<int> rows { 0, 1, 2, 4 }, everyOther { 0, 1, 3 };
+    const struct {
+        std::set<int> rows, columns;
+        int at, count;
+        bool areRows;
+        const char *now;
+        int marked; ///< the last point was; -1: it went
+    } cases[] = {
+        { rows, { 0, 1 }, 2, 1, true, "(A2:A4,A6) (B2:B4,B6)", 3 },
+        { rows, { 0, 1 }, 3, 1, true, "(A2:A4,A6) (B2:B4,B6)", 3 },
+        { rows, { 0, 1 }, 4, 1, true, "(A2:A3,A6) (B2:B3,B6)", 2 },
+        { rows, { 0, 1 }, 1, -1, true, "(A2,A4) (B2,B4)", 1 },
+        { rows, { 0, 1 }, 3, -1, true, "A2:A4 B2:B4", 2 },
+        { rows, { 0, 1 }, 4, -1, true, "A2:A3 B2:B3", -1 },
+        { { 0, 2 }, everyOther, 2, 1, true, "(B1,D1) (B4,D4)", 1 },
+        { { 0, 2 }, everyOther, 3, 1, false, "(B1,E1) (B3,E3)", 1 },
+    };
+    for (const auto &c : cases) {
+        Workbook book;
+        const auto root = newChart(ColumnClustered, book);
+        const QString sheet = book.sheetNames().first();
+        if (c.rows.size() < c.columns.size())
+            switchRowsAndColumns(*root, book);
+        chooseSource(*root, book, { sheet, c.rows, c.columns });
+        elementOf(*root, { Part::Series, 0, pointCount(*seriesOf(*root)[0]) - 1 }, true);
+        const auto before = root->clone();
+        Workbook now = book;
+        now.shift(sheet, c.at, c.count, c.areRows);
+        shiftCells(*root, sheet, c.at, c.count, c.areRows);
+        refreshValues(*root, now);
+        keepLooks(*before, book, *root, now, sheet, c.at, c.count, c.areRows);
+        EXPECT_EQ(c.now, cells(*root)) << c.at << ' ' << c.count;
+        const std::vector<Node *> marked = seriesOf(*root)[0]->all("c:dPt");
+        EXPECT_EQ(c.marked, marked.empty() ? -1 : int(marked[0]->number("c:idx"))) << c.at << ' ' << c.count;
+    }
+}
+
+TEST(ChartEdit, rowsAndColumnsAreSwitchedWithoutTheTotalBetweenThem)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    chooseSource(*root, book, { book.sheetNames().first(), { 0, 1, 2, 4 }, { 0, 1, 3 } });
+    const std::vector<double> values = allValues(*root);
+    ASSERT_TRUE(switchRowsAndColumns(*root, book));
+    ASSERT_EQ(3u, seriesOf(*root).size());
+    EXPECT_EQ((std::vector<double> { values[0], values[3], values[1], values[4], values[2], values[5] }), allValues(*root));
+    ASSERT_TRUE(switchRowsAndColumns(*root, book));
+    EXPECT_EQ(values, allValues(*root));
+    // A series with cells of its own makes no table of them.
+    setNumbers(*seriesOf(*root)[1]->find("c:val"), { 1, 2, 3 }, QStringLiteral("(Sheet1!$D$2,Sheet1!$D$4:$D$5)"));
+    EXPECT_FALSE(switchRowsAndColumns(*root, book));
 }
 
 // Other programs had to repair the file.

@@ -252,7 +252,7 @@ TEST_F(ChartDataTest, aNarrowerTableIsShownWhereTheChartLeavesColumnsOut)
     ASSERT_TRUE(showNewChart());
     KCTChartLayer *layer = charts::active()->chart();
     paste("Month\tNorth\tSouth\tSum\nJan\t1\t2\t3\nFeb\t3\t4\t7");
-    charts::changeData(layer, "Source", [](Node &root, const Workbook &book) { chooseSource(root, book, book.sheetNames()[0], { 0, 1, 2 }, { 0, 3 }); });
+    charts::changeData(layer, "Source", [](Node &root, const Workbook &book) { chooseSource(root, book, { book.sheetNames()[0], { 0, 1, 2 }, { 0, 3 } }); });
     paste("Month\tSum\nMar\t30");
     const std::vector<Series> shown = layer->source()->groups[0].series;
     ASSERT_EQ(1u, shown.size());
@@ -334,6 +334,57 @@ TEST_F(ChartDataTest, pastedFiguresSayWhatTheySaidBefore)
 }
 
 // The line of a combined chart became that of another name.
+// Next quarter the total was a bar, and a brand was lost.
+TEST_F(ChartDataTest, whatAChartLeavesOutStaysOutWithNewFigures)
+{
+    using namespace chart;
+    const auto shown = [] {
+        QStringList all;
+        for (const Series &series : charts::active()->chart()->source()->groups[0].series) {
+            all.append(series.name + QLatin1Char(':'));
+            for (size_t i = 0; i < series.values.size(); ++i)
+                all.append(series.categories.value(int(i)) + QString::number(series.values[i]));
+        }
+        return all.join(QLatin1Char(' ')).toStdString();
+    };
+    const struct {
+        const char *pasted;
+        int row, column;
+        const char *then;
+        int marked; ///< where the last brand, a red one, is then
+    } cases[] = {
+        { "5\t6\n7\t8\n12\t14\n9\t9", 1, 1, "Q1: Ada5 Bea7 Cleo9 Q2: Ada6 Bea8 Cleo9", 2 },
+        { "Brand\tQ1\tQ2\nAda\t5\t6\nBea\t7\t8\nTotal\t12\t14\nCleo\t9\t9", 0, 0, "Q1: Ada5 Bea7 Cleo9 Q2: Ada6 Bea8 Cleo9", 2 },
+        { "Brand\tQ1\tQ2\nCleo\t5\t6\nAda\t7\t8\nTotal\t12\t14\nBea\t9\t9", 0, 0, "Q1: Cleo5 Ada7 Bea9 Q2: Cleo6 Ada8 Bea9", 0 },
+        { "Brand\tQ3\tQ4\nAda\t5\t6\nBea\t7\t8\nTotal\t12\t14\nCleo\t9\t9", 0, 0, "Q3: Ada5 Bea7 Cleo9 Q4: Ada6 Bea8 Cleo9", 2 },
+        { "7", 1, 1, "Q1: Ada7 Bea3 Cleo7 Q2: Ada2 Bea4 Cleo8", 2 },
+        { "Dora\t1\t1", 5, 0, "Q1: Ada1 Bea3 Cleo7 Dora1 Q2: Ada2 Bea4 Cleo8 Dora1", 2 },
+        { "Q3\n5\n6\n11\n7", 0, 3, "Q1: Ada1 Bea3 Cleo7 Q2: Ada2 Bea4 Cleo8 Q3: Ada5 Bea6 Cleo7", 2 },
+        { "99", 3, 1, "Q1: Ada1 Bea3 Cleo7 Q2: Ada2 Bea4 Cleo8", 2 },
+    };
+    for (const auto &c : cases) {
+        ASSERT_TRUE(showNewChart());
+        paste("Brand\tQ1\tQ2\nAda\t1\t2\nBea\t3\t4\nTotal\t4\t6\nCleo\t7\t8");
+        KCTChartLayer *layer = charts::active()->chart();
+        charts::changeData(layer, "Source", [](Node &root, const Workbook &book) {
+            chooseSource(root, book, { book.sheetNames()[0], { 0, 1, 2, 4 }, { 0, 1, 2 } });
+            elementOf(root, { Part::Series, 0, 2 }, true);
+        });
+        wait(250);
+        EXPECT_EQ(QColor(Qt::white), cells->model()->index(3, 1).data(Qt::BackgroundRole).value<QColor>());
+        const std::string before = shown();
+        QApplication::clipboard()->setText(QString::fromUtf8(c.pasted));
+        choose(c.row, c.column);
+        pressWithControl(Qt::Key_V);
+        EXPECT_EQ(c.then, shown()) << c.pasted;
+        const std::vector<Node *> marked = seriesOf(layer->shown())[0]->all("c:dPt");
+        ASSERT_EQ(1u, marked.size()) << c.pasted;
+        EXPECT_EQ(c.marked, marked[0]->number("c:idx")) << c.pasted;
+        second->undo().Undo(0, 1);
+        EXPECT_EQ(before, shown()) << c.pasted;
+    }
+}
+
 TEST_F(ChartDataTest, looksFollowNamesThatAreSortedOrMoved)
 {
     using namespace chart;
@@ -492,8 +543,17 @@ TEST_F(ChartDataTest, numbersPastedIntoHiddenRowsAreSeen)
         ASSERT_TRUE(writer.finish() && book.read(file));
         refreshValues(root, book);
     });
+    charts::changeData(charts::withCells(), "Colour", [](chart::Node &root, const chart::Workbook &) { chart::elementOf(root, { chart::Part::Series, 0, 1 }, true); });
     wait(250);
     ASSERT_TRUE(cells->isRowHidden(1));
+    choose(1, 4);
+    QApplication::clipboard()->setText(QStringLiteral("7"));
+    type(Qt::Key_V, Qt::ControlModifier);
+    settle();
+    EXPECT_FALSE(cells->isRowHidden(1));
+    EXPECT_EQ(2, chart::seriesOf(*charts::shown())[0]->find("c:dPt")->number("c:idx")) << "still that of the same row";
+    second->undo().Undo(0, 1);
+    wait(250);
     choose(0, 0);
     QApplication::clipboard()->setText(QStringLiteral("Month\tDues\nMay\t5\nJune\t6\n"));
     type(Qt::Key_V, Qt::ControlModifier);

@@ -178,8 +178,8 @@ public:
         const Node *series = findSeries(m_chart->shown(), index);
         std::vector<Range> cells;
         for (const char *data : { "c:tx", "c:val", "c:yVal", "c:bubbleSize" }) {
-            if (const Range range = series ? cellsOf(*series, data) : Range(); !range.isEmpty())
-                cells.push_back(range);
+            const std::vector<Range> blocks = series ? blocksOf(*series, data) : std::vector<Range>();
+            cells.insert(cells.end(), blocks.begin(), blocks.end());
         }
         if (std::exchange(m_markedCells, cells) != cells)
             Q_EMIT dataChanged(this->index(0, 0), this->index(m_rows - 1, m_columns - 1));
@@ -196,12 +196,14 @@ public:
         const Workbook shown = shownCells(m_chart->shown(), m_book);
         for (const Node *series : allSeriesOf(m_chart->shown())) {
             for (const char *data : { "c:val", "c:yVal", "c:bubbleSize" }) {
-                const Range all = cellsOf(*series, data), range = all.isEmpty() ? all : filled(all);
-                for (int i = 0; i < range.count(); ++i) {
-                    const int row = range.top + i / range.columns(), column = range.left + i % range.columns();
-                    const Cell &cell = m_book.cell(range.sheet, row, column);
-                    if (cell.kind == Cell::Text && !cell.isError() && !shown.isHidden(range.sheet, row, column))
-                        places.append(Range::columnName(column) + QString::number(row + 1));
+                for (const Range &all : blocksOf(*series, data)) {
+                    const Range range = filled(all);
+                    for (int i = 0; i < range.count(); ++i) {
+                        const int row = range.top + i / range.columns(), column = range.left + i % range.columns();
+                        const Cell &cell = m_book.cell(range.sheet, row, column);
+                        if (cell.kind == Cell::Text && !cell.isError() && !shown.isHidden(range.sheet, row, column))
+                            places.append(Range::columnName(column) + QString::number(row + 1));
+                    }
                 }
             }
         }
@@ -340,7 +342,7 @@ public:
             return line.size() > 1 && std::any_of(line.begin() + 1, line.end(), [read](const QString &text) { return read(text).has_value(); });
         };
         const auto hasFigures = [&](const QStringList &line) { return hasAmounts(line, typedMeasure); }; // none beside "Inland", which names those below
-        const bool takesPlace = isTable && !isNew && from.isEmpty() && row == range.top && column == range.left;
+        const bool takesPlace = isTable && !isNew && from.isEmpty() && !keepsCells() && row == range.top && column == range.left;
         const bool hasOwnHeadings = takesPlace && !hasSameRowsBeside(lines, height, width, range) && lines[0].size() > 1
             && !hasAmounts(lines[0], amountNoYear) && std::any_of(lines.begin() + 1, lines.end(), hasFigures);
         if (hasOwnHeadings && (hasTopLabels() || row < m_range.top))
@@ -429,9 +431,9 @@ public:
             m_outdated.erase(std::remove_if(m_outdated.begin(), m_outdated.end(), isTypedOver), m_outdated.end());
             if (isNew && isTable)
                 replaceExamples(root, book, range);
-            else if (bringsHeadings)
+            else if (bringsHeadings && !hasGaps())
                 setSource(root, book, range, m_inColumns, m_inColumns ? LabelCounts { 1, m_labels.categories ? m_labels.categories : -1 } : LabelCounts { m_labels.names ? m_labels.names : -1, 1 });
-            else if (isOther)
+            else if (isOther && !hasGaps())
                 chooseSource(root, book, range);
             else if (!isTable || !makeRoomForNames(root, book, range))
                 show(root, book, range);
@@ -454,7 +456,7 @@ public:
     }
     void showOnly(const std::set<int> &rows, const std::set<int> &columns)
     {
-        edit({}, [&](Node &root, const Workbook &book) { chooseSource(root, book, m_range.sheet, rows, columns); });
+        edit({}, [&](Node &root, const Workbook &book) { chooseSource(root, book, { m_range.sheet, rows, columns }); });
     }
     void turn()
     {
@@ -485,7 +487,7 @@ public:
         Range range = m_range;
         int &begin = rows ? range.top : range.left, &end = rows ? range.bottom : range.right;
         const int labels = rows == m_inColumns ? m_labels.names : m_labels.categories, first = begin + labels, from = std::max(at, first);
-        const int data = count > 0 ? (at >= first && at <= end + 1 ? count : 0) : -std::max(0, std::min(at - count - 1, end) - from + 1);
+        const int data = range.isEmpty() ? 0 : count > 0 ? (at >= first && at <= end + 1 ? count : 0) : -std::max(0, std::min(at - count - 1, end) - from + 1);
         const bool hasLabels = count > 0 || at >= first || at - count <= begin; // none of them goes
         if (count > 0) {
             begin += at < first ? count : 0;
@@ -497,16 +499,12 @@ public:
             end = std::max(begin, end - before - inside);
         }
         const auto follow = [&](Node &root, const Workbook &book) {
-            if (rows != m_inColumns && !takesEachLine(root, m_book, m_range, m_inColumns, m_labels)) {
+            if (keepsCells() || hasGaps() || (rows != m_inColumns && !takesEachLine(root, m_book, m_range, m_inColumns, m_labels))) {
                 shiftCells(root, range.sheet, at, count, rows);
                 return refreshValues(root, book);
             }
-            if (data && rows != m_inColumns) {
+            if (data && rows != m_inColumns)
                 shiftSeries(root, from - first, data);
-            } else if (data) {
-                const int count = data > 0 ? data : -shownLines(from, from - data, rows);
-                shiftPoints(root, shownLines(first, from, rows), count);
-            }
             if (rows != m_inColumns) // error bars may have cells outside of the range
                 shiftCells(root, range.sheet, at, count, rows);
             if (rows != m_inColumns || !hasLabels)
@@ -516,10 +514,13 @@ public:
         };
         m_outdated.clear(); // they lie elsewhere now
         edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
-            if (rows == m_inColumns)
-                withAllCategories(root, book, from - first, data, [&] { follow(root, book); });
-            else
+            if (rows != m_inColumns)
+                return follow(root, book);
+            withAllCategories(root, book, from - first, data, [&] {
+                const std::unique_ptr<Node> before = root.clone();
                 follow(root, book);
+                keepLooks(*before, m_book, root, book, range.sheet, at, count, rows);
+            });
         });
     }
 
@@ -599,8 +600,10 @@ private:
     {
         const bool areAcross = areSeries == m_inColumns;
         QStringList names;
-        for (int i = 1; i < (areAcross ? range.columns() : range.rows()); ++i)
-            names.append(cells.shownText(cells.cell(range.sheet, range.top + (areAcross ? 0 : i), range.left + (areAcross ? i : 0))));
+        for (int i = 1; i < (areAcross ? range.columns() : range.rows()); ++i) {
+            if (!isLeftOut((areAcross ? range.left : range.top) + i, !areAcross))
+                names.append(cells.shownText(cells.cell(range.sheet, range.top + (areAcross ? 0 : i), range.left + (areAcross ? i : 0))));
+        }
         return names;
     }
     /// Twelve months in place of five: the total behind them stays red, and the rate behind a new column stays a line. False when
@@ -608,7 +611,7 @@ private:
     bool makeRoomForNames(Node &root, const Workbook &book, const Range &range) const
     {
         if (m_labels.names != 1 || m_labels.categories != 1 || range.top != m_range.top || range.left != m_range.left || hasTwoValues(kindOf(typeOf(root)))
-            || !takesEachLine(root, m_book, m_range, m_inColumns, m_labels))
+            || !isWholeTable(root, m_book))
             return false;
         bool isChanged = false;
         for (const bool areSeries : { true, false }) {
@@ -636,7 +639,7 @@ private:
             }
         }
         if (isChanged)
-            setSource(root, book, range, m_inColumns, m_labels);
+            setTable(root, book, range);
         return isChanged;
     }
     /// Where "Jul … Nov" became "Aug … Dec", October stays red. But who marked the last month means the latest one, or a forecast.
@@ -661,8 +664,7 @@ private:
     /// The same table in another order: the red bar stays that of the harbour.
     void sortLooks(Node &root, const Workbook &book) const
     {
-        if (m_labels.names != 1 || m_labels.categories != 1 || hasTwoValues(kindOf(typeOf(root))) || !takesEachLine(root, book, m_range, m_inColumns, m_labels)
-            || !hiddenCategories(root).empty())
+        if (m_labels.names != 1 || m_labels.categories != 1 || hasTwoValues(kindOf(typeOf(root))) || !isWholeTable(root, book) || !hiddenCategories(root).empty())
             return;
         for (const bool areSeries : { true, false }) {
             QStringList old = namesIn(m_book, m_range, areSeries), sorted = old;
@@ -685,7 +687,7 @@ private:
                 std::swap(old[i], old[from]);
             }
             if (areSeries)
-                setSource(root, book, m_range, m_inColumns, m_labels);
+                setTable(root, book, m_range);
         }
     }
     /// Pasted rows and columns may stand elsewhere: the hidden total stays hidden, and no month of a longer year in its place.
@@ -736,14 +738,35 @@ private:
         if (!moved.empty())
             setHiddenCategories(root, book, moved);
     }
-    /// How many from `begin` on, and before `end`, the chart has points for.
-    int shownLines(int begin, int end, bool rows) const
+    /// Its cells are no table that could go on: it reads those alone, whatever stands around them.
+    bool keepsCells() const { return m_range.isEmpty() && !m_cells.empty(); }
+    /// Whether it leaves out some lines of its table, such as a total.
+    bool hasGaps() const { return !m_lines.rows.empty(); }
+    bool isLeftOut(int line, bool isRow) const
     {
-        const Workbook shown = shownCells(m_chart->shown(), m_book);
-        int count = 0;
-        for (int line = begin; line < end; ++line)
-            count += !shown.isHidden(m_range.sheet, rows ? line : -1, rows ? -1 : line);
-        return count;
+        const bool isInside = line >= (isRow ? m_range.top : m_range.left) && line <= (isRow ? m_range.bottom : m_range.right);
+        return hasGaps() && isInside && !(isRow ? m_lines.rows : m_lines.columns).count(line);
+    }
+    TableLines linesIn(const Range &range) const
+    {
+        TableLines lines { range.sheet, {}, {} };
+        for (int row = range.top; row <= range.bottom; ++row) {
+            if (!isLeftOut(row, true))
+                lines.rows.insert(row);
+        }
+        for (int column = range.left; column <= range.right; ++column) {
+            if (!isLeftOut(column, false))
+                lines.columns.insert(column);
+        }
+        return lines;
+    }
+    bool isWholeTable(const Node &root, const Workbook &book) const { return hasGaps() || takesEachLine(root, book, m_range, m_inColumns, m_labels); }
+    void setTable(Node &root, const Workbook &book, const Range &range) const
+    {
+        if (hasGaps())
+            chooseSource(root, book, linesIn(range));
+        else
+            setSource(root, book, range, m_inColumns, m_labels);
     }
     void edit(const std::function<void(Workbook &)> &change, const std::function<void(Node &, const Workbook &)> &follow)
     {
@@ -760,6 +783,14 @@ private:
     /// The chart takes in cells at its sides. Names and categories stay what they are, whatever they look like.
     void show(Node &root, const Workbook &book, const Range &range) const
     {
+        const std::unique_ptr<Node> before = root.clone();
+        takeIn(root, book, range);
+        keepLooks(*before, m_book, root, book, range.sheet, 0, 0, m_inColumns); // hidden lines may have come back
+    }
+    void takeIn(Node &root, const Workbook &book, const Range &range) const
+    {
+        if (hasGaps() && range != m_range)
+            return chooseSource(root, book, linesIn(range));
         const bool beginsThere = range.sheet == m_range.sheet && range.top == m_range.top && range.left == m_range.left;
         const int end = m_inColumns ? m_range.bottom : m_range.right, newEnd = m_inColumns ? range.bottom : range.right;
         const int last = m_inColumns ? m_range.right : m_range.bottom, newLast = m_inColumns ? range.right : range.bottom;
@@ -781,12 +812,29 @@ private:
         m_book = book ? *book : makeWorkbook(*root);
         m_range = withSheet(sourceRange(*root, &m_inColumns), *root, &m_book);
         m_labels = labelsOf(*root, m_inColumns);
+        m_lines = m_range.isEmpty() ? linesOf(*root, m_book) : TableLines();
+        // Where a total is left out, the next row still belongs to the table. Every other column tells nothing of what comes next.
+        const auto isMost = [](const std::set<int> &lines) { return !lines.empty() && 4 * int(lines.size()) > 3 * (*lines.rbegin() - *lines.begin() + 1); };
+        if (isMost(m_lines.rows) && isMost(m_lines.columns))
+            m_range = { m_lines.sheet, *m_lines.rows.begin(), *m_lines.columns.begin(), *m_lines.rows.rbegin(), *m_lines.columns.rbegin() };
+        else
+            m_lines = {};
         if (m_sheet == m_range.sheet || !m_book.sheetNames().contains(m_sheet))
             m_sheet.clear();
         if (!m_sheet.isEmpty()) {
             m_range = Range { m_sheet };
-            m_labels = { 0, 0 };
+            m_lines = {};
         }
+        m_cells.clear();
+        const QColor names(0xFB, 0xE5, 0xE1), categories(0xEE, 0xE3, 0xF6), values(0xE3, 0xEE, 0xFA);
+        for (const Node *series : allSeriesOf(*root)) {
+            for (const auto &[data, tint] : { std::pair("c:tx", names), { "c:cat", categories }, { "c:xVal", categories }, { "c:val", values }, { "c:yVal", values }, { "c:bubbleSize", values } }) {
+                for (const Range &block : blocksOf(*series, data))
+                    m_cells.emplace_back(block, tint);
+            }
+        }
+        if (m_range.isEmpty())
+            m_labels = { 0, 0 };
         m_known = m_chart->markup();
         m_knownBook = book;
         // It only grows, in steps: a new beginning would close the editor of a cell and take its focus away.
@@ -816,19 +864,16 @@ private:
     /// Names, categories and values have colours of their own.
     QVariant tintOf(int row, int column) const
     {
-        if (row < m_range.top || row > m_range.bottom || column < m_range.left || column > m_range.right)
-            return QColor(Qt::white);
-        const bool isMarked = std::any_of(m_markedCells.begin(), m_markedCells.end(), [&](const Range &range) {
-            return row >= range.top && row <= range.bottom && column >= range.left && column <= range.right;
-        });
-        if (isMarked)
+        const auto isIn = [&](const Range &range) {
+            return range.sheet == m_range.sheet && row >= range.top && row <= range.bottom && column >= range.left && column <= range.right;
+        };
+        if (std::any_of(m_markedCells.begin(), m_markedCells.end(), isIn))
             return QColor(0xA9, 0xCD, 0xF0);
-        const bool isFirstRow = hasTopLabels() && row == m_range.top, isFirstColumn = column < m_range.left + (m_inColumns ? m_labels.categories : m_labels.names);
-        if (isFirstRow && isFirstColumn)
-            return QColor(0xF4, 0xF4, 0xF4);
-        if (isFirstRow || isFirstColumn)
-            return isFirstRow == m_inColumns ? QColor(0xFB, 0xE5, 0xE1) : QColor(0xEE, 0xE3, 0xF6);
-        return QColor(0xE3, 0xEE, 0xFA);
+        const auto own = std::find_if(m_cells.begin(), m_cells.end(), [&](const auto &cells) { return isIn(cells.first); });
+        if (own != m_cells.end())
+            return own->second;
+        const bool isCorner = isIn(m_range) && hasTopLabels() && hasLeftLabels() && row == m_range.top && column == m_range.left;
+        return isCorner ? QColor(0xF4, 0xF4, 0xF4) : QColor(Qt::white);
     }
 
     ObjectRef<KCTChartLayer> m_chart;
@@ -836,6 +881,8 @@ private:
     Range m_range;
     bool m_inColumns = true;
     LabelCounts m_labels; ///< how many lines of the range hold names and categories
+    TableLines m_lines; ///< those of the range that the chart shows; empty: all, or as its series say
+    std::vector<std::pair<Range, QColor>> m_cells; ///< all that the chart reads, as they are tinted
     // Held, so that nothing new can lie at their address.
     QByteArray m_known;
     std::shared_ptr<const Workbook> m_knownBook;
