@@ -490,6 +490,13 @@ TEST_F(PackageTest, chartsOfOthersWaitForPeopleWhateverTheirLinksSay)
             ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file(place)).get(), KVariant::missing(), 11, {}), S_OK);
         }
         EXPECT_TRUE(KVynOleLinks(receiver).CollectAutomaticLinks(links::Kind::Chart).empty()) << qPrintable(link);
+        const std::vector<drawing::AbstractShape *> pasted = KVynOleLinks(receiver).CollectLinks();
+        ASSERT_EQ(1u, pasted.size());
+        {
+            KTransToolGuard step(&receiver->undo(), u"Break Link");
+            EXPECT_EQ(S_OK, links::breakLink(Asker::people(), pasted[0]));
+            EXPECT_FALSE(chart::chartOf(pasted[0])->workbook()) << "all its cells would go along";
+        }
         receiver->Close(0);
     }
 }
