@@ -10,6 +10,8 @@
 #include "core/text/font_info.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_target.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/format_faces.h"
@@ -588,6 +590,82 @@ TEST_F(ShapeContentsTest, AnotherPhotoFillsThePlaceOfTheOldOne)
     const QRectF again = change(picture());
     EXPECT_NEAR(wide.width(), again.width(), EmuPerTwip);
     EXPECT_NEAR(wide.height(), again.height(), EmuPerTwip);
+}
+
+TEST_F(ShapeContentsTest, LargerLettersTakeTheRoomThatThereIs)
+{
+    for (const float height : { 100.f, 400.f }) {
+        SCOPED_TRACE(height);
+        const tv_stdptr<Shape> shape = box();
+        shape->put_Width(150);
+        shape->put_Height(height);
+        drawing::AbstractTextFrame *frame = getCoreShapeOfApiShape(shape.get())->makeTextFrame();
+        const QString words = QStringLiteral("one\rtwo\rthree\rfour\rfive\rsix\rseven\reight");
+        frame->ensureTextStream()->InsertText(0, 0, wstr(words), words.size(), nullptr, 0);
+        frame->setAutoFit(drawing::TextAutoFit::ShrinkText);
+        drawing::AbstractTextframeVisual *visual = frame->textVisual();
+        ASSERT_TRUE(visual);
+        visual->autoFit(0);
+        const IKFontInfo all(TextTarget({ wholeText(frame) }));
+        const auto fits = [&] { return visual->viewHit()->upToDateCache()->height() <= visual->getStreamPage().height() + 1; };
+        const int first = all.shownFontSize();
+        int last = first;
+        for (int i = 0; i < 9; ++i) {
+            all.ChangeFontSize(IKFontInfo::Larger);
+            EXPECT_LE(last, all.shownFontSize());
+            EXPECT_TRUE(fits());
+            last = all.shownFontSize();
+        }
+        EXPECT_EQ(height > 100, last > 1.3 * first) << first << ' ' << last;
+        all.ChangeFontSize(IKFontInfo::Smaller);
+        EXPECT_EQ(stepFontSize(last, false), all.shownFontSize());
+        all.SetFontSize(6);
+        EXPECT_EQ(6 * 20, all.shownFontSize());
+        EXPECT_EQ(1, frame->fontScale());
+        all.SetFontSize(3 * last / 20.);
+        EXPECT_GE(all.shownFontSize(), last - 20) << "as large as there is room";
+        EXPECT_TRUE(fits());
+        shape->Delete();
+    }
+}
+
+TEST_F(ShapeContentsTest, PhotosThatAreExchangedAgainAndAgainDontShrink)
+{
+    const QString upright = program.folder.filePath("upright.png");
+    ASSERT_TRUE(QImage(90, 120, QImage::Format_RGB32).save(upright));
+    tv_stdptr<Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavFalse, zavTrue, 200, 100, 300, 150, shape.put()));
+    const auto placeIn = [](KVPresentation *deck) {
+        const drawing::ShapeTree *tree = deck->coreDocument()->slides()->item(0)->getShapeTree();
+        const QRectF place = drawing::placeOf(*tree->childAt(tree->childCount() - 1));
+        return QRectF(place.topLeft() / EmuPerPoint, place.size() / EmuPerPoint).toRect();
+    };
+    const auto change = [&](KVPresentation *deck, const QString &file) {
+        tv_stdptr<Shape> photo;
+        const auto all = shapesOf(deck, 1);
+        int32_t count = 0;
+        all->get_Count(&count);
+        EXPECT_EQ(S_OK, all->Item(KVariant(count), photo.put()));
+        EXPECT_EQ(S_OK, zbase::queryInterface<IZavShapeEx>(photo.get())->ChangePicture(tv_bstr(file).get()));
+        return placeIn(deck);
+    };
+    const QRect wide(200, 100, 300, 150), tall(294, 100, 112, 150);
+    for (int round = 0; round < 3; ++round) {
+        EXPECT_EQ(tall, change(presentation, upright)) << "within the first one's frame";
+        EXPECT_EQ(tall, change(presentation, upright));
+        EXPECT_EQ(wide, change(presentation, picture()));
+    }
+    EXPECT_EQ(tall, change(presentation, upright));
+    const QString path = program.file("photos.pptx");
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(path).get(), KVariant(), zavTriStateMixed));
+    EXPECT_EQ(wide, change(program.open(path), picture())) << "next month";
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(wide, placeIn(presentation));
+    EXPECT_EQ(tall, change(presentation, upright));
+
+    // Where people put it, it may have less room.
+    shape->put_Left(10);
+    EXPECT_EQ(QRect(10, 147, 112, 56), change(presentation, picture()));
 }
 
 TEST_F(ShapeContentsTest, AnotherFilmIsNeitherSqueezedNorCutLikeTheOldOne)
