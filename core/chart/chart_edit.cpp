@@ -1691,10 +1691,16 @@ bool switchRowsAndColumns(Node &root, const Workbook &workbook)
     const Range range = sourceRange(root, &inColumns);
     if (range.isEmpty()) {
         const TableLines lines = linesOf(root, workbook);
+        std::set<int> hidden;
         chooseJoined(root, workbook, lines, [&](const Workbook &joined, const Range &table) {
             chooseSource(root, joined, table);
             switchRowsAndColumns(root, joined);
+            hidden = hiddenCategories(root);
+            if (!hidden.empty())
+                setHiddenCategories(root, joined, {});
         });
+        if (!hidden.empty())
+            setHiddenCategories(root, workbook, hidden);
         return !lines.rows.empty();
     }
     // What named the categories names the series now, whatever it looks like: dates are numbers.
