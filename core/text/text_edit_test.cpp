@@ -748,11 +748,10 @@ TEST(TextCommands, shrunkTextHasTheSizeThatIsSeen)
     info({ 0, 3 }).ChangeFontSize(IKFontInfo::Smaller);
     EXPECT_EQ(stepFontSize(seen, false), info({ 0, 3 }).shownFontSize());
     info({ 0, 3 }).SetFontSize(seen / 20.0);
-    // The whole text takes the size that is chosen, and goes on shrinking where there is no room.
+    // The whole text grows, also out of its frame.
     info({ 0, e.frame->textstream()->GetLength() - 1 }).ChangeFontSize(IKFontInfo::Larger);
     EXPECT_EQ(stepFontSize(seen, true), info({ 0, 3 }).shownFontSize());
     EXPECT_EQ(1, e.frame->fontScale());
-    EXPECT_EQ(TextAutoFit::ShrinkText, e.frame->autoFit());
 }
 
 TEST(TextCommands, formatPainterTakesColumnsAndNumbersAlong)

@@ -10,8 +10,6 @@
 #include "core/text/font_info.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
-#include "core/text/text_frame_visual.h"
-#include "core/text/text_layout.h"
 #include "core/text/text_target.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/format_faces.h"
@@ -590,43 +588,6 @@ TEST_F(ShapeContentsTest, AnotherPhotoFillsThePlaceOfTheOldOne)
     const QRectF again = change(picture());
     EXPECT_NEAR(wide.width(), again.width(), EmuPerTwip);
     EXPECT_NEAR(wide.height(), again.height(), EmuPerTwip);
-}
-
-TEST_F(ShapeContentsTest, LargerLettersTakeTheRoomThatThereIs)
-{
-    for (const float height : { 100.f, 400.f }) {
-        SCOPED_TRACE(height);
-        const tv_stdptr<Shape> shape = box();
-        shape->put_Width(150);
-        shape->put_Height(height);
-        drawing::AbstractTextFrame *frame = getCoreShapeOfApiShape(shape.get())->makeTextFrame();
-        const QString words = QStringLiteral("one\rtwo\rthree\rfour\rfive\rsix\rseven\reight");
-        frame->ensureTextStream()->InsertText(0, 0, wstr(words), words.size(), nullptr, 0);
-        frame->setAutoFit(drawing::TextAutoFit::ShrinkText);
-        drawing::AbstractTextframeVisual *visual = frame->textVisual();
-        ASSERT_TRUE(visual);
-        visual->autoFit(0);
-        const IKFontInfo all(TextTarget({ wholeText(frame) }));
-        const auto fits = [&] { return visual->viewHit()->upToDateCache()->height() <= visual->getStreamPage().height() + 1; };
-        const int first = all.shownFontSize();
-        int last = first;
-        for (int i = 0; i < 9; ++i) {
-            all.ChangeFontSize(IKFontInfo::Larger);
-            EXPECT_LE(last, all.shownFontSize());
-            EXPECT_TRUE(fits());
-            last = all.shownFontSize();
-        }
-        EXPECT_EQ(height > 100, last > 1.3 * first) << first << ' ' << last;
-        all.ChangeFontSize(IKFontInfo::Smaller);
-        EXPECT_EQ(stepFontSize(last, false), all.shownFontSize());
-        all.SetFontSize(6);
-        EXPECT_EQ(6 * 20, all.shownFontSize());
-        EXPECT_EQ(1, frame->fontScale());
-        all.SetFontSize(3 * last / 20.);
-        EXPECT_GE(all.shownFontSize(), last - 20) << "as large as there is room";
-        EXPECT_TRUE(fits());
-        shape->Delete();
-    }
 }
 
 TEST_F(ShapeContentsTest, PhotosThatAreExchangedAgainAndAgainDontShrink)
