@@ -1179,8 +1179,16 @@ void keepLooks(const Node &before, const Workbook &old, Node &root, const Workbo
         const Node *former = findSeries(before, int(series->number("c:idx")));
         if (!isFirst && !series->find("c:dPt") && !series->find("c:dLbls"))
             continue;
-        const std::vector<Place> from = former ? shownPlaces(*former, oldCells) : std::vector<Place>(), to = shownPlaces(*series, cells);
+        std::vector<Place> from = former ? shownPlaces(*former, oldCells) : std::vector<Place>();
+        const std::vector<Place> to = shownPlaces(*series, cells);
         if (from.empty() || to.empty())
+            continue;
+        const int aside = rows ? to[0].second - from[0].second : to[0].first - from[0].first; // the series may have got another column
+        for (Place &each : from)
+            (rows ? each.second : each.first) += aside;
+        const bool isInLegend = std::exchange(isFirst, false);
+        // A table that became shorter keeps the colours of its last slices: they may come back.
+        if (!count && std::equal(from.begin(), from.begin() + int(std::min(from.size(), to.size())), to.begin()))
             continue;
         const std::vector<Range> blocks = blocksOf(*former, former->find("c:val") ? "c:val" : "c:yVal");
         const bool isMoved = !blocks.empty() && blocks.front().sheet == sheet;
@@ -1191,13 +1199,12 @@ void keepLooks(const Node &before, const Workbook &old, Node &root, const Workbo
             if (size_t(number) >= from.size())
                 return number + int(to.size()) - int(from.size());
             Place place = from[size_t(number)];
-            int &line = rows ? place.first : place.second, &beside = rows ? place.second : place.first;
+            int &line = rows ? place.first : place.second;
             line = isMoved ? numberAfter(line, at, count) : line;
-            beside += rows ? to[0].second - from[0].second : to[0].first - from[0].first; // the series may have got another column
             const auto found = numbers.find(place);
             return found == numbers.end() ? -1 : found->second;
         };
-        if (std::exchange(isFirst, false))
+        if (isInLegend)
             renumberLegend(root, newNumber);
         renumberPoints(*series, newNumber);
     }
@@ -1684,10 +1691,16 @@ bool switchRowsAndColumns(Node &root, const Workbook &workbook)
     const Range range = sourceRange(root, &inColumns);
     if (range.isEmpty()) {
         const TableLines lines = linesOf(root, workbook);
+        std::set<int> hidden;
         chooseJoined(root, workbook, lines, [&](const Workbook &joined, const Range &table) {
             chooseSource(root, joined, table);
             switchRowsAndColumns(root, joined);
+            hidden = hiddenCategories(root);
+            if (!hidden.empty())
+                setHiddenCategories(root, joined, {});
         });
+        if (!hidden.empty())
+            setHiddenCategories(root, workbook, hidden);
         return !lines.rows.empty();
     }
     // What named the categories names the series now, whatever it looks like: dates are numbers.

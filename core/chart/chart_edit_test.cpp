@@ -1113,6 +1113,13 @@ TEST(ChartEdit, rowsAndColumnsAreSwitchedWithoutTheTotalBetweenThem)
     EXPECT_EQ((std::vector<double> { values[0], values[3], values[1], values[4], values[2], values[5] }), allValues(*root));
     ASSERT_TRUE(switchRowsAndColumns(*root, book));
     EXPECT_EQ(values, allValues(*root));
+    chooseSource(*root, book, { book.sheetNames().first(), { 0, 1, 2, 4 }, { 0, 1, 2, 3 } });
+    setSeriesFiltered(*root, 1, true);
+    ASSERT_TRUE(switchRowsAndColumns(*root, book));
+    EXPECT_EQ(std::set<int>({ 1 }), hiddenCategories(*root)) << "still out of sight";
+    ASSERT_TRUE(switchRowsAndColumns(*root, book));
+    EXPECT_EQ(2u, seriesOf(*root).size());
+    setSeriesFiltered(*root, 1, false);
     // A series with cells of its own makes no table of them.
     setNumbers(*seriesOf(*root)[1]->find("c:val"), { 1, 2, 3 }, QStringLiteral("(Sheet1!$D$2,Sheet1!$D$4:$D$5)"));
     EXPECT_FALSE(switchRowsAndColumns(*root, book));

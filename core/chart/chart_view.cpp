@@ -50,6 +50,8 @@ QRectF ChartVisual::boundingRectSelf(int flag) const
         : rect();
 }
 
+QRectF ChartVisual::getDirtyRect(RedrawHint hint) const { return DefaultVisual::getDirtyRect(hint) | m_painted; }
+
 static void paintSelected(QPainter *painter, const Scene &scene, const PartRef &element)
 {
     const QRectF bounds = scene.bounds(element);
@@ -77,6 +79,7 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
     const drawing::AbstractShape *frame = chart()->frame();
     if (rect().isEmpty() || !frame)
         return;
+    m_painted = boundingRectSelf(1);
     drawing::IThemeAgent *theme = getContext() ? getContext()->getTheme() : nullptr;
     zpt::GraphicsStorer state(event->painter()->painter());
     event->painter()->setTransform(event->transStack().top());

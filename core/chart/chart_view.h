@@ -21,6 +21,7 @@ public:
     KCTChartLayer *chart() const;
     bool isLayerVisual() const override { return true; }
     QRectF boundingRectSelf(int flag = 0) const override;
+    QRectF getDirtyRect(RedrawHint hint) const override;
     void paintEvent(VisualPaintEvent *event) override;
     zpt::PartInfo documentPart() const override;
     /// The frame is taken as any shape; the control only listens.
@@ -35,6 +36,8 @@ public:
 private:
     /// What people drew on the chart, while the chart is selected; else null.
     AbstractVisual *touchedDrawing() const;
+
+    QRectF m_painted; ///< how far it reached then: labels hang out of the frame, and may have gone since
 };
 
 class KCTChartLayerControl final : public DefaultLayerControl, public drawing::IDrawnOn {

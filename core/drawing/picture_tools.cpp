@@ -18,9 +18,12 @@
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 #include "core/store/property_bag.h"
+#include "core/store/raw_parts.h"
 
 #include <QPainter>
+#include <QRegularExpression>
 
+#include <algorithm>
 #include <cmath>
 
 using namespace drawing;
@@ -225,6 +228,65 @@ QRectF drawing::placeInFrame(const QRectF &frame, const QSizeF &natural)
     return place;
 }
 
+static const QString s_roomOwner = QStringLiteral("spPr/extLst"), s_roomName = QStringLiteral("ext");
+static const char s_roomMark[] = "urn:vyn:picture-room";
+
+static bool isRoom(const zav::RawParts::Part &part)
+{
+    return part.owner == s_roomOwner && part.name == s_roomName && part.bytes->read().contains(s_roomMark);
+}
+
+/// EMU, in the parent's space. Null when the shape has none, or was moved or resized since.
+static QRectF rememberedRoom(const AbstractShape &shape, const QRectF &place)
+{
+    constexpr double Hair = EmuPerPoint / 10;
+    const auto &parts = shape.rawParts().parts();
+    const auto part = std::find_if(parts.begin(), parts.end(), isRoom);
+    if (part == parts.end())
+        return {};
+    static const QRegularExpression sides(QStringLiteral(" x=\"(-?\\d+)\" y=\"(-?\\d+)\" cx=\"(\\d+)\" cy=\"(\\d+)\""));
+    const QRegularExpressionMatch found = sides.match(QString::fromUtf8(part->bytes->read()));
+    const QRectF room(found.captured(1).toDouble(), found.captured(2).toDouble(), found.captured(3).toDouble(), found.captured(4).toDouble());
+    const bool isFitted = std::abs(room.width() - place.width()) < Hair || std::abs(room.height() - place.height()) < Hair;
+    return isFitted && room.adjusted(-Hair, -Hair, Hair, Hair).contains(place) ? room : QRectF();
+}
+
+static void rememberRoom(AbstractShape *shape, const QRectF &room)
+{
+    zav::RawParts raw;
+    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
+        if (!isRoom(part))
+            raw.append(part);
+    }
+    if (!room.isEmpty()) {
+        const QString markup = QStringLiteral("<a:ext xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" "
+                                              "uri=\"{0C7A5E12-93D4-4B6F-8A21-5D3E9F70B1C6}\">"
+                                              "<v:room xmlns:v=\"%1\" x=\"%2\" y=\"%3\" cx=\"%4\" cy=\"%5\"/></a:ext>")
+                                   .arg(QLatin1String(s_roomMark)).arg(qRound64(room.x())).arg(qRound64(room.y()))
+                                   .arg(qRound64(room.width())).arg(qRound64(room.height()));
+        raw.append({ s_roomOwner, s_roomName, QString(), zbase::byteSource(markup.toUtf8()) });
+    }
+    if (raw != shape->rawParts())
+        shape->setRawParts(raw);
+}
+
+QRectF drawing::placeInRoom(AbstractShape *shape, const QRectF &frame, const QSizeF &natural)
+{
+    const QRectF old = placeOf(*shape), remembered = rememberedRoom(*shape, old);
+    if (old.isEmpty() || frame.isEmpty())
+        return placeInFrame(frame, natural);
+    QRectF room = frame;
+    if (!remembered.isNull()) { // in the unit of the frame
+        const double x = frame.width() / old.width(), y = frame.height() / old.height();
+        room = { frame.x() + (remembered.x() - old.x()) * x, frame.y() + (remembered.y() - old.y()) * y, remembered.width() * x, remembered.height() * y };
+    }
+    const QRectF place = placeInFrame(room, natural);
+    constexpr double Same = 0.001;
+    const bool isFull = place.width() > room.width() * (1 - Same) && place.height() > room.height() * (1 - Same);
+    rememberRoom(shape, isFull ? QRectF() : remembered.isNull() ? old : remembered);
+    return place;
+}
+
 QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural)
 {
     Fill changed = pictureOf(shape);
@@ -261,7 +323,7 @@ QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const
     if (keepsCrop || coversFrame || !shape->isPicture())
         return frame;
     if (room.place.isEmpty() || old.isEmpty() || natural.isEmpty())
-        return placeInFrame(frame, natural);
+        return placeInRoom(shape, frame, natural);
     // In the unit of the frame, as large as the place has room and about the same centre.
     QRectF place(QPointF(), natural.scaled(room.place.size() * (frame.width() / old.width()), Qt::KeepAspectRatio));
     place.moveCenter(frame.center());

@@ -38,8 +38,11 @@ void setTiled(Fill &picture, bool tiled, const QSizeF &room);
 /// For another picture in the frame of an old one: whole, undistorted and about the same centre. One that is exactly as high
 /// or as wide keeps its own size. All in one unit.
 QRectF placeInFrame(const QRectF &frame, const QSizeF &natural);
+/// As placeInFrame, but a shape that still lies where it was fitted in has all the room that the picture before had: photos
+/// that are exchanged again and again don't shrink. The shape keeps its room in mind, also in files.
+QRectF placeInRoom(AbstractShape *shape, const QRectF &frame, const QSizeF &natural);
 
-/// The shape shows another picture, with the colours and light of the old one. Answers its new place, as placeInFrame; but
+/// The shape shows another picture, with the colours and light of the old one. Answers its new place, as placeInRoom; but
 /// one that was cropped, or lies in a place of its layout, keeps its frame. A new picture of the same proportions keeps the
 /// crop, too; others fill the frame. The picture that stands for a film takes the film's place and crop.
 QRectF exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural);

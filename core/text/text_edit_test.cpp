@@ -10,6 +10,7 @@
 #include "core/text/font_info.h"
 #include "core/text/text_commands.h"
 #include "core/text/text_format.h"
+#include "core/text/text_format_painter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_layout.h"
 
@@ -751,6 +752,41 @@ TEST(TextCommands, shrunkTextHasTheSizeThatIsSeen)
     info({ 0, e.frame->textstream()->GetLength() - 1 }).ChangeFontSize(IKFontInfo::Larger);
     EXPECT_EQ(stepFontSize(seen, true), info({ 0, 3 }).shownFontSize());
     EXPECT_EQ(1, e.frame->fontScale());
+}
+
+TEST(TextCommands, formatPainterTakesColumnsAndNumbersAlong)
+{
+    Editor e("from\rto\rplain");
+    TestStep step(*e.document);
+    auto *text = dynamic_cast<KTextStreamBase *>(e.frame->textstream());
+    TxTabStops tabs;
+    tabs.positions[tabs.count++] = 3000;
+    const ZVALUE block = KSharedBlock::fromBytes(&tabs, sizeof tabs);
+    zav::KPropertyBagRef columns(getDefaultParaPropTable());
+    columns.set(Pap::TabStops, block);
+    KSharedBlock::unref(block);
+    text->SetParaProp({ 0, 0 }, columns.get(), TxMerge, 0, 0);
+    constexpr int Letters = 1, Figures = 3;
+    text->SetAutonum(0, Letters, 1, 0, nullptr, nullptr);
+    text->SetAutonum(5, Figures, 1, 0, nullptr, nullptr);
+    const auto seen = [&](int at) {
+        zbase::tv_stdptr<KTextParaBase> para;
+        text->GetCurTextPara(text->LocateParaGCP(at), para.put(), nullptr);
+        const auto *own = reinterpret_cast<const TxTabStops *>(para->GetPropA(Pap::TabStops, nullptr, nullptr));
+        int number = -1, isOfStyle = 0, style = -1;
+        para->GetNoLineNumber(&number, &isOfStyle);
+        text->GetAutonum(number, isOfStyle, at, &style, nullptr, 0);
+        return std::make_tuple(own ? own->positions[0] : 0, para->GetListType(nullptr), style);
+    };
+    const auto paint = [&](int from, int to, int length) {
+        EXPECT_EQ(S_OK, KTextFormatPainter::pickUp(wholeText(e.frame).part({ from, 1 }).range()));
+        EXPECT_EQ(S_OK, KTextFormatPainter::apply(wholeText(e.frame).part({ to, length }).range(), e.document->tool.get()));
+    };
+    paint(0, 5, 2);
+    EXPECT_EQ(std::make_tuple(3000, int(TxNumberList), Letters), seen(5));
+    paint(8, 5, 2);
+    EXPECT_EQ(3000, std::get<0>(seen(5))) << "what stood in columns goes on doing so";
+    EXPECT_EQ(int(TxNoList), std::get<1>(seen(5)));
 }
 
 TEST(TextCommands, fontSizesFollowTheGrid)

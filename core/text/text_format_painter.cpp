@@ -1,6 +1,7 @@
 #include "core/text/text_format_painter.h"
 
 #include "core/base/share.h"
+#include "core/drawing/blip.h"
 #include "core/drawing/dl_values.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/share_info.h"
@@ -12,6 +13,7 @@
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 
 #include <QMap>
@@ -27,11 +29,14 @@ constexpr uint32_t kCharacterIds[] = { Chp::FontSize, Chp::TextColor, Chp::Bold,
 constexpr uint32_t kFontIds[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol };
 constexpr uint32_t kParagraphIds[] = { Pap::Alignment, Pap::LineSpacing, Pap::SpaceBefore, Pap::SpaceAfter,
     Pap::LeftIndent, Pap::FirstIndent, Pap::ListType, Pap::BulletChar, Pap::OwnBulletChar, Pap::BulletFont,
-    Pap::OwnBulletFont, Pap::BulletColor, Pap::OwnBulletColor, Pap::BulletSize, Pap::OwnBulletSize, Pap::BaselineAlign };
+    Pap::OwnBulletFont, Pap::BulletColor, Pap::OwnBulletColor, Pap::BulletSize, Pap::OwnBulletSize, Pap::BaselineAlign,
+    Pap::RightIndent };
 
 struct PickedFormat {
     zav::KPropertyBagRef characters, paragraph;
     QMap<uint32_t, TxFontFamilyName> fonts; ///< documents number their fonts differently
+    TxListEntry list; ///< texts number their lists differently, and documents the pictures of bullets
+    drawing::BlipAtomPtr listPicture;
 };
 
 PickedFormat &picked()
@@ -130,6 +135,14 @@ HRESULT KTextFormatPainter::pickUp(IKTextRange *range)
     }
     for (const uint32_t id : kParagraphIds)
         format.paragraph.set(id, para->GetPropA(id, nullptr, nullptr));
+    // Words that stand in columns keep them when the look of plain ones comes.
+    const ZVALUE tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
+    if (tabs && reinterpret_cast<const TxTabStops *>(tabs)->count > 0)
+        format.paragraph.set(Pap::TabStops, tabs);
+    int list = -1, isOfStyle = 0, at = qMin(start, end);
+    para->GetNoLineNumber(&list, &isOfStyle);
+    range->GetTextStream()->GetAutonum(list, isOfStyle, at, &format.list.style, &format.list.start, 0);
+    range->GetTextStream()->GetImageHandle(list, isOfStyle, format.listPicture.put(), nullptr, &at);
     // What nothing says has to be said where it goes: something else may be inherited there.
     if (txHasRaisedAmongOthers(static_cast<AbstractTextStream *>(range->GetTextStream()), { qMin(start, end), qAbs(end - start) }))
         format.characters.set(Chp::Position, 0);
@@ -176,6 +189,15 @@ HRESULT KTextFormatPainter::apply(IKTextRange *range, IKTransactionTool *tool)
         }
     }
     KTransToolGuard step(tool, "Apply Text Format");
+    zav::KPropertyBagRef paragraph = picked().paragraph;
+    const int listType = int(paragraph.value(Pap::ListType));
+    auto *lists = listType == TxNumberList || listType == TxPictureList ? dynamic_cast<KTextStreamBase *>(stream) : nullptr;
+    if (lists) {
+        TxListEntry list = picked().list;
+        if (IKPicBulletMgr *pictures = picked().listPicture ? stream->GetPicBulletMgr() : nullptr)
+            pictures->AddBlip(picked().listPicture.get(), &list.picture);
+        paragraph.set(Pap::ListId, lists->ensureListEntry(list));
+    }
     const auto signs = signFontsOf(stream, where);
     HRESULT hr = stream->SetTextPropEx(where, characters.get(), TxMerge, 0, 0, nullptr);
     for (const auto &[run, fonts] : signs)
@@ -185,7 +207,7 @@ HRESULT KTextFormatPainter::apply(IKTextRange *range, IKTransactionTool *tool)
         TxBeanGCPRange para;
         stream->GetCurTextPara(i, nullptr, &para);
         if (start <= para.start && end >= para.end() - 1)
-            hr = stream->SetParaProp(para, picked().paragraph.get(), TxMerge, 0, 0);
+            hr = stream->SetParaProp(para, paragraph.get(), TxMerge, 0, 0);
     }
     if (drawing::AbstractTextframeVisual *visual = SUCCEEDED(hr) ? stream->GetTextFrame()->textVisual() : nullptr)
         visual->autoFit(0);

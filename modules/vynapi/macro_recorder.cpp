@@ -389,7 +389,12 @@ void MacroRecorder::commandBegins(const CommandCall &call)
 {
     m_inCommand = true;
     const QVariant value = recordedValue(call);
+    QStringList named;
+    const QVariantMap all = value.toMap();
+    for (auto each = all.begin(); each != all.end(); ++each)
+        named.append(literal(each.key()) + QLatin1String(": ") + (each->type() == QVariant::Bool ? each->toString() : literal(each->toString())));
     m_argument = !value.isValid()            ? QString()
+        : !named.isEmpty()                   ? QStringLiteral(", { %1 }").arg(named.join(QLatin1String(", ")))
         : value.type() == QVariant::String ? QLatin1String(", ") + literal(value.toString())
                                            : QStringLiteral(", %1").arg(value.toInt());
     if (call.preview || isNoWork(call.id))

@@ -21,6 +21,7 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/automation/shapes/arrange.h"
+#include "vyn/commands/edit/find.h"
 #include "vyn/io/compare/comparers.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
@@ -488,6 +489,25 @@ TEST_F(Recorder, writesWhatDialogsDid)
     const QString diagram = recorded(CmdTextToSmartArt);
     EXPECT_FALSE(diagram.contains(QLatin1String("Delete"))) << qPrintable(diagram);
     EXPECT_TRUE(diagram.contains(QLatin1String("runCommand(\"TextToSmartArt\")"))) << qPrintable(diagram);
+}
+
+TEST_F(Recorder, replacesOnAllSlidesAgain)
+{
+    const auto script = [this](const char *what) {
+        run(QStringLiteral("f"), QStringLiteral("function f() { const deck = Application.ActivePresentation, on = i => deck.Slides(i).Shapes; %1 }").arg(QLatin1String(what)));
+    };
+    script("deck.Slides.Add(2, vyLayoutBlank); for (const i of [1, 2]) on(i).AddShape(1, 9, 9, 99, 99).TextFrame.TextRange.Text = 'Ann \"A\" Hannah ann'");
+    KFindTextMatcher what;
+    what.text = QStringLiteral("Ann");
+    what.matchCase = true;
+    ASSERT_EQ(S_OK, engine->startRecording());
+    EXPECT_EQ(2, KVFindReplaceIterator::replaceAll(what, QStringLiteral("\"Eve\"")));
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+    EXPECT_TRUE(text.contains(QLatin1String("runCommand(\"Replace\", { \"find\": \"Ann\", \"matchCase\": true, \"with\": \"\\\"Eve\\\"\" })"))) << qPrintable(text);
+    EXPECT_EQ(1, text.count(QLatin1String("Eve"))) << qPrintable(text);
+    presentation->Undo(1);
+    run(QStringLiteral("Recorded"), text);
+    script("for (const i of [1, 2]) { const words = on(i)(on(i).Count).TextFrame.TextRange.Text; if (words !== '\"Eve\" \"A\" Hannah ann') throw words }");
 }
 
 TEST_F(Recorder, writesAWholeTextThatIsTypedAnew)

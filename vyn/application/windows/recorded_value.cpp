@@ -19,6 +19,8 @@ QVariant recordedValue(const CommandCall &call)
     const auto *given = dynamic_cast<CommandValue *>(call.arguments); // turns numbers into texts
     if (!given && call.arguments && (call.id == CmdBullets || call.id == CmdNumbering))
         return listValue(call);
+    if (given && given->value().type() == QVariant::Map)
+        return given->value();
     if (const QString text = !given || given->value().type() == QVariant::String ? call.text() : QString(); !text.isEmpty())
         return text;
     const int number = call.number(StateValue, call.number(StateIndex, call.number(StateChecked, NoValue)));

@@ -195,7 +195,10 @@ HRESULT KVHeaderFooter::put_Visible(ZavTriState value)
         "put_Visible",
         [&](HF *settings) {
             const bool isShown = (settings->*m_element->isShown)(), wanted = wantedState(value, isShown);
-            return wanted == isShown && !isFollowed ? S_OK : (settings->*m_element->show)(wanted);
+            const HRESULT hr = wanted == isShown && !isFollowed ? S_OK : (settings->*m_element->show)(wanted);
+            for (const PageRef &page : isFollowed && wanted && m_element == &kNumber ? m_pages : PageRefs())
+                alignSlideNumbers(page.get());
+            return hr;
         },
         int32_t(value));
 }

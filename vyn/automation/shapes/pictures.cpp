@@ -92,7 +92,7 @@ HRESULT changeFilmPicture(AbstractShape *shape, const Fill &picture)
     uncropped.setSourceRectangle({});
     uncropped.setStretchRectangle({});
     shape->setPicture(uncropped);
-    return setPageRect(shape, placeInFrame(frame, natural));
+    return setPageRect(shape, placeInRoom(shape, frame, natural));
 }
 
 HRESULT compressPictures(const std::vector<AbstractShape *> &shapes, const PictureDiet &diet)

@@ -590,6 +590,45 @@ TEST_F(ShapeContentsTest, AnotherPhotoFillsThePlaceOfTheOldOne)
     EXPECT_NEAR(wide.height(), again.height(), EmuPerTwip);
 }
 
+TEST_F(ShapeContentsTest, PhotosThatAreExchangedAgainAndAgainDontShrink)
+{
+    const QString upright = program.folder.filePath("upright.png");
+    ASSERT_TRUE(QImage(90, 120, QImage::Format_RGB32).save(upright));
+    tv_stdptr<Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavFalse, zavTrue, 200, 100, 300, 150, shape.put()));
+    const auto placeIn = [](KVPresentation *deck) {
+        const drawing::ShapeTree *tree = deck->coreDocument()->slides()->item(0)->getShapeTree();
+        const QRectF place = drawing::placeOf(*tree->childAt(tree->childCount() - 1));
+        return QRectF(place.topLeft() / EmuPerPoint, place.size() / EmuPerPoint).toRect();
+    };
+    const auto change = [&](KVPresentation *deck, const QString &file) {
+        tv_stdptr<Shape> photo;
+        const auto all = shapesOf(deck, 1);
+        int32_t count = 0;
+        all->get_Count(&count);
+        EXPECT_EQ(S_OK, all->Item(KVariant(count), photo.put()));
+        EXPECT_EQ(S_OK, zbase::queryInterface<IZavShapeEx>(photo.get())->ChangePicture(tv_bstr(file).get()));
+        return placeIn(deck);
+    };
+    const QRect wide(200, 100, 300, 150), tall(294, 100, 112, 150);
+    for (int round = 0; round < 3; ++round) {
+        EXPECT_EQ(tall, change(presentation, upright)) << "within the first one's frame";
+        EXPECT_EQ(tall, change(presentation, upright));
+        EXPECT_EQ(wide, change(presentation, picture()));
+    }
+    EXPECT_EQ(tall, change(presentation, upright));
+    const QString path = program.file("photos.pptx");
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(path).get(), KVariant(), zavTriStateMixed));
+    EXPECT_EQ(wide, change(program.open(path), picture())) << "next month";
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(wide, placeIn(presentation));
+    EXPECT_EQ(tall, change(presentation, upright));
+
+    // Where people put it, it may have less room.
+    shape->put_Left(10);
+    EXPECT_EQ(QRect(10, 147, 112, 56), change(presentation, picture()));
+}
+
 TEST_F(ShapeContentsTest, AnotherFilmIsNeitherSqueezedNorCutLikeTheOldOne)
 {
     const QString upright = program.folder.filePath("upright.png");

@@ -144,11 +144,27 @@ void KVFindReplaceIterator::SelectEnd()
     m_found = {};
 }
 
+namespace {
+
+/// What comes along with the command when nobody is to be asked.
+struct ReplaceWish : CommandValue {
+    using CommandValue::CommandValue;
+    int count = 0; ///< how many there were
+};
+
+}
+
 int KVFindReplaceIterator::replaceAll(const KFindTextMatcher &what, const QString &text)
 {
-    int count = 0;
-    selection::change(kReplace, [&] { return (count = replaceAllTexts(selection::presentation(), what, text)) ? S_OK : S_FALSE; });
-    return count;
+    QVariantMap all { { QStringLiteral("find"), what.text }, { QStringLiteral("with"), text } };
+    for (const auto &[name, isOn] : { std::pair("matchCase", what.matchCase), std::pair("wholeWords", what.wholeWords), std::pair("matchWidth", what.matchWidth) }) {
+        if (isOn)
+            all.insert(QLatin1String(name), true);
+    }
+    // As a command: who records a macro sees the slide in front only.
+    ReplaceWish wish(all);
+    runCommand(CommandCall::here(CmdReplace, &wish));
+    return wish.count;
 }
 
 static void selectTextInFrame(drawing::TextFrameControl *edited, int start, int end)
@@ -193,7 +209,18 @@ class KCommand_FindDlg final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        return KVApplication::getInstance()->modelessDialogs().showFindReplaceDialog(call.id == CmdReplace);
+        const auto *given = dynamic_cast<CommandValue *>(call.arguments);
+        const QVariantMap wish = given && call.id == CmdReplace ? given->value().toMap() : QVariantMap();
+        if (wish.isEmpty())
+            return KVApplication::getInstance()->modelessDialogs().showFindReplaceDialog(call.id == CmdReplace);
+        const auto isOn = [&wish](const char *name) { return wish.value(QLatin1String(name)).toBool(); };
+        const KFindTextMatcher what { wish.value(QStringLiteral("find")).toString(), isOn("matchCase"), isOn("wholeWords"), isOn("matchWidth") };
+        return call.change(kReplace, [&] {
+            const int count = replaceAllTexts(selection::presentation(), what, wish.value(QStringLiteral("with")).toString());
+            if (auto *counted = dynamic_cast<ReplaceWish *>(call.arguments))
+                counted->count = count;
+            return count ? S_OK : S_FALSE;
+        });
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {

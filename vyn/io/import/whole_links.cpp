@@ -11,6 +11,8 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QMimeDatabase>
+#include <QRegularExpression>
 #include <QUrl>
 
 using zbase::tv_stdptr;
@@ -48,9 +50,17 @@ static bool isMovable(const QString &link) { return !link.isEmpty() && !isExactL
 /// Of what showed nothing.
 static QString unseenSource(const QString &link, const QString &from) { return guessedLink(wholePathOfLink(link, from)); }
 
+/// Of workbooks and presentations, others show parts: a stranger may want more of one than people take from it.
+static bool hasParts(const QString &file)
+{
+    static const QRegularExpression whole(QStringLiteral("^(image|video|audio)/"));
+    return !QMimeDatabase().mimeTypeForFile(file).name().contains(whole);
+}
+
 QString movedSource(const QString &link, const QString &file, const QString &from, const QString &to)
 {
-    if (isExactLink(link) && !to.isEmpty() && cameAlong(file, to)) // else it would stay behind when the folder goes elsewhere
+    // Else it would stay behind when the folder goes elsewhere.
+    if (isExactLink(link) && !to.isEmpty() && cameAlong(file, to) && !(isGuessedLink(link) && hasParts(file)))
         return QDir(to).relativeFilePath(file);
     if (!isMovable(link))
         return link;
@@ -126,6 +136,9 @@ QString WholeLinks::shownThere(const QString &link) const { return m_source.isOf
 
 QString WholeLinks::movedHere(const QString &link, const QString &file) const
 {
+    // A guess, whatever its writer calls it.
+    if (isExactLink(link) && (file.isEmpty() || m_source.isOfStranger) && !m_source.isSame && pathOfLink(link).startsWith(QLatin1Char('/')))
+        return unseenSource(link, m_source.folder);
     if (m_source.isOfStranger)
         return isMovable(link) ? unseenSource(link, m_source.folder) : link;
     return movedSource(link, file, m_source.folder, m_folder);

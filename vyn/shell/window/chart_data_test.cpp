@@ -366,11 +366,14 @@ TEST_F(ChartDataTest, whatAChartLeavesOutStaysOutWithNewFigures)
         ASSERT_TRUE(showNewChart());
         paste("Brand\tQ1\tQ2\nAda\t1\t2\nBea\t3\t4\nTotal\t4\t6\nCleo\t7\t8");
         KCTChartLayer *layer = charts::active()->chart();
-        charts::changeData(layer, "Source", [](Node &root, const Workbook &book) {
-            chooseSource(root, book, { book.sheetNames()[0], { 0, 1, 2, 4 }, { 0, 1, 2 } });
-            elementOf(root, { Part::Series, 0, 2 }, true);
-        });
-        wait(250);
+        cells->clearSelection();
+        for (const int row : { 0, 1, 2, 4 })
+            cells->selectionModel()->select({ cells->model()->index(row, 0), cells->model()->index(row, 2) }, QItemSelectionModel::Select);
+        for (QAction *action : cells->window()->findChildren<QAction *>()) {
+            if (action->text() == QLatin1String("Use Selected Cells"))
+                action->trigger();
+        }
+        charts::changeData(layer, "Colour", [](Node &root, const Workbook &) { elementOf(root, { Part::Series, 0, 2 }, true); });
         EXPECT_EQ(QColor(Qt::white), cells->model()->index(3, 1).data(Qt::BackgroundRole).value<QColor>());
         const std::string before = shown();
         QApplication::clipboard()->setText(QString::fromUtf8(c.pasted));
@@ -433,6 +436,19 @@ TEST_F(ChartDataTest, looksFollowNamesThatAreSortedOrMoved)
     cells->selectColumn(3);
     pressWithControl(Qt::Key_V);
     EXPECT_EQ(1, indexOf("Deaths"));
+}
+
+TEST_F(ChartDataTest, slicesThatComeBackHaveTheirColours)
+{
+    using namespace chart;
+    ASSERT_EQ(S_OK, charts::insert({ PieFamily, {} }));
+    ASSERT_TRUE(showCells());
+    const char *const all = "\tShare\nNorth\t1\nWest\t3\nEast\t5\nSouth\t7";
+    paste(all);
+    charts::changeData(charts::active()->chart(), "Colour", [](Node &root, const Workbook &) { setFill(*elementOf(root, { Part::Series, 0, 3 }, true), "<a:solidFill><a:srgbClr val=\"C00000\"/></a:solidFill>"); });
+    paste("\tShare\nNorth\t1\nWest\t3");
+    paste(all);
+    EXPECT_TRUE(elementOf(*charts::shown(), { Part::Series, 0, 3 })->toFragment().contains("C00000"));
 }
 
 // October's red went to November with the next month's table.

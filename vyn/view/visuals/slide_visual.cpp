@@ -142,7 +142,9 @@ QRectF SlideVisual::calcDirtyRegion()
     beneath |= now != m_shown;
     m_shown = now;
     const QRectF own = DefaultVisual::calcDirtyRegion();
-    return beneath ? own | rect() : own;
+    // Their pictures may hang out of the page.
+    const QRectF page = rect();
+    return beneath ? own | page.adjusted(-page.width(), -page.height(), page.width(), page.height()) : own;
 }
 
 // ------------------------------------------------------------------------------------------------------------ painting

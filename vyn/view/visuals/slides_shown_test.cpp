@@ -112,6 +112,8 @@ TEST_F(ShownSlide, isPaintedWhollyWhenItFollowsAnotherLayout)
     EXPECT_TRUE(visual->calcDirtyRegion().isEmpty());
     slide->applyLayout(p.addLayout(master));
     EXPECT_EQ(visual->calcDirtyRegion() & visual->rect(), visual->rect());
+    slide->setDisplayMasterShapes(0);
+    EXPECT_TRUE(visual->calcDirtyRegion().contains({ -500, -500 })) << "a logo may hang out of the page";
 }
 
 TEST_F(ShownSlide, placeholdersOfObjectsSayWhatTheyWaitFor)

@@ -478,6 +478,47 @@ TEST_F(PackageTest, chartsAskForTheirWorkbookInTheirNewPlaceToo)
     }
 }
 
+/// People read that workbook there, and a stranger may want other cells of it.
+TEST_F(PackageTest, chartsOfOthersWaitForPeopleWhateverTheirLinksSay)
+{
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+    drawing::AbstractShape *chart = getCoreShapeOfApiShape(made.get());
+    for (const char *folder : { "one", "two" })
+        QDir().mkpath(program.file(folder));
+    QFile file(program.file("two/all.xlsx"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(chart::chartOf(chart)->workbook()->write()) > 0);
+    file.close();
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const QString workbook = file.fileName();
+    for (const QString &link : { linkToFile(workbook), exactLink(workbook) }) {
+        linkData(chart::chartOf(chart), qPrintable(link));
+        links::setUpdatesByItself(chart, true);
+        KVPresentation *receiver = program.addPresentation();
+        ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/own.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+        tv_stdptr<IKDrawingDataMgr> data;
+        receiver->coreDocument()->getDrawingDataManager(data.put());
+        drawing::linkFolderOf(data->pictureStore()).allow(workbook);
+        const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+        ASSERT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+        for (const char *place : { "one/away.pptx", "two/back.pptx" }) {
+            EXPECT_TRUE(KVynOleLinks(receiver).CollectAutomaticLinks(links::Kind::Chart).empty()) << qPrintable(link) << " until " << place;
+            ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file(place)).get(), KVariant::missing(), 11, {}), S_OK);
+        }
+        EXPECT_TRUE(KVynOleLinks(receiver).CollectAutomaticLinks(links::Kind::Chart).empty()) << qPrintable(link);
+        const std::vector<drawing::AbstractShape *> pasted = KVynOleLinks(receiver).CollectLinks();
+        ASSERT_EQ(1u, pasted.size());
+        {
+            KTransToolGuard step(&receiver->undo(), u"Break Link");
+            EXPECT_EQ(S_OK, links::breakLink(Asker::people(), pasted[0]));
+            EXPECT_FALSE(chart::chartOf(pasted[0])->workbook()) << "all its cells would go along";
+        }
+        receiver->Close(0);
+    }
+}
+
 // The next filter showed next week's figures in last week's chart.
 TEST_F(PackageTest, chartsThatLeaveTheirWorkbookKeepTheirFigures)
 {

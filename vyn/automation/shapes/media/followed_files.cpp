@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/followed_files.h"
 
+#include "core/base/link_address.h"
 #include "core/base/real_path.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
@@ -86,7 +87,11 @@ void KVynOleItemManager::followNewNames()
     }
     for (const auto &[path, now] : renamed) {
         const QString &from = path, &to = now;
-        eachUpdatedFile(m_presentation, [&](const QString &file) { return links::fileOf(m_presentation, file) == from ? to : file; });
+        eachUpdatedFile(m_presentation, [&](const QString &file) {
+            if (links::fileOf(m_presentation, file) != from)
+                return file;
+            return isGuessedLink(file) ? guessedLink(to) : to;
+        });
         m_files[now] = { m_files[path].shown, realPath(now) };
         m_files.erase(path);
     }

@@ -250,7 +250,8 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
     IKDocument *document = documentOf(shape);
     const Kind kind = kindOf(shape);
     const QString file = fileOf(shape), path = pathOfFile(file);
-    const bool mayRead = kind == Kind::Object || (file == path && !QFileInfo::exists(path)) || Gate::ask(asker, Wish::ReadFile, path);
+    // All cells would go along, also where a stranger's chart shows none of them.
+    const bool mayRead = kind == Kind::Object || (!isGuessedPart(shape) && ((file == path && !QFileInfo::exists(path)) || Gate::ask(asker, Wish::ReadFile, path)));
     if (!mayRead && kind != Kind::Chart)
         return S_FALSE;
     switch (kind) {

@@ -10,9 +10,11 @@
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/call_journal.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/io_scheduler.h"
 #include "vyn/io/filters/outside_converter.h"
@@ -224,8 +226,17 @@ HRESULT showContent(KVPresentation *presentation, AbstractShape *shape)
     if (!presentation || !KVynOleCoreObject::isObject(shape))
         return E_INVALIDARG;
     KVynOleCoreObject object(shape);
+    EmbeddedFile file = object.file();
+    if (file.isLinked) {
+        const QString link = links::fileOf(shape);
+        file.name = links::pathOfFile(link);
+        if (link == file.name && !QFileInfo(file.name).isFile())
+            return STG_E_FILENOTFOUND;
+        if (!Gate::ask(Asker::of(presentation), Wish::ReadFile, file.name))
+            return S_FALSE;
+    }
     QImage picture;
-    HRESULT hr = Request { ObjectRef<AbstractShape>(shape), object.file() }.makePicture(nullptr, &picture);
+    HRESULT hr = Request { ObjectRef<AbstractShape>(shape), file }.makePicture(nullptr, &picture);
     if (FAILED(hr))
         return hr;
     KTransToolGuard step(presentation->GetTextTransactionTool(), kStep);

@@ -234,6 +234,23 @@ TEST_F(ObjectUpdate, iconsBecomeContentAgain)
     EXPECT_NEAR(object->extents().width(), size.width(), 1000);
 }
 
+TEST_F(ObjectUpdate, contentOfOtherFilesIsShownOnceTheyMayBeRead)
+{
+    const QString file = deck(true), secret = program.file("secret.pptx");
+    drawing::AbstractShape *object = add(file, true);
+    ASSERT_TRUE(object && QFile::copy(file, secret) && link(object, secret) == S_OK);
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        ASSERT_EQ(S_OK, KVynOleCoreObject(object).SetIconDisplay({}, 0, "Figures"));
+        step.done = 1;
+    }
+    EXPECT_EQ(S_FALSE, showContent(presentation, object)) << "nobody is there to ask";
+    EXPECT_TRUE(KVynOleCoreObject(object).isIcon());
+    Gate::allow(Asker::of(presentation), Wish::ReadFile, secret);
+    EXPECT_EQ(S_OK, showContent(presentation, object));
+    EXPECT_FALSE(KVynOleCoreObject(object).isIcon());
+}
+
 TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
 {
     KVPresentation *other = program.addPresentation();

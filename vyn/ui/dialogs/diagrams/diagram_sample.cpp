@@ -18,14 +18,14 @@
 using namespace drawing;
 using namespace drawing::smartart;
 
-namespace {
-
 Color colorIn(const Element &holder)
 {
     xml::Reader reader(holder.document());
     dml::ReadContext context { reader };
     return reader.readRoot() ? dml::readColorInside(context) : Color();
 }
+
+namespace {
 
 class SamplePainter {
 public:

@@ -5,6 +5,7 @@
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/drawing/format_imp.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/theme.h"
 #include "core/runtime/texts.h"
@@ -86,22 +87,32 @@ private:
     {
         const auto slide = selection::slide();
         drawing::IThemeAgent *theme = slide ? slide->getThemeAgent() : nullptr;
-        const auto &labels = entry.definition.children;
-        const auto label = std::find_if(labels.begin(), labels.end(), [](const Element &each) { return each.attribute("name") == QLatin1String("node1"); });
-        const Element *style = label == labels.end() ? nullptr : label->child("dgm:style");
+        const auto ofBoxes = [](const Element &definition) {
+            const auto &labels = definition.children;
+            const auto label = std::find_if(labels.begin(), labels.end(), [](const Element &each) { return each.attribute("name") == QLatin1String("node1"); });
+            return label == labels.end() ? nullptr : &*label;
+        };
+        const Element *label = ofBoxes(entry.definition), *style = label ? label->child("dgm:style") : nullptr;
         if (!theme || !style)
             return;
         const auto numberOf = [style](const char *reference) {
             const Element *own = style->child(reference);
             return own ? own->integer("idx") : 0;
         };
+        const Diagram *diagram = shown();
+        const Element *colors = diagram ? ofBoxes(diagram->colors) : nullptr;
+        const auto colorOf = [colors](const char *list, drawing::Color::SchemeColor usual) {
+            const Element *own = colors ? colors->child(list) : nullptr;
+            return own && !own->children.empty() ? colorIn(*own) : drawing::Color(usual);
+        };
         KShapeSample box;
         box.shape = drawing::ShapeRoundRect;
         box.fill = theme->fillAt(numberOf("a:fillRef"));
+        Imp_Helper::_replaceFillPhColor(box.fill, colorOf("dgm:fillClrLst", drawing::Color::Accent1));
         box.line.setFill(drawing::Fill::No);
         if (const int line = numberOf("a:lnRef")) {
             box.line = theme->lineAt(line);
-            box.line.setFill(drawing::Fill(drawing::Color(drawing::Color::Light1)));
+            box.line.setFill(drawing::Fill(colorOf("dgm:linClrLst", drawing::Color::Light1)));
         }
         box.effects = theme->effectAt(numberOf("a:effectRef"));
         const Element *body = label->child("dgm:sp3d"), *bevel = body ? body->child("a:bevelT") : nullptr;
