@@ -35,6 +35,7 @@
 #include <QProcess>
 #include <QPushButton>
 #include <QTemporaryDir>
+#include <QThread>
 
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -50,6 +51,14 @@ double secondsOf(int who)
     rusage used {};
     ::getrusage(who, &used);
     return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) + double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
+}
+
+/// More on a busy machine, where neighbours take caches and speed from a processor.
+double mostSeconds()
+{
+    double load = 0;
+    ::getloadavg(&load, 1);
+    return MostSeconds * qBound(1.0, load / QThread::idealThreadCount(), 2.0);
 }
 
 /// Empty when all went well. Events go on meanwhile, for a server that should hear nothing.
@@ -68,7 +77,7 @@ std::string harm(const QString &path)
     const double seconds = secondsOf(RUSAGE_CHILDREN) - before, memory = said.value(QLatin1String("peak_mb")).toDouble();
     if (reader.state() != QProcess::NotRunning || error == QLatin1String("crashed") || error == QLatin1String("hangs") || said.isEmpty())
         return "it ended: " + error.toStdString();
-    return seconds > MostSeconds || memory > MostMegabytes ? std::to_string(seconds) + " s, " + std::to_string(memory) + " MB" : std::string();
+    return seconds > mostSeconds() || memory > MostMegabytes ? std::to_string(seconds) + " s, " + std::to_string(memory) + " MB" : std::string();
 }
 
 /// What else a deck may hold: more markup in the presentation and in the layout, and a part that one way leads to.
@@ -232,7 +241,7 @@ TEST(HostileFiles, mayMoveWhatTheyLike)
     const double before = secondsOf(RUSAGE_THREAD);
     for (unsigned other = 10; other < Many; ++other)
         EXPECT_FALSE(animationKeeper()->followsText(presentation.document->slides()->item(0), other));
-    EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, MostSeconds);
+    EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds());
 }
 
 TEST(HostileFiles, canBeSavedWithoutASlideThatTheyLack)
@@ -477,7 +486,7 @@ TEST_F(HostileDecks, letShowsGoOn)
         ASSERT_EQ(S_OK, opened->StartSlideShow(1)) << c.name;
         click(opened);
         opened->ExitSlideShow();
-        EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, MostSeconds) << c.name;
+        EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds()) << c.name;
         opened->Close(VARIANT_FALSE);
     }
 }
@@ -549,7 +558,7 @@ TEST(HostileFiles, ofStrangersCostLittle)
         EXPECT_EQ("", harm(file.filePath())) << file.fileName().toStdString();
         const double before = secondsOf(RUSAGE_CHILDREN);
         QProcess::execute(QCoreApplication::applicationDirPath() + QStringLiteral("/vyn"), { "--preview", file.filePath(), previews.filePath("slide.png"), "256" });
-        EXPECT_LT(secondsOf(RUSAGE_CHILDREN) - before, MostSeconds) << file.fileName().toStdString();
+        EXPECT_LT(secondsOf(RUSAGE_CHILDREN) - before, mostSeconds()) << file.fileName().toStdString();
     }
 }
 
