@@ -114,26 +114,40 @@ QByteArray selfContainedSvg(const QByteArray &svg)
     return selfContained(svg, Others::LeftOut);
 }
 
+/// Elements that only draw, or tell something about the drawing. Browsers know many others that fetch or run something.
+static bool isPassiveElement(const QXmlStreamReader &in)
+{
+    static const QSet<QString> drawing = []() {
+        const QString names = QStringLiteral("a animate animateColor animateMotion animateTransform circle clipPath defs desc ellipse filter g hatch hatchpath image line "
+                                             "linearGradient marker mask mesh meshgradient meshpatch meshrow metadata mpath path pattern polygon polyline radialGradient rect set "
+                                             "solidcolor stop style svg switch symbol text textPath title tref tspan use view");
+        const QStringList all = names.split(QLatin1Char(' '));
+        return QSet<QString>(all.begin(), all.end());
+    }();
+    /// Notes of drawing programs, which browsers pass over.
+    static const QRegularExpression notes(QStringLiteral("^http://(www\\.w3\\.org/1999/02/22-rdf|purl\\.org/dc/|(web\\.resource|creativecommons)\\.org/|"
+                                                         "(www\\.inkscape|sodipodi\\.sourceforge|sodipodi)\\.|ns\\.adobe\\.com/)|^https?://(www\\.serif|(www\\.)?sketch|www\\.bohemiancoding)\\.com/"));
+    const QString space = in.namespaceUri().toString(), name = in.name().toString();
+    return space.isEmpty() || space == QLatin1String("http://www.w3.org/2000/svg") ? drawing.contains(name) || name.startsWith(QLatin1String("fe")) : notes.match(space).hasMatch();
+}
+
 bool isPassiveSvg(const QByteArray &svg)
 {
-    static const QStringList active { QStringLiteral("script"), QStringLiteral("handler"), QStringLiteral("listener"), QStringLiteral("foreignObject") };
     static const QRegularExpression outside(QStringLiteral("\\\\|@import|\\b(?:src|image|image-set)\\(|url\\(\\s*+[\"']?+\\s*+(?!#|data:image/)"), QRegularExpression::CaseInsensitiveOption);
     QXmlStreamReader in(svg);
-    in.setNamespaceProcessing(false);
     while (!in.atEnd()) {
         const QXmlStreamReader::TokenType token = in.readNext();
         if (token == QXmlStreamReader::ProcessingInstruction || token == QXmlStreamReader::EntityReference || (token == QXmlStreamReader::Characters && outside.match(in.text()).hasMatch()))
             return false;
         if (token != QXmlStreamReader::StartElement)
             continue;
-        const QString element = in.qualifiedName().toString().section(QLatin1Char(':'), -1);
-        if (active.contains(element, Qt::CaseInsensitive))
+        if (!isPassiveElement(in))
             return false;
         for (const QXmlStreamAttribute &attribute : in.attributes()) {
-            const QString name = attribute.qualifiedName().toString().section(QLatin1Char(':'), -1).toLower(), value = attribute.value().trimmed().toString();
+            const QString name = attribute.name().toString().toLower(), value = attribute.value().trimmed().toString();
             const bool isAddress = name == QLatin1String("href") || name == QLatin1String("src") || (name == QLatin1String("attributename") && value.endsWith(QLatin1String("href")));
-            const bool isSeen = value.startsWith(QLatin1Char('#')) || !ownPicture(value).isEmpty() || (element == QLatin1String("a") && value.startsWith(QLatin1String("http")));
-            if (name.startsWith(QLatin1String("on")) || (isAddress && !isSeen) || outside.match(value).hasMatch())
+            const bool isSeen = value.startsWith(QLatin1Char('#')) || !ownPicture(value).isEmpty() || (in.name() == QLatin1String("a") && value.startsWith(QLatin1String("http")));
+            if (name.startsWith(QLatin1String("on")) || name == QLatin1String("ping") || (isAddress && !isSeen) || outside.match(value).hasMatch())
                 return false;
         }
     }

@@ -286,7 +286,8 @@ TEST(Svg, onlyPassiveDrawingsAreSavedAsTheyCame)
 {
     const std::pair<const char *, bool> cases[] = {
         { "<a href='https://example.org'><rect fill='url(\"#g\")'/></a><style>rect{fill:url( #g )}</style><image x:href='data:image/gif;base64,"
-          "R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'/>", true },
+          "R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'/>",
+            true },
         { "<rect onclick='run()'/>", false },
         { "<s:script xmlns:s='http://www.w3.org/2000/svg'>run()</s:script>", false },
         { "<a x:href=' javascript:run()'/>", false },
@@ -296,6 +297,9 @@ TEST(Svg, onlyPassiveDrawingsAreSavedAsTheyCame)
         { "<rect fill=\"url( 'http://run/#g')\"/>", false },
         { "<image x:href='http://run/a.png'/>", false },
         { "<foreignObject><iframe xmlns='http://www.w3.org/1999/xhtml'/></foreignObject>", false },
+        { "<h:img xmlns:h='http://www.w3.org/1999/xhtml' srcset='http://run/a.png 1x'/>", false },
+        { "<video xmlns='http://www.w3.org/1999/xhtml' poster='http://run/a.png'/>", false },
+        { "<metadata><r:RDF xmlns:r='http://www.w3.org/1999/02/22-rdf-syntax-ns#' r:about=''/></metadata><filter><feBlend/></filter>", true },
     };
     for (const auto &[inside, isPassive] : cases)
         EXPECT_EQ(isPassive, isPassiveSvg(QByteArray("<svg xmlns='http://www.w3.org/2000/svg' xmlns:x='http://www.w3.org/1999/xlink'>") + inside + "</svg>")) << inside;

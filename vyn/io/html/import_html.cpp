@@ -100,7 +100,9 @@ bool belongsToPage(const QString &picture, const QFileInfo &page)
 {
     static const QRegularExpression ending(QStringLiteral("^([_.]files|[_.-]Dateien|_fichiers|_archivos|_arquivos|_ficheiros|_file|_bestanden|_pliki)/|^_html_\\w+\\.\\w+$"));
     const QString real = QFileInfo(picture).canonicalFilePath(), start = QFileInfo(page.path()).canonicalFilePath() + QLatin1Char('/') + page.completeBaseName();
-    return cameAlong(picture, page.path()) || (real.startsWith(start) && ending.match(real.mid(start.size())).hasMatch() && !hasOlderName(picture));
+    const bool isNamedSo = real.startsWith(start) && ending.match(real.mid(start.size())).hasMatch() && !hasOlderName(picture);
+    // Another page that was sent later may have the name of one that people saved themselves.
+    return cameAlong(picture, page.path()) || (isNamedSo && (!isForArrivals(page.path()) || cameTogether(picture, page.filePath())));
 }
 
 QByteArray contentOf(const QString &path)

@@ -1,3 +1,4 @@
+#include "core/base/files_beside.h"
 #include "core/text/text_ids.h"
 #include "vyn/io/html/drawings.h"
 #include "vyn/io/html/html_table.h"
@@ -9,6 +10,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QImage>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QTemporaryFile>
 
@@ -355,6 +357,8 @@ TEST(ImportHtml, whatLiesAmongPeoplesOwnFilesWaits)
     EXPECT_FALSE(pictures.importImage(pictures.pieces()[3]));
     EXPECT_EQ(own.fileName(), pictures.fileToAskFor(pictures.pieces()[1], &size));
     EXPECT_EQ(QSizeF(60, 30), size);
+    const QScopedValueRollback<int> later(secondsToUnpack, -1);
+    EXPECT_FALSE(pictures.importImage(pictures.pieces()[0])) << "a page that comes later may have the name of a saved one";
     QDir(saved).removeRecursively();
 }
 
