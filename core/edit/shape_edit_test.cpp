@@ -389,6 +389,25 @@ TEST_F(ShapeEditing, aRunOfNudgesIsOneStep)
     EXPECT_EQ(steps + 2, document->tool->GetUndoCount());
 }
 
+TEST_F(ShapeEditing, anAdjustmentOnAnotherHandleIsTakenWhereItIsSeen)
+{
+    AbstractShape *round = add(ShapeRoundRect, { 5000, 5000, 2000, 2000 });
+    const double middle = 6000, top = 5000; // where the handle for the height is
+    for (const double corner : { 50000, 49000, 48000 }) {
+        Geometry2D geometry(ShapeRoundRect);
+        geometry.setAdjustValue("adj", corner);
+        round->setGeometry2D(geometry);
+        const ShapeHandles handles(control->visualOf(round), 1, true);
+        const double x = 5000 + 2000 * corner / 100000;
+        for (const QPointF &aside : { QPointF(0, 0), QPointF(25, -25), QPointF(-25, 25), QPointF(50, 0), QPointF(0, -50) }) {
+            const ShapeHandles::Handle *handle = handles.at(QPointF(x, top) + aside);
+            EXPECT_TRUE(handle && handle->adjust == 0) << corner << ' ' << aside.x() << ' ' << aside.y();
+        }
+        const ShapeHandles::Handle *handle = handles.at({ middle + 40, top - 40 });
+        EXPECT_TRUE(handle && handle->code == HitTop) << corner;
+    }
+}
+
 TEST_F(ShapeEditing, theLineAroundTextIsGrabbedFromBothSides)
 {
     AbstractTextFrame *frame = below->makeTextFrame();

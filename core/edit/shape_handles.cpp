@@ -104,7 +104,10 @@ const ShapeHandles::Handle *ShapeHandles::at(const QPointF &point) const
     double least = reach;
     for (const Handle &handle : m_handles) {
         const QPointF way = m_toDrawing.map(handle.point) - point;
-        const double away = qMax(std::abs(way.x()), std::abs(way.y()));
+        double away = qMax(std::abs(way.x()), std::abs(way.y()));
+        // Where an adjustment lies on another handle, it is taken where it is seen, the other one around it.
+        if (handle.adjust >= 0)
+            away += way.manhattanLength() <= length(AdjustRadius) ? -length(Reach) : length(1);
         if (away < least || (!nearest && away <= least)) {
             nearest = &handle;
             least = away;

@@ -581,8 +581,9 @@ void KEzuOperation::setTriggerShape(int id, unsigned trigger)
     };
     std::copy_if(from.begin(), from.end(), std::back_inserter(moved), isMade);
     from.erase(std::remove_if(from.begin(), from.end(), isMade), from.end());
-    moved.front().setStart(KEzuEffect::OnClick);
     auto &to = sequences[wanted].effects;
+    if (to.empty())
+        moved.front().setStart(KEzuEffect::OnClick);
     to.insert(to.end(), moved.begin(), moved.end());
 }
 

@@ -51,8 +51,8 @@ public:
     EffectPos placeOf(int id) const;
     /// The sequence that a click on the shape plays, made if it is missing. 0: the slide's own.
     KEzuSequence &getOrCreateTriggerSequence(unsigned trigger);
-    /// Lets a click on the shape begin the effect, and takes along those that were made together with it; 0: a click on the
-    /// slide. What has that trigger already stays where it is.
+    /// Puts the effect behind those that a click on the shape plays, and takes along what was made together with it; 0: a click on
+    /// the slide. The first one there waits for the click. What has that trigger already stays where it is.
     void setTriggerShape(int id, unsigned trigger);
     /// Gives it an id of its own. index: -1 for the end.
     KEzuEffect &insert(KEzuEffect effect, int sequence = 0, int index = -1);

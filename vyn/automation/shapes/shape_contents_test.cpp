@@ -290,6 +290,23 @@ TEST_F(ShapeContentsTest, WordsOfTheDesignDontGetBelowBandsOnWiderSlides)
     EXPECT_FALSE(areWordsHidden(subtitle));
 }
 
+TEST_F(ShapeContentsTest, WordsAboveAHalfCircleFollowTheirDesignOntoWiderSlides)
+{
+    VynIndividualShape *subtitle = slidePlaceholders(slide()).back();
+    subtitle->removeTransform2D();
+    setPageRect(subtitle->follow(), { 190, 320, 400, 60 });
+    subtitle->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Doors", 5, nullptr, 0);
+    const tv_stdptr<Shape> shape = box(190, 300, 400, 400);
+    drawing::Geometry2D half(drawing::ShapeChord); // the lower one
+    half.setAdjustValue("adj1", 0);
+    half.setAdjustValue("adj2", 180 * 60000);
+    getCoreShapeOfApiShape(shape.get())->setGeometry2D(half);
+    ASSERT_FALSE(areWordsHidden(subtitle));
+    const QSizeF size = slideSize(presentation->coreDocument());
+    resizeSlides(presentation->coreDocument(), { size.width() * 1.5, size.height() }, ScaleSlideMode::EnsureFit);
+    EXPECT_FALSE(subtitle->hasTransform2D());
+}
+
 TEST_F(ShapeContentsTest, PlacesOfThePageKnowTheirShapes)
 {
     const tv_stdptr<Shape> shape = box(100, 100, 100, 50);

@@ -30,6 +30,7 @@
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -117,8 +118,11 @@ static QColor colorAt(const drawing::AbstractShape *shape, const QRectF &part)
     if (const chart::KCTChartLayer *chart = chart::chartOf(shape))
         return colorAt(chart, single->getSlideBase()->getThemeAgent(), part.center());
     const drawing::FillFetcher fill = single->fillFetcher();
-    if (single->hasGraphicData() || !fill.isVisible())
-        return single->hasGraphicData() ? QColor() : QColor(Qt::transparent);
+    if (single->hasGraphicData())
+        return {};
+    // Lines may have a fill that nobody sees.
+    if (!fill.isVisible() || filledParts(*shape).empty())
+        return Qt::transparent;
     return fill.type() == drawing::FillPicture ? meanColor(fill.getFill(), single->colorScheme(), part) : meanColor(fill);
 }
 
@@ -138,8 +142,8 @@ static bool hasAt(const drawing::AbstractShape *shape, const QPointF &point)
     const QRectF place = drawing::placeOf(*shape);
     const QPointF inParent(place.x() + point.x() * place.width(), place.y() + point.y() * place.height());
     const QPointF own = drawing::ownToParent(*shape).inverted().map(inParent);
-    const drawing::PathItemList paths = single->geometryFetcher().paths(place.size());
-    return std::any_of(paths.begin(), paths.end(), [&](const drawing::PainterPathItem &item) { return item.fill && item.path.contains(own); });
+    const std::vector<QPainterPath> parts = filledParts(*shape);
+    return std::any_of(parts.begin(), parts.end(), [&own](const QPainterPath &part) { return part.contains(own); });
 }
 
 /// Of a line some points, of anything else that is drawn the corners; sides of the page count as 1.
@@ -167,6 +171,14 @@ static bool liesOn(const QRectF &ground, const QRectF &place, const QPolygonF &o
     const QRectF around = ground.adjusted(-Beyond, -Beyond, Beyond, Beyond);
     const auto count = std::count_if(outline.begin(), outline.end(), [&around](const QPointF &point) { return around.contains(point); });
     return outline.isEmpty() ? ground.contains(place.center()) : 2 * count > outline.size();
+}
+
+/// A bar as thin as a line, which what crosses it doesn't lie on.
+static bool isThin(const drawing::AbstractShape *shape)
+{
+    constexpr double Thin = 6 * EmuPerPoint;
+    const QSizeF size = drawing::placeOf(*shape).size();
+    return std::min(size.width(), size.height()) < Thin;
 }
 
 /// Itself, or with its group; what is hidden together with the words is there whenever they are.
@@ -897,6 +909,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     // Also by its own words.
     const auto isCovered = [&](const drawing::AbstractShape *shape, const QRectF &place) {
         bool isAbove = false, isCovered = shape->textFrame() && shape->textFrame()->hasText();
+        if (isThin(shape))
+            return isCovered;
         visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *other) {
             --looks;
             isCovered = isCovered || (isAbove && dynamic_cast<const VynIndividualShape *>(other) && placeOn(other).intersects(place));
@@ -1189,7 +1203,8 @@ public:
     }
     bool isCovered(const drawing::AbstractShape *shape, const QRectF &place)
     {
-        return std::any_of(m_shapes.begin() + std::ptrdiff_t(m_order[shape]) + 1, m_shapes.end(), [&place](const auto &other) { return other.second.intersects(place); });
+        return !isThin(shape)
+            && std::any_of(m_shapes.begin() + std::ptrdiff_t(m_order[shape]) + 1, m_shapes.end(), [&place](const auto &other) { return other.second.intersects(place); });
     }
 
 private:

@@ -14,6 +14,7 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -70,12 +71,20 @@ static QRectF placeOfWords(AbstractShape *shape)
     return { place.topLeft() * EmuPerTwip, place.size() * EmuPerTwip };
 }
 
-/// Empty where one sees through.
-static QRectF seenPlace(AbstractShape *shape)
+/// How much of a place the shape covers; nothing where one sees through.
+static QRectF coveredPart(const QRectF &place, AbstractShape *shape)
 {
     const auto *single = dynamic_cast<VynIndividualShape *>(shape);
-    const bool isClear = single && !single->picID() && !single->hasGraphicData() && !single->fillFetcher().isVisible();
-    return isClear ? placeOfWords(shape) : drawing::placeOf(*shape);
+    if (single && !single->picID() && !single->hasGraphicData() && !single->fillFetcher().isVisible())
+        return place & placeOfWords(shape);
+    const QTransform toPage = drawing::ownToPage(*shape);
+    QRectF covered;
+    for (const QPainterPath &own : filledParts(*shape)) {
+        const QPainterPath part = toPage.map(own);
+        if (part.intersects(place))
+            covered |= place & part.boundingRect();
+    }
+    return covered;
 }
 
 bool areWordsHidden(AbstractShape *shape)
@@ -89,7 +98,7 @@ bool areWordsHidden(AbstractShape *shape)
         return false; // measuring takes time
     const VisualsForNow measured(getSlideBase(shape)->getSlideLayer());
     const QRectF words = placeOfWords(shape);
-    return words.top() < 0 || std::any_of(others.begin(), others.end(), [&words](AbstractShape *other) { return words.intersects(seenPlace(other)); });
+    return words.top() < 0 || std::any_of(others.begin(), others.end(), [&words](AbstractShape *other) { return !coveredPart(words, other).isEmpty(); });
 }
 
 /// Of lines that follow the design.
@@ -128,7 +137,7 @@ WordPlaces::Shapes WordPlaces::touching(VynIndividualShape *words) const
     const QRectF place = placeOfWords(words);
     Shapes found;
     std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(found),
-        [&place](AbstractShape *other) { return other->getParent() && place.intersects(seenPlace(other)); });
+        [&place](AbstractShape *other) { return other->getParent() && !coveredPart(place, other).isEmpty(); });
     return found;
 }
 
@@ -137,7 +146,7 @@ std::vector<double> WordPlaces::grounds(VynIndividualShape *words) const
     const QRectF place = placeOfWords(words);
     std::vector<double> shares;
     for (AbstractShape *other : m_placed) {
-        const QRectF common = other->getParent() && !place.isEmpty() ? place & seenPlace(other) : QRectF();
+        const QRectF common = other->getParent() ? coveredPart(place, other) : QRectF();
         shares.push_back(common.isEmpty() ? 0 : common.width() * common.height() / (place.width() * place.height()));
     }
     return shares;

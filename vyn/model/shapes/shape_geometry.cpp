@@ -1,10 +1,12 @@
 #include "vyn/model/shapes/shape_geometry.h"
 
 #include "core/base/units.h"
+#include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -31,6 +33,23 @@ QRectF calcShapeAchorRect(const AbstractShape *shape)
     }
     const QRectF place = drawing::seenPlace(*shape);
     return { place.topLeft() / EmuPerTwip, place.size() / EmuPerTwip };
+}
+
+std::vector<QPainterPath> filledParts(const AbstractShape &shape)
+{
+    const QRectF box(QPointF(), drawing::placeOf(shape).size());
+    const auto *single = dynamic_cast<const VynIndividualShape *>(&shape);
+    const drawing::Geometry2D form = single && !single->hasGraphicData() ? single->geometryFetcher() : drawing::Geometry2D();
+    std::vector<QPainterPath> parts;
+    if (!form.hasGeometry2DData()) {
+        parts.emplace_back();
+        parts.back().addRect(box);
+    }
+    for (const drawing::PainterPathItem &item : form.paths(box.size())) {
+        if (item.fill && item.path.elementCount() > 2) // between two points is nothing
+            parts.push_back(item.path);
+    }
+    return parts;
 }
 
 QSizeF adjustShapeSizeToPage(const QSizeF &size, const QSizeF &page)

@@ -85,6 +85,27 @@ TEST(SlideResize, logosKeepTheirMarginsAndComeBackAsTheyWere)
     }
 }
 
+TEST(SlideResize, titlesAboveAHalfCircleKeepTheirPartOfThePage)
+{
+    TestPresentation p;
+    IMaster *master = p.addMaster();
+    const QSizeF before = slideSize(p.document.get());
+    TestStep step(p);
+    VynIndividualShape *half = LayoutCreator::CreateShape(master), *title = LayoutCreator::CreateShape(master);
+    drawing::Geometry2D lower(drawing::ShapeChord);
+    lower.setAdjustValue("adj1", 0);
+    lower.setAdjustValue("adj2", 180 * 60000);
+    half->setGeometry2D(lower);
+    half->setOffset({ 0, 1e6 });
+    half->setExtents({ 2e6, 2e6 });
+    LayoutCreator::BuildPlaceholder(title, { PlaceholderTitle });
+    title->setOffset({ 2.1e6, 1.2e6 });
+    title->setExtents({ 4e6, 0.9e6 });
+    EXPECT_EQ(S_OK, resizeSlides(p.document.get(), { before.width() * 0.75, before.height() }, ScaleSlideMode::EnsureFit));
+    EXPECT_NEAR(0.75 * 2.1e6, title->offset().x(), 10);
+    EXPECT_NEAR(0.75 * 4e6, title->extents().width(), 10);
+}
+
 TEST(SlideResize, designsFillSlidesOfOtherProportions)
 {
     TestPresentation wide, narrow;

@@ -5,6 +5,7 @@
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_crop.h"
 #include "core/drawing/picture_tools.h"
+#include "core/drawing/shape_place.h"
 #include "core/layer/layer_types.h"
 #include "core/paint/variant_image.h"
 #include "core/text/text_frame.h"
@@ -14,6 +15,7 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -232,10 +234,13 @@ static void keepFormsInside(const drawing::GroupShape *group, const QSizeF &page
     }
 }
 
+/// Words may stand in the empty half of a half circle.
 static QRectF seenBox(const AbstractShape *shape)
 {
-    const QSizeF size = seenSize(shape, shape->extents());
-    return { QRectF(shape->offset(), shape->extents()).center() - QPointF(size.width(), size.height()) / 2, size };
+    QRectF box;
+    for (const QPainterPath &part : filledParts(*shape))
+        box |= drawing::ownToParent(*shape).map(part).boundingRect();
+    return box;
 }
 
 /// Words that end or begin just beside a logo go on doing so.

@@ -20,6 +20,7 @@
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -37,12 +38,8 @@ static QPolygonF placeOfShape(const AbstractShape *shape)
 {
     const QRectF frame(QPointF(), drawing::placeOf(*shape).size());
     QPainterPath form;
-    if (const auto *single = dynamic_cast<const VynIndividualShape *>(shape); single && !single->hasGraphicData()) {
-        for (const drawing::PainterPathItem &item : single->geometryFetcher().paths(frame.size())) {
-            if (item.fill)
-                form.addPath(item.path);
-        }
-    }
+    for (const QPainterPath &part : filledParts(*shape))
+        form.addPath(part);
     constexpr int Triangle = 4; // with the way back
     const QTransform toPage = drawing::ownToPage(*shape) * QTransform::fromScale(1.0 / EmuPerTwip, 1.0 / EmuPerTwip);
     // As fine as a hand can point: in smaller units each curve would become hundreds of lines.

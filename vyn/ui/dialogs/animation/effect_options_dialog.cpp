@@ -891,7 +891,13 @@ void KxVynAnimationOptionsDlg::accept()
         }
         if (m_triggerEdited) {
             const unsigned trigger = m_onClickOf->isChecked() && m_trigger->currentIndex() >= 0 ? m_triggers[size_t(m_trigger->currentIndex())] : 0;
-            for (const int id : m_ids)
+            // In the order in which they play, not in which they were clicked.
+            std::vector<int> ids = m_ids;
+            std::sort(ids.begin(), ids.end(), [this](int a, int b) {
+                const auto first = m_timing.placeOf(a), second = m_timing.placeOf(b);
+                return std::make_pair(first.sequence, first.index) < std::make_pair(second.sequence, second.index);
+            });
+            for (const int id : ids)
                 timing.setTriggerShape(id, trigger);
         }
         if (m_buildEdited) {

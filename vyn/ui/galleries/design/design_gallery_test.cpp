@@ -654,6 +654,45 @@ TEST_F(PreviewTest, colouredLinesKeepTheirHueOnALightBackground)
     EXPECT_GT(drawing::contrast(now, Qt::white), 2.5);
 }
 
+TEST_F(PreviewTest, linesThatLookAlikeStayAlikeHoweverTheyWereDrawn)
+{
+    using drawing::Color;
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    VynShapeTree *tree = second->coreDocument()->slides()->item(0)->getShapeTree();
+    const KTransToolGuard step(&second->undo(), u"lines"); // all is taken back
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 2);
+    const struct {
+        drawing::PresetShapeType form;
+        QColor fill, line;
+    } cases[] = { { drawing::ShapeLine, QColor(), Qt::white }, { drawing::ShapeLine, Qt::darkCyan, Qt::white }, { drawing::ShapeRect, Qt::white, QColor() } };
+    std::vector<drawing::AbstractShape *> lines;
+    for (const bool isCrossed : { false, true }) {
+        for (const auto &c : cases) {
+            drawing::AbstractShape *shape = tree->_createIndividualShape(1, -1);
+            shape->setGeometry2D(drawing::Geometry2D(c.form));
+            shape->setOffset(QPointF(100, 100 + 50 * double(lines.size())) * EmuPerPoint);
+            shape->setExtents(QSizeF(300, c.form == drawing::ShapeLine ? 0 : 2) * EmuPerPoint);
+            shape->setFill(c.fill.isValid() ? drawing::Fill(Color::fromQColor(c.fill)) : drawing::Fill::No);
+            shape->mutableOutline().setFill(c.line.isValid() ? drawing::Fill(Color::fromQColor(c.line)) : drawing::Fill::No);
+            lines.push_back(shape);
+            if (isCrossed) {
+                drawing::AbstractShape *frame = tree->_createIndividualShape(1, -1);
+                frame->setOffset(shape->offset() - QPointF(0, 10) * EmuPerPoint);
+                frame->setExtents(QSizeF(300, 20) * EmuPerPoint);
+                frame->setFill(drawing::Fill::No);
+            }
+        }
+    }
+    for (const int mode : { 0, 2 }) {
+        KxVynBackGroundStylesGalleryCommand::setMode(master, mode);
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const drawing::Fill seen = cases[i % 3].line.isValid() ? lines[i]->outline().fill() : lines[i]->fill();
+            const QColor color = seen.color().toRgb(tree->colorScheme());
+            EXPECT_TRUE(mode ? color == Qt::white : drawing::contrast(color, Qt::white) > 3) << i << ' ' << color.name().toStdString();
+        }
+    }
+}
+
 TEST_F(PreviewTest, linesAreSeenOnTheirLightCardAndBesideIt)
 {
     using drawing::Color;

@@ -384,6 +384,45 @@ TEST_F(AnimationPaneTest, optionsChangeWhatWasEditedAndNothingElse)
     EXPECT_EQ(timing.sequences[1].trigger, slide->getShapeTree()->childAt(0)->id());
 }
 
+TEST_F(AnimationPaneTest, effectsKeepTheirStartsWhenTheyGetATriggerAndLoseIt)
+{
+    slide->getShapeTree()->childAt(0)->textFrame()->ensureTextStream()->InsertText(0, 0, u"Plans", 5, nullptr, 0);
+    KEzuOperation timing(slide);
+    auto &effects = timing.sequences[0].effects;
+    effects[1].setStart(KEzuEffect::AfterPrevious);
+    effects[2].setStart(KEzuEffect::WithPrevious);
+    const int appear = effects[0].id(), fade = effects[1].id(), fly = effects[2].id();
+    timing.store();
+    const auto give = [this](const std::vector<int> &ids, const char *choice) {
+        animations::choose(ids);
+        KxVynAnimationOptionsDlg dialog(window);
+        dialog.findChild<QAbstractButton *>(QLatin1String(choice))->click();
+        dialog.accept();
+    };
+    const auto played = [this] {
+        std::string told;
+        const KEzuOperation now(slide);
+        for (const KEzuSequence &sequence : now.sequences) {
+            for (const KEzuEffect &effect : sequence.effects)
+                told += presetOf(effect)->name.toStdString() + "0123"[effect.start()] + ' ';
+            told += sequence.effects.empty() ? "" : "| ";
+        }
+        return told;
+    };
+    const std::string before = played();
+    EXPECT_EQ("Appear1 Fade3 Fly In2 Right1 | ", before);
+    give({ fade, appear }, "rbStartEffectOnClick"); // in the order in which they were clicked
+    EXPECT_EQ("Fly In2 Right1 | Appear1 Fade3 | ", played());
+    give({ fly }, "rbStartEffectOnClick");
+    EXPECT_EQ("Right1 | Appear1 Fade3 Fly In2 | ", played());
+    give({ appear, fade, fly }, "rbClickAnimateSequence");
+    EXPECT_EQ("Right1 Appear1 Fade3 Fly In2 | ", played());
+    second->undo().Undo(0, 3);
+    EXPECT_EQ(before, played());
+    give({ fade }, "rbStartEffectOnClick");
+    EXPECT_EQ("Appear1 Fly In2 Right1 | Fade1 | ", played()) << "nothing comes before it there";
+}
+
 TEST_F(AnimationPaneTest, optionsSuitWhatTheEffectDoes)
 {
     auto *title = slide->getShapeTree()->childAt(0);
