@@ -39,6 +39,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QHash>
+#include <QRegularExpression>
 #include <QUrl>
 
 using namespace drawing;
@@ -116,6 +117,13 @@ QString fileOf(const AbstractShape *shape)
     if (kindOf(shape) == Kind::Medium)
         return fileOfMedium(folderOf(documentOf(shape)), linkOf(shape));
     return fileOf(documentOf(shape), kindOf(shape) == Kind::Object ? recordOf(shape).linkFile : linkOf(shape));
+}
+
+bool isLost(const AbstractShape *shape)
+{
+    static const QRegularExpression onServer(QStringLiteral(R"(^(?!file:)[a-z]{2,}:|^[/\\]{2})"), QRegularExpression::CaseInsensitiveOption);
+    const QString file = fileOf(shape);
+    return file == pathOfFile(file) && !file.contains(onServer) && !QFileInfo::exists(file);
 }
 
 static LinkFolder &placesOfPictures(AbstractShape *shape)

@@ -26,6 +26,8 @@ QString fileOfMedium(const QString &folder, const QString &link);
 QString fileOf(const drawing::AbstractShape *shape);
 /// Those whose host would have to be called first stay addresses, so that nobody looks for them by mistake. This is their path.
 QString pathOfFile(const QString &file);
+/// Whether its file is gone from this computer. One on a server may be there.
+bool isLost(const drawing::AbstractShape *shape);
 /// Whether what people make for others may hold that file: it lies beside the presentation, or they agreed.
 bool mayTravel(const drawing::AbstractShape *shape, const QString &file);
 /// What follows its file without being asked for each time. Pictures and media always do.
