@@ -1,11 +1,13 @@
 #include "core/chart/chart_cells.h"
 
 #include "core/base/budget.h"
+#include "core/chart/cell_formula.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_layout.h"
 #include "core/chart/chart_source.h"
 #include "core/chart/extensions.h"
 
+#include <QRegularExpression>
 #include <QUuid>
 
 #include <algorithm>
@@ -237,7 +239,7 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
 /// On the element that names the cells.
 static void fillLabelCells(Node &labels, const Workbook &book)
 {
-    const std::vector<const Cell *> cells = cellsIn(book, Range::parseAll(labels.make("c15:f")->text()));
+    const std::vector<const Cell *> cells = cellsIn(book, cellsBehind(labels.make("c15:f")->text(), book));
     Node *cache = labels.make("c15:dlblRangeCache");
     cache->clear();
     cache->set("c:ptCount", int(cells.size()));
@@ -311,12 +313,10 @@ std::vector<Node *> formulasBeside(const Node &series)
 static void refreshBelow(Node &node, const Workbook &book)
 {
     for (const auto &child : node.children()) {
-        if (child->is("c15:datalabelsRange")) {
-            fillLabelCells(*child, book);
-            continue;
-        }
-        const Node *formula = child->find("c:f");
-        const std::vector<Range> ranges = formula ? Range::parseAll(formula->text()) : std::vector<Range>();
+        const bool areLabels = child->is("c15:datalabelsRange");
+        const Node *formula = child->find(areLabels ? "c15:f" : "c:f");
+        const QString text = formula ? formula->text() : QString();
+        const std::vector<Range> ranges = cellsBehind(text, book);
         const QStringList sheets = book.sheetNames();
         const auto isElsewhere = [&sheets](const Range &range) { return !range.sheet.isEmpty() && !sheets.contains(range.sheet, Qt::CaseInsensitive); };
         if (std::any_of(ranges.begin(), ranges.end(), isElsewhere))
@@ -343,6 +343,8 @@ static QString formatOf(const Node &series, const char *data)
     for (const char *path : { "c:numRef/c:numCache/c:formatCode", "c:numLit/c:formatCode" }) {
         if (const Node *format = values ? values->find(path) : nullptr)
             return format->text();
+            if (Range::parseAll(text).empty()) // the workbook says where they lie
+                node.children().front()->find("c:f")->setText(text);
     }
     return {};
 }
@@ -486,7 +488,7 @@ bool followSheet(Node &root, const Workbook &workbook)
         }
     }
     if (lost.isEmpty())
-        return true;
+        return !isNameLost;
     if (all.size() > 1)
         others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !hasNames(root, workbook, name); }), others.end());
     if (lost.size() > 1 || others.size() != 1)
@@ -498,7 +500,10 @@ bool followSheet(Node &root, const Workbook &workbook)
         if (!ranges.empty())
             formula->setText(Range::toFormula(ranges));
     }
+    static const QRegularExpression noName(QStringLiteral("[#$:]"));
+    bool isNameLost = false;
     return true;
+        isNameLost |= !formula->text().contains(noName) && cellsBehind(formula->text(), workbook).empty();
 }
 
 void refreshValues(Node &root, const Workbook &workbook)
