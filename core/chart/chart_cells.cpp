@@ -321,7 +321,9 @@ static void refreshBelow(Node &node, const Workbook &book)
         const auto isElsewhere = [&sheets](const Range &range) { return !range.sheet.isEmpty() && !sheets.contains(range.sheet, Qt::CaseInsensitive); };
         if (std::any_of(ranges.begin(), ranges.end(), isElsewhere))
             continue;
-        if (ranges.empty()) {
+        if (areLabels) {
+            fillLabelCells(*child, book);
+        } else if (ranges.empty()) {
             refreshBelow(*child, book);
         } else if (child->is("c:multiLvlStrRef")) {
             refreshLevels(*child, book, ranges);
@@ -462,10 +464,18 @@ static void listFormulas(const Node &node, std::vector<Node *> *formulas)
     }
 }
 
-/// Whether the series find their names there.
-static bool hasNames(const Node &root, const Workbook &workbook, const QString &sheet)
+/// Whether the series of a sheet find their names on another one.
+static bool hasNames(const Node &root, const Workbook &workbook, const QString &former, const QString &sheet)
 {
-    const std::vector<Node *> all = allSeriesOf(root);
+    std::vector<Node *> all = allSeriesOf(root);
+    const auto isOfOther = [&former](const Node *series) {
+        static constexpr const char *kData[] = { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal" };
+        return std::none_of(std::begin(kData), std::end(kData), [&](const char *data) {
+            const std::vector<Range> blocks = blocksOf(*series, data);
+            return !blocks.empty() && !blocks.front().sheet.compare(former, Qt::CaseInsensitive);
+        });
+    };
+    all.erase(std::remove_if(all.begin(), all.end(), isOfOther), all.end());
     return !all.empty() && std::all_of(all.begin(), all.end(), [&](const Node *series) {
         const Range cells = cellsOf(*series, "c:tx");
         const Node *name = series->find("c:tx/c:strRef/c:strCache/c:pt/c:v");
@@ -490,7 +500,7 @@ bool followSheet(Node &root, const Workbook &workbook)
     if (lost.isEmpty())
         return !isNameLost;
     if (all.size() > 1)
-        others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !hasNames(root, workbook, name); }), others.end());
+        others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !hasNames(root, workbook, lost[0], name); }), others.end());
     if (lost.size() > 1 || others.size() != 1)
         return false;
     for (Node *formula : formulas) {
