@@ -55,7 +55,7 @@ public:
     /// Those of a kind that update by themselves.
     std::vector<drawing::AbstractShape *> CollectAutomaticLinks(links::Kind kind) const;
     /// Shows what the file holds now, as one undo step. STG_E_FILENOTFOUND when it is gone, LinkedPartMissing when the
-    /// slide or the chart's sheet is, S_FALSE when the asker may not read it.
+    /// slide or one of the chart's sheets is (those that are there count all the same), S_FALSE when the asker may not read it.
     HRESULT UpdateLink(const Asker &asker, drawing::AbstractShape *shape, ObjectPicture when) const;
     /// For people, why that failed.
     static QString explain(HRESULT failure, const drawing::AbstractShape *shape);
