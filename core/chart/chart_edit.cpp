@@ -379,7 +379,7 @@ void dropLostLabels(const Node &before, Node &root)
                 continue;
             for (Node *label : labels->all("c:dLbl")) {
                 if (label->number("c:idx") >= count)
-                    labels->remove(label);
+                    label->remove("c:tx"); // its look may come back with the point
             }
         }
     }
