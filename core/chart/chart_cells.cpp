@@ -153,10 +153,21 @@ static std::vector<const Cell *> cellsIn(const Workbook &book, const std::vector
     return cells;
 }
 
+/// Whether they lie one below the other.
+static bool areStacked(const std::vector<Range> &ranges) { return ranges.size() > 1 && ranges[0].left == ranges[1].left; }
+
+/// Whether names stand beside those of their groups: "2025 | Q1".
+static bool haveLevels(const std::vector<Range> &ranges)
+{
+    const auto isWide = [](const Range &range) { return range.rows() > 1 && range.columns() > 1; };
+    return std::any_of(ranges.begin(), ranges.end(), isWide) || (areStacked(ranges) && ranges[0].columns() > 1);
+}
+
 static void refreshLevels(Node &way, const Workbook &book, const std::vector<Range> &ranges)
 {
-    const Range all = Range::parse(allCellsOf(way)), &first = all.isEmpty() ? ranges.front() : all;
-    const bool upright = first.rows() >= first.columns();
+    const std::vector<Range> known = Range::parseAll(allCellsOf(way)), &all = known.empty() ? ranges : known;
+    const Range &first = all.front();
+    const bool upright = all.size() > 1 ? areStacked(all) : first.rows() >= first.columns();
     Node *cache = way.make("c:multiLvlStrCache");
     cache->clear();
     cache->make("c:ptCount");
@@ -186,7 +197,7 @@ static void refreshLevels(Node &way, const Workbook &book, const std::vector<Ran
 
 void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges, bool wantsNumbers)
 {
-    if (!wantsNumbers && !ranges.empty() && ranges.front().rows() > 1 && ranges.front().columns() > 1) {
+    if (!wantsNumbers && haveLevels(ranges)) {
         data.clear();
         Node *levels = data.make("c:multiLvlStrRef");
         levels->make("c:f")->setText(Range::toFormula(ranges));
@@ -332,6 +343,8 @@ static void refreshBelow(Node &node, const Workbook &book)
             const Node *extensions = child->find("c:extLst"); // they know the cells of hidden categories
             std::unique_ptr<Node> kept = extensions ? child->take(extensions) : nullptr;
             takeOver(node, book, ranges, !isName);
+            if (Range::parseAll(text).empty()) // the workbook says where they lie
+                node.children().front()->find("c:f")->setText(text);
             if (kept)
                 node.children().front()->put(std::move(kept));
             return; // the node holds other children now
@@ -345,8 +358,6 @@ static QString formatOf(const Node &series, const char *data)
     for (const char *path : { "c:numRef/c:numCache/c:formatCode", "c:numLit/c:formatCode" }) {
         if (const Node *format = values ? values->find(path) : nullptr)
             return format->text();
-            if (Range::parseAll(text).empty()) // the workbook says where they lie
-                node.children().front()->find("c:f")->setText(text);
     }
     return {};
 }
@@ -489,7 +500,10 @@ bool followSheet(Node &root, const Workbook &workbook)
     listFormulas(root, &formulas);
     const QStringList all = workbook.sheetNames();
     QStringList others = all, lost;
+    static const QRegularExpression noName(QStringLiteral("[#$:]"));
+    bool isNameLost = false;
     for (const Node *formula : formulas) {
+        isNameLost |= !formula->text().contains(noName) && cellsBehind(formula->text(), workbook).empty();
         for (const Range &range : Range::parseAll(formula->text())) {
             const auto isSame = [&range](const QString &name) { return !name.compare(range.sheet, Qt::CaseInsensitive); };
             others.erase(std::remove_if(others.begin(), others.end(), isSame), others.end());
@@ -510,10 +524,7 @@ bool followSheet(Node &root, const Workbook &workbook)
         if (!ranges.empty())
             formula->setText(Range::toFormula(ranges));
     }
-    static const QRegularExpression noName(QStringLiteral("[#$:]"));
-    bool isNameLost = false;
     return true;
-        isNameLost |= !formula->text().contains(noName) && cellsBehind(formula->text(), workbook).empty();
 }
 
 void refreshValues(Node &root, const Workbook &workbook)
