@@ -4,6 +4,7 @@
 #include "core/chart/extensions.h"
 
 #include <map>
+#include <numeric>
 
 namespace chart {
 
@@ -25,33 +26,65 @@ QString allCellsOf(const Node &reference)
 
 namespace {
 
-/// The cells of one series: a line of values, and as long a block of names.
+using Ranges = std::vector<Range>;
+
+/// The cells of one series: a line of values, and as long a block of names. The chart may leave out some between them.
 struct Line {
     explicit Line(const Node &series)
-        : values(referenceIn(series, "c:val") ? Range::parse(allCellsOf(*referenceIn(series, "c:val"))) : Range())
-        , isUpright(values.rows() >= values.columns())
-        , length(isUpright ? values.rows() : values.columns())
+        : values(referenceIn(series, "c:val") ? Range::parseAll(allCellsOf(*referenceIn(series, "c:val"))) : Ranges())
+        , isUpright(values.size() > 1 ? values[0].left == values[1].left : !values.empty() && values[0].rows() >= values[0].columns())
+        , length(lengthOf(values))
     {
     }
-    bool isEmpty() const { return values.isEmpty() || (values.rows() > 1 && values.columns() > 1); }
-    Range part(Range cells, int first, int last) const
+    bool isEmpty() const
     {
-        int &begin = isUpright ? cells.top : cells.left, &end = isUpright ? cells.bottom : cells.right;
-        end = begin + last, begin += first;
-        return cells;
+        const auto isAside = [this](const Range &range) {
+            return isUpright ? range.left != values[0].left || range.right != values[0].left : range.top != values[0].top || range.bottom != values[0].top;
+        };
+        return std::any_of(values.begin(), values.end(), isAside) || values.empty();
+    }
+    int lengthOf(const Ranges &cells) const
+    {
+        const auto add = [this](int sum, const Range &range) { return sum + (isUpright ? range.rows() : range.columns()); };
+        return std::accumulate(cells.begin(), cells.end(), 0, add);
+    }
+    Ranges part(const Ranges &cells, int first, int last) const
+    {
+        Ranges ranges;
+        for (Range range : cells) {
+            int &begin = isUpright ? range.top : range.left, &end = isUpright ? range.bottom : range.right;
+            const int count = end - begin + 1;
+            end = std::min(end, begin + last), begin += std::max(0, first);
+            if (begin <= end)
+                ranges.push_back(range);
+            first -= count, last -= count;
+        }
+        return ranges;
     }
     /// Without the hidden ones.
-    std::vector<Range> shown(const Range &cells, const std::set<int> &hidden) const
+    Ranges shown(const Ranges &cells, const std::set<int> &hidden) const
     {
-        std::vector<Range> ranges;
+        Ranges ranges;
         for (int first = 0, i = 0; i <= length; ++i) {
             if (i < length && !hidden.count(i))
                 continue;
-            if (i > first)
-                ranges.push_back(part(cells, first, i - 1));
+            const Ranges some = i > first ? part(cells, first, i - 1) : Ranges();
+            ranges.insert(ranges.end(), some.begin(), some.end());
             first = i + 1;
         }
         return ranges;
+    }
+    /// Of a cell among the values; -1: it is none of them.
+    int placeOf(const Range &cell) const
+    {
+        int before = 0;
+        for (const Range &range : values) {
+            const int place = isUpright ? cell.top - range.top : cell.left - range.left, count = lengthOf({ range });
+            if (!cell.isEmpty() && place >= 0 && place < count)
+                return before + place;
+            before += count;
+        }
+        return -1;
     }
     std::set<int> hidden(const Node &series) const
     {
@@ -59,9 +92,9 @@ struct Line {
         const Node *reference = isEmpty() ? nullptr : referenceIn(series, "c:val");
         if (!reference || !extensionOf(*reference, kDataExtension))
             return missing;
-        const std::vector<Range> ranges = Range::parseAll(reference->find("c:f")->text());
+        const Ranges ranges = Range::parseAll(reference->find("c:f")->text());
         for (int i = 0; i < length && !ranges.empty(); ++i) {
-            const Range one = part(values, i, i);
+            const Range one = part(values, i, i).front();
             if (std::none_of(ranges.begin(), ranges.end(), [&](const Range &range) {
                     return range.top <= one.top && range.bottom >= one.bottom && range.left <= one.left && range.right >= one.right;
                 }))
@@ -70,9 +103,9 @@ struct Line {
         return missing;
     }
 
-    Range values;
-    bool isUpright;
-    int length;
+    const Ranges values;
+    const bool isUpright;
+    const int length;
 };
 
 }
@@ -95,9 +128,8 @@ static void movePoints(Node &series, const Line &line, const std::set<int> &befo
     Node *extension = extensionOf(series, kDataExtension), *waiting = extension ? extension->find("c15:categoryFilterExceptions") : nullptr;
     for (Node *exception : waiting ? waiting->all("c15:categoryFilterException") : std::vector<Node *>()) {
         const Node *cell = exception->find("c15:sqref");
-        const Range at = Range::parse(cell ? cell->text() : QString());
-        const int place = line.isUpright ? at.top - line.values.top : at.left - line.values.left;
-        if (at.isEmpty() || place < 0 || place >= line.length)
+        const int place = line.placeOf(Range::parse(cell ? cell->text() : QString()));
+        if (place < 0)
             continue;
         auto point = std::make_unique<Node>("c:dPt");
         for (const char *name : kKept) {
@@ -116,14 +148,19 @@ static void movePoints(Node &series, const Line &line, const std::set<int> &befo
     }
     removeFromExtension(series, kDataExtension, "c15:categoryFilterExceptions");
 
+    // Also those behind the last category, which wait for the table to grow again.
+    std::set<int> places;
+    for (const auto *all : { &points, &labels }) {
+        for (const auto &each : *all)
+            places.insert(each.first);
+    }
     int left = 0; // how many are hidden before this one
-    for (int place = 0; place < line.length; ++place) {
+    auto hidden = after.begin();
+    for (const int place : places) {
+        for (; hidden != after.end() && *hidden < place; ++hidden)
+            ++left;
         const auto point = points.find(place), label = labels.find(place);
-        const bool isHidden = after.count(place);
-        left += isHidden;
-        if (point == points.end() && label == labels.end())
-            continue;
-        if (!isHidden) {
+        if (!after.count(place)) {
             if (point != points.end()) {
                 point->second->set("c:idx", place - left);
                 series.put(std::move(point->second));
@@ -135,7 +172,7 @@ static void movePoints(Node &series, const Line &line, const std::set<int> &befo
             continue;
         }
         Node *exception = extensionOf(series, kDataExtension, true)->make("c15:categoryFilterExceptions")->add("c15:categoryFilterException");
-        exception->add("c15:sqref")->setText(line.part(line.values, place, place).toFormula());
+        exception->add("c15:sqref")->setText(Range::toFormula(line.part(line.values, place, place)));
         for (const char *name : kKept) {
             const Node *look = point == points.end() ? nullptr : point->second->find((QByteArray("c:") + name).constData());
             if (!look)
@@ -149,6 +186,22 @@ static void movePoints(Node &series, const Line &line, const std::set<int> &befo
             exception->put(std::move(label->second));
         }
     }
+}
+
+std::vector<int> linesOfCategories(const Node &root)
+{
+    std::vector<int> lines;
+    for (const Node *series : allSeriesOf(root)) {
+        const Line line(*series);
+        if (line.isEmpty())
+            continue;
+        for (const Range &range : line.values) {
+            for (int i = line.isUpright ? range.top : range.left; i <= (line.isUpright ? range.bottom : range.right); ++i)
+                lines.push_back(i);
+        }
+        break;
+    }
+    return lines;
 }
 
 std::set<int> hiddenCategories(const Node &root)
@@ -167,12 +220,13 @@ QStringList categoryNames(const Node &root, const Workbook *workbook)
     for (const Node *series : allSeriesOf(root)) {
         const Line line(*series);
         const Node *reference = referenceIn(*series, "c:cat");
-        const Range cells = reference ? Range::parse(allCellsOf(*reference)) : Range();
+        const Ranges cells = reference ? Range::parseAll(allCellsOf(*reference)) : Ranges();
         if (line.length <= names.size())
             continue;
         QStringList outer; // "2025" stands beside the first quarter alone
         for (int i = 0; i < line.length; ++i) {
-            const Range levels = cells.isEmpty() ? cells : line.part(cells, i, i);
+            const Ranges own = line.part(cells, i, i);
+            const Range levels = own.empty() ? Range() : own.front();
             QStringList words;
             for (int level = 0; workbook && !levels.isEmpty() && level < levels.count(); ++level) {
                 const QString word = workbook->shownText(workbook->cell(levels.sheet, levels.top + (line.isUpright ? 0 : level), levels.left + (line.isUpright ? level : 0)));
@@ -209,23 +263,25 @@ bool setHiddenCategories(Node &root, const Workbook &workbook, const std::set<in
         const std::set<int> before = line.hidden(*series);
         movePoints(*series, line, before, hidden);
         for (Node *formula : formulasBeside(*series)) {
-            const std::vector<Range> cells = Range::parseAll(formula->text());
-            Range all = cells.empty() ? Range() : cells.front();
-            if (line.isUpright)
-                all.top = line.values.top, all.bottom = line.values.bottom;
-            else
-                all.left = line.values.left, all.right = line.values.right;
-            if (cells == line.shown(all, before))
+            const Ranges cells = Range::parseAll(formula->text());
+            Ranges all(cells.empty() ? 0 : line.values.size(), cells.empty() ? Range() : cells.front());
+            for (size_t i = 0; i < all.size(); ++i) {
+                if (line.isUpright)
+                    all[i].top = line.values[i].top, all[i].bottom = line.values[i].bottom;
+                else
+                    all[i].left = line.values[i].left, all[i].right = line.values[i].right;
+            }
+            if (!cells.empty() && cells == line.shown(all, before))
                 formula->setText(Range::toFormula(line.shown(all, hidden)));
         }
         for (const char *data : kData) {
             Node *reference = referenceIn(*series, data);
             const QString cells = reference ? allCellsOf(*reference) : QString();
-            const Range all = Range::parse(cells);
-            if (all.isEmpty() || (line.isUpright ? all.rows() : all.columns()) != line.length)
+            const Ranges all = Range::parseAll(cells);
+            if (all.empty() || line.lengthOf(all) != line.length)
                 continue;
-            const std::vector<Range> shown = line.shown(all, hidden);
-            const bool isAll = shown.size() == 1 && shown[0] == all;
+            const Ranges shown = line.shown(all, hidden);
+            const bool isAll = shown == all;
             reference->find("c:f")->setText(isAll ? cells : Range::toFormula(shown));
             if (isAll)
                 removeFromExtension(*reference, kDataExtension, "c15:fullRef");

@@ -1,5 +1,7 @@
 #include "core/chart/cell_formula.h"
 
+#include "core/base/budget.h"
+
 #include <QElapsedTimer>
 #include <QRegularExpression>
 
@@ -64,11 +66,19 @@ private:
 /// Reads a formula from left to right and works it out on the way.
 class Calculation {
 public:
-    Calculation(const QString &formula, const QString &sheet, const Workbook &book)
+    enum Result { Value, Cells };
+    Calculation(const QString &formula, const QString &sheet, const Workbook &book, Result result = Value)
         : m_text(formula)
         , m_sheet(sheet)
         , m_book(book)
+        , m_result(result)
     {
+    }
+    /// Of a name.
+    Range cells()
+    {
+        const Operand result = compared();
+        return m_isGood && !m_isWrong && rest().isEmpty() ? result.cells : Range();
     }
     std::optional<Cell> run()
     {
@@ -218,6 +228,11 @@ private:
             operand = factor();
         else
             operand = atom();
+        while (m_result == Cells && take(":")) {
+            const Range other = atom().cells;
+            Range &all = operand.cells;
+            all = { all.sheet, std::min(all.top, other.top), std::min(all.left, other.left), std::max(all.bottom, other.bottom), std::max(all.right, other.right) };
+        }
         while (take("%"))
             operand = { number(amount(operand) / 100), {} };
         --m_depth;
@@ -242,21 +257,60 @@ private:
             const bool isThere = !cells.cells.isEmpty() && m_book.sheetNames().contains(cells.cells.sheet, Qt::CaseInsensitive);
             return isThere ? cells : Operand { fail(), {} };
         }
+        static const QRegularExpression columns(QStringLiteral("((?:%1)?)\\$?([A-Za-z]{1,3}):\\$?([A-Za-z]{1,3})(?![\\p{L}\\p{N}_(.!])").arg(QLatin1String(kName)));
+        if (const auto match = m_result == Cells ? take(columns) : QRegularExpressionMatch(); match.hasMatch()) {
+            Operand cells;
+            cells.cells = Range::parse(match.captured(1) + match.captured(4) + QLatin1String("1:") + match.captured(5) + QLatin1Char('1'));
+            cells.cells.bottom = std::max(0, m_book.rowCount(cells.cells.sheet) - 1);
+            return cells;
+        }
         if (const auto match = take(digits); match.hasMatch())
             return { number(match.captured().toDouble()), {} };
         if (const auto match = take(truth); match.hasMatch())
             return { number(!match.captured(1).isEmpty()), {} };
         if (const auto match = take(function); match.hasMatch())
-            return { call(match.captured(1).toUpper()), {} };
+            return call(match.captured(1).toUpper());
+        static const QRegularExpression name(QStringLiteral("(?:%1)?([\\p{L}_][\\p{L}\\p{N}_.]*)").arg(QLatin1String(kName)));
+        if (const auto match = m_result == Cells ? take(name) : QRegularExpressionMatch(); match.hasMatch())
+            return named(match.captured(3), match.captured(1) + match.captured(2));
         return { fail(), {} };
     }
 
-    Cell call(const QString &name)
+    Operand named(const QString &name, const QString &sheet)
+    {
+        constexpr int MostNames = 100, Longest = 8192;
+        const QString meant = m_book.definitionOf(name, sheet.isEmpty() ? m_sheet : sheet);
+        if (meant.isEmpty() || meant.size() > Longest || ++m_names > MostNames)
+            return { fail(), {} };
+        const QString outer = std::exchange(m_text, meant);
+        const int at = std::exchange(m_at, 0);
+        const Operand value = compared();
+        const bool isWhole = rest().isEmpty();
+        m_text = outer, m_at = at;
+        return m_isGood && isWhole ? value : Operand { fail(), {} };
+    }
+
+    /// Those that a function leads to from others.
+    Operand reached(const QString &name, const Operands &arguments)
+    {
+        const auto at = [&](size_t i, int usual) {
+            constexpr double Far = Workbook::MostRows;
+            return i < arguments.size() ? int(std::clamp(amount(arguments[i]), -Far, Far)) : usual;
+        };
+        Range cells = arguments[0].cells;
+        const bool isIndex = name == QLatin1String("INDEX"), isAcross = isIndex && arguments.size() == 2 && cells.rows() == 1;
+        const int height = isIndex ? 1 : at(3, cells.rows()), width = isIndex ? 1 : at(4, cells.columns());
+        cells.top += isAcross ? 0 : at(1, 0) - isIndex, cells.left += isAcross ? at(1, 0) - 1 : at(2, isIndex) - isIndex;
+        cells.bottom = cells.top + height - 1, cells.right = cells.left + width - 1;
+        const bool isThere = !arguments[0].cells.isEmpty() && !cells.isEmpty() && cells.top >= 0 && cells.left >= 0 && cells.bottom < Workbook::MostRows && cells.right < Workbook::MostColumns;
+        return isThere ? Operand { {}, cells } : Operand { wrong(), {} };
+    }
+    Operand call(const QString &name)
     {
         Operands arguments;
         while (m_isGood && !take(")")) {
             if (!arguments.empty() && !take(","))
-                return fail();
+                return { fail(), {} };
             const bool wasWrong = std::exchange(m_isWrong, false);
             arguments.push_back(compared());
             arguments.back().isWrong |= std::exchange(m_isWrong, wasWrong);
@@ -303,6 +357,14 @@ private:
                  return c.number(rate == 0 ? -(now + then) / count : -(now * growth + then) * rate / (early * (growth - 1)));
              } },
             { "SUM", 1, Any, [](C &c, A a) { return c.number(sumOf(c.numbersOf(a))); } },
+            { "COUNTA", 1, Any, [](C &c, A a) {
+                 double count = 0;
+                 for (const Operand &argument : a) {
+                     const std::vector<Cell> cells = argument.cells.isEmpty() ? std::vector<Cell> { argument.value } : c.cellsIn(argument.cells);
+                     count += double(std::count_if(cells.begin(), cells.end(), [](const Cell &cell) { return cell.kind != Cell::Empty; }));
+                 }
+                 return c.number(count);
+             } },
             { "COUNT", 1, Any, [](C &c, A a) { return c.number(double(c.numbersOf(a).size())); } },
             { "AVERAGE", 1, Any, [](C &c, A a) { return c.average(c.numbersOf(a)); } },
             { "PRODUCT", 1, Any, [](C &c, A a) {
@@ -340,11 +402,13 @@ private:
                  return c.cellIn(a[0].cells, isAcross ? 0 : place, isAcross ? place : a.size() == 3 ? c.amount(a[2]) - 1 : 0);
              } },
         };
+        if (m_result == Cells && arguments.size() > 1 && (name == QLatin1String("OFFSET") || name == QLatin1String("INDEX")))
+            return reached(name, arguments);
         for (const Function &each : functions) {
             if (name == QLatin1String(each.name) && arguments.size() >= each.least && arguments.size() <= each.most)
-                return each.run(*this, arguments);
+                return { each.run(*this, arguments), {} };
         }
-        return fail();
+        return { fail(), {} };
     }
 
     static bool has(const std::vector<double> &values, bool truth)
@@ -387,7 +451,8 @@ private:
         constexpr size_t LettersOfOne = 32;
         for (const Cell &cell : all)
             m_effort += 1 + size_t(cell.text.size()) / LettersOfOne;
-        if (m_effort > MostEffort) {
+        constexpr int64_t CellsOfStep = 16; // charts may name any number of cells
+        if (m_effort > MostEffort || (m_result == Cells && !Budget::take(1 + int64_t(all.size()) / CellsOfStep))) {
             fail();
             all.clear();
         }
@@ -463,8 +528,11 @@ private:
         return values;
     }
 
-    const QString m_text, m_sheet;
+    QString m_text;
+    const QString m_sheet;
     const Workbook &m_book;
+    const Result m_result;
+    int m_names = 0; ///< looked up
     static constexpr size_t MostEffort = 1000000;
     size_t m_effort = 0; ///< cells looked at
     int m_at = 0, m_depth = 0;
@@ -476,6 +544,19 @@ private:
 std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book)
 {
     return Calculation(formula, sheet, book).run();
+}
+
+std::vector<Range> cellsBehind(const QString &formula, const Workbook &book)
+{
+    static const QRegularExpression name(QStringLiteral("^=?(?:(.*)!)?([\\p{L}_\\\\][\\p{L}\\p{N}_.\\\\]*)$"));
+    const std::vector<Range> cells = Range::parseAll(formula);
+    const QRegularExpressionMatch parts = cells.empty() ? name.match(formula.trimmed()) : QRegularExpressionMatch();
+    if (!parts.hasMatch())
+        return cells;
+    const QString sheet = parts.captured(1).section(QLatin1Char(']'), -1).remove(QLatin1Char('\''));
+    const std::vector<Range> named = Range::parseAll(book.definitionOf(parts.captured(2), sheet));
+    const Range counted = named.empty() ? Calculation(parts.captured(2), sheet, book, Calculation::Cells).cells() : Range();
+    return counted.isEmpty() ? named : std::vector<Range> { counted };
 }
 
 /// Whether the formula names one of these cells.

@@ -11,6 +11,9 @@ namespace chart {
 /// Nothing when it asks for more, or can't be worked out.
 std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book);
 
+/// The cells that a chart's formula leads to. It may be a name of the workbook, which often counts them: "OFFSET(…COUNTA(…))".
+std::vector<Range> cellsBehind(const QString &formula, const Workbook &book);
+
 /// Cells whose figures are old: what they ask for has changed, but their formulas can't be worked out. "C2"
 QStringList outdatedCells(const QString &sheet, const Workbook &before, const Workbook &now);
 

@@ -1,11 +1,13 @@
 #include "core/chart/chart_cells.h"
 
 #include "core/base/budget.h"
+#include "core/chart/cell_formula.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_layout.h"
 #include "core/chart/chart_source.h"
 #include "core/chart/extensions.h"
 
+#include <QRegularExpression>
 #include <QUuid>
 
 #include <algorithm>
@@ -151,10 +153,21 @@ static std::vector<const Cell *> cellsIn(const Workbook &book, const std::vector
     return cells;
 }
 
+/// Whether they lie one below the other.
+static bool areStacked(const std::vector<Range> &ranges) { return ranges.size() > 1 && ranges[0].left == ranges[1].left; }
+
+/// Whether names stand beside those of their groups: "2025 | Q1".
+static bool haveLevels(const std::vector<Range> &ranges)
+{
+    const auto isWide = [](const Range &range) { return range.rows() > 1 && range.columns() > 1; };
+    return std::any_of(ranges.begin(), ranges.end(), isWide) || (areStacked(ranges) && ranges[0].columns() > 1);
+}
+
 static void refreshLevels(Node &way, const Workbook &book, const std::vector<Range> &ranges)
 {
-    const Range all = Range::parse(allCellsOf(way)), &first = all.isEmpty() ? ranges.front() : all;
-    const bool upright = first.rows() >= first.columns();
+    const std::vector<Range> known = Range::parseAll(allCellsOf(way)), &all = known.empty() ? ranges : known;
+    const Range &first = all.front();
+    const bool upright = all.size() > 1 ? areStacked(all) : first.rows() >= first.columns();
     Node *cache = way.make("c:multiLvlStrCache");
     cache->clear();
     cache->make("c:ptCount");
@@ -184,7 +197,7 @@ static void refreshLevels(Node &way, const Workbook &book, const std::vector<Ran
 
 void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges, bool wantsNumbers)
 {
-    if (!wantsNumbers && !ranges.empty() && ranges.front().rows() > 1 && ranges.front().columns() > 1) {
+    if (!wantsNumbers && haveLevels(ranges)) {
         data.clear();
         Node *levels = data.make("c:multiLvlStrRef");
         levels->make("c:f")->setText(Range::toFormula(ranges));
@@ -237,7 +250,7 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
 /// On the element that names the cells.
 static void fillLabelCells(Node &labels, const Workbook &book)
 {
-    const std::vector<const Cell *> cells = cellsIn(book, Range::parseAll(labels.make("c15:f")->text()));
+    const std::vector<const Cell *> cells = cellsIn(book, cellsBehind(labels.make("c15:f")->text(), book));
     Node *cache = labels.make("c15:dlblRangeCache");
     cache->clear();
     cache->set("c:ptCount", int(cells.size()));
@@ -311,17 +324,17 @@ std::vector<Node *> formulasBeside(const Node &series)
 static void refreshBelow(Node &node, const Workbook &book)
 {
     for (const auto &child : node.children()) {
-        if (child->is("c15:datalabelsRange")) {
-            fillLabelCells(*child, book);
-            continue;
-        }
-        const Node *formula = child->find("c:f");
-        const std::vector<Range> ranges = formula ? Range::parseAll(formula->text()) : std::vector<Range>();
+        const bool areLabels = child->is("c15:datalabelsRange");
+        const Node *formula = child->find(areLabels ? "c15:f" : "c:f");
+        const QString text = formula ? formula->text() : QString();
+        const std::vector<Range> ranges = cellsBehind(text, book);
         const QStringList sheets = book.sheetNames();
         const auto isElsewhere = [&sheets](const Range &range) { return !range.sheet.isEmpty() && !sheets.contains(range.sheet, Qt::CaseInsensitive); };
         if (std::any_of(ranges.begin(), ranges.end(), isElsewhere))
             continue;
-        if (ranges.empty()) {
+        if (areLabels) {
+            fillLabelCells(*child, book);
+        } else if (ranges.empty()) {
             refreshBelow(*child, book);
         } else if (child->is("c:multiLvlStrRef")) {
             refreshLevels(*child, book, ranges);
@@ -330,6 +343,8 @@ static void refreshBelow(Node &node, const Workbook &book)
             const Node *extensions = child->find("c:extLst"); // they know the cells of hidden categories
             std::unique_ptr<Node> kept = extensions ? child->take(extensions) : nullptr;
             takeOver(node, book, ranges, !isName);
+            if (Range::parseAll(text).empty()) // the workbook says where they lie
+                node.children().front()->find("c:f")->setText(text);
             if (kept)
                 node.children().front()->put(std::move(kept));
             return; // the node holds other children now
@@ -460,10 +475,18 @@ static void listFormulas(const Node &node, std::vector<Node *> *formulas)
     }
 }
 
-/// Whether the series find their names there.
-static bool hasNames(const Node &root, const Workbook &workbook, const QString &sheet)
+/// Whether the series of a sheet find their names on another one.
+static bool hasNames(const Node &root, const Workbook &workbook, const QString &former, const QString &sheet)
 {
-    const std::vector<Node *> all = allSeriesOf(root);
+    std::vector<Node *> all = allSeriesOf(root);
+    const auto isOfOther = [&former](const Node *series) {
+        static constexpr const char *kData[] = { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal" };
+        return std::none_of(std::begin(kData), std::end(kData), [&](const char *data) {
+            const std::vector<Range> blocks = blocksOf(*series, data);
+            return !blocks.empty() && !blocks.front().sheet.compare(former, Qt::CaseInsensitive);
+        });
+    };
+    all.erase(std::remove_if(all.begin(), all.end(), isOfOther), all.end());
     return !all.empty() && std::all_of(all.begin(), all.end(), [&](const Node *series) {
         const Range cells = cellsOf(*series, "c:tx");
         const Node *name = series->find("c:tx/c:strRef/c:strCache/c:pt/c:v");
@@ -477,7 +500,10 @@ bool followSheet(Node &root, const Workbook &workbook)
     listFormulas(root, &formulas);
     const QStringList all = workbook.sheetNames();
     QStringList others = all, lost;
+    static const QRegularExpression noName(QStringLiteral("[#$:]"));
+    bool isNameLost = false;
     for (const Node *formula : formulas) {
+        isNameLost |= !formula->text().contains(noName) && cellsBehind(formula->text(), workbook).empty();
         for (const Range &range : Range::parseAll(formula->text())) {
             const auto isSame = [&range](const QString &name) { return !name.compare(range.sheet, Qt::CaseInsensitive); };
             others.erase(std::remove_if(others.begin(), others.end(), isSame), others.end());
@@ -486,9 +512,9 @@ bool followSheet(Node &root, const Workbook &workbook)
         }
     }
     if (lost.isEmpty())
-        return true;
+        return !isNameLost;
     if (all.size() > 1)
-        others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !hasNames(root, workbook, name); }), others.end());
+        others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !hasNames(root, workbook, lost[0], name); }), others.end());
     if (lost.size() > 1 || others.size() != 1)
         return false;
     for (Node *formula : formulas) {

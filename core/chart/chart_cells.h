@@ -14,7 +14,7 @@ std::vector<Node *> formulasBeside(const Node &series);
 Workbook shownCells(const Node &root, const Workbook &workbook);
 
 /// For a workbook that took the place of another: if it plainly has the chart's sheet under another name, formulas lead there from
-/// now on. False when there is no such sheet, and nothing changes.
+/// now on. False when one of its sheets, or names of cells, isn't there, and nothing changes.
 bool followSheet(Node &root, const Workbook &workbook);
 
 /// For small pictures: no series has more than `most` points, taken evenly from all.

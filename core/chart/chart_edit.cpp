@@ -379,7 +379,7 @@ void dropLostLabels(const Node &before, Node &root)
                 continue;
             for (Node *label : labels->all("c:dLbl")) {
                 if (label->number("c:idx") >= count)
-                    labels->remove(label);
+                    label->remove("c:tx"); // its look may come back with the point
             }
         }
     }
@@ -1014,6 +1014,20 @@ Range sourceRange(const Node &root, bool *inColumns)
     return isOneBlock ? box : Range();
 }
 
+Range tableRange(const Node &root, bool *inColumns)
+{
+    bool isUpright = true;
+    const Range box = boxAroundSource(root, &isUpright);
+    if (inColumns)
+        *inColumns = isUpright;
+    const std::vector<Node *> all = allSeriesOf(root);
+    const bool isTable = std::any_of(all.begin(), all.end(), [&](const Node *series) {
+        const std::vector<Range> values = blocksOf(*series, series->find("c:val") ? "c:val" : "c:yVal");
+        return values.size() == 1 && (isUpright ? values[0].bottom == box.bottom : values[0].right == box.right);
+    });
+    return isTable ? box : Range();
+}
+
 Range withSheet(Range cells, const Node &root, const Workbook *workbook)
 {
     for (const Node *series : allSeriesOf(root)) {
@@ -1235,7 +1249,7 @@ void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows)
     };
     const auto areGone = [&](const std::vector<Range> &ranges) { return !ranges.empty() && std::all_of(ranges.begin(), ranges.end(), isGone); };
     bool inColumns = true;
-    sourceRange(root, &inColumns);
+    const Range table = tableRange(root, &inColumns);
     const bool isAcross = rows != inColumns; // each line has a series of its own
     for (Node *series : isAcross ? allSeriesOf(root) : std::vector<Node *>()) {
         if (areGone(blocksOf(*series, series->find("c:val") ? "c:val" : "c:yVal"))) {
@@ -1259,9 +1273,12 @@ void shiftCells(Node &root, const QString &sheet, int at, int count, bool rows)
                 child->setText(QStringLiteral("#REF!"));
                 continue;
             }
-            // Of several ranges, those that go leave no cell behind. Single cells among them are no table that others could join.
+            // Of several ranges, those that go leave no cell behind. Single cells among them are no table that others could join, unless
+            // they end one.
             const bool isList = ranges.size() > 1;
-            const auto isAlone = [&](const Range &range) { return isList && (rows ? range.rows() : range.columns()) == 1; };
+            const auto isAlone = [&](const Range &range) {
+                return isList && (rows ? range.rows() == 1 && range.bottom != table.bottom : range.columns() == 1 && range.right != table.right);
+            };
             if (!areGone(ranges))
                 ranges.erase(std::remove_if(ranges.begin(), ranges.end(), isGone), ranges.end());
             for (Range &range : ranges)
@@ -1294,10 +1311,12 @@ bool takesEachLine(const Node &root, const Workbook &workbook, const Range &rang
 void addLine(Node &root, const Workbook &workbook, int line, bool inColumns)
 {
     const std::vector<Node *> all = seriesOf(root);
-    const Node *last = all.empty() ? nullptr : all.back();
-    const char *const values = last && last->find("c:yVal") ? "c:yVal" : "c:val";
-    if (!last || cellsOf(*last, values).isEmpty())
+    const auto valuesOf = [](const Node *series) { return series->find("c:yVal") ? "c:yVal" : "c:val"; };
+    const auto model = std::find_if(all.rbegin(), all.rend(), [&](const Node *series) { return !cellsOf(*series, valuesOf(series)).isEmpty(); });
+    if (model == all.rend())
         return;
+    const Node *last = *model;
+    const char *const values = valuesOf(last);
     Node *series = addSeries(root, groupOf(root, last));
     const Workbook book = shownCells(root, workbook);
     for (const char *data : { "c:tx", values }) {
@@ -1597,16 +1616,19 @@ void followDates(Node &root, const Workbook &workbook)
     }
 }
 
-void chooseSource(Node &root, const Workbook &workbook, const Range &range)
+/// levels: so many lines of names are known to be some, whatever they look like.
+static void chooseSource(Node &root, const Workbook &workbook, const Range &range, int levels)
 {
     bool inColumns = true;
     const Range old = boxAroundSource(root, &inColumns);
     const bool beginsThere = !old.isEmpty() && old.sheet == range.sheet && old.top == range.top && old.left == range.left;
     LabelCounts labels = beginsThere ? labelsOf(root, inColumns) : LabelCounts();
     if (labels.categories > 0 && !hasTwoValues(kindOf(typeOf(root))))
-        labels.categories = nameLines(workbook, range, inColumns, labels.names);
+        labels.categories = std::max(levels, nameLines(workbook, range, inColumns, labels.names));
     setSource(root, workbook, range, old.isEmpty() ? range.columns() <= range.rows() : inColumns, labels);
 }
+
+void chooseSource(Node &root, const Workbook &workbook, const Range &range) { chooseSource(root, workbook, range, 0); }
 
 /// Runs `choose` as if nothing stood between some lines and columns.
 static void chooseJoined(Node &root, const Workbook &workbook, const TableLines &lines, const std::function<void(const Workbook &joined, const Range &table)> &choose)
@@ -1626,6 +1648,9 @@ static void chooseJoined(Node &root, const Workbook &workbook, const TableLines 
     choose(joined, { sheet, top, left, top + height - 1, left + width - 1 });
     if (*rows.rbegin() == top + height - 1 && *columns.rbegin() == left + width - 1)
         return;
+    const std::set<int> hidden = hiddenCategories(root);
+    if (!hidden.empty())
+        setHiddenCategories(root, joined, {});
     // Back to where the cells lie.
     using Run = std::pair<int, int>;
     const auto runsOf = [](const std::set<int> &lines, int first, int count) {
@@ -1655,11 +1680,27 @@ static void chooseJoined(Node &root, const Workbook &workbook, const TableLines 
             takeOver(*series->find(data), shownCells(root, workbook), all, !strcmp(data, "c:val") || !strcmp(data, "c:yVal") || !strcmp(data, "c:bubbleSize"));
         }
     }
+    if (!hidden.empty())
+        setHiddenCategories(root, workbook, hidden);
+}
+
+/// Lines of names that are chosen once more.
+static int keptLevels(const Node &root, const TableLines &lines)
+{
+    bool inColumns = true;
+    const Range old = boxAroundSource(root, &inColumns);
+    const std::set<int> &chosen = inColumns ? lines.columns : lines.rows;
+    const int all = labelsOf(root, inColumns).categories;
+    int levels = 0;
+    while (levels < all && chosen.count((inColumns ? old.left : old.top) + levels))
+        ++levels;
+    return levels;
 }
 
 void chooseSource(Node &root, const Workbook &workbook, const TableLines &lines)
 {
-    chooseJoined(root, workbook, lines, [&root](const Workbook &joined, const Range &table) { chooseSource(root, joined, table); });
+    const int levels = keptLevels(root, lines);
+    chooseJoined(root, workbook, lines, [&](const Workbook &joined, const Range &table) { chooseSource(root, joined, table, levels); });
 }
 
 TableLines linesOf(const Node &root, const Workbook &workbook)
@@ -1691,16 +1732,11 @@ bool switchRowsAndColumns(Node &root, const Workbook &workbook)
     const Range range = sourceRange(root, &inColumns);
     if (range.isEmpty()) {
         const TableLines lines = linesOf(root, workbook);
-        std::set<int> hidden;
+        const int levels = keptLevels(root, lines);
         chooseJoined(root, workbook, lines, [&](const Workbook &joined, const Range &table) {
-            chooseSource(root, joined, table);
+            chooseSource(root, joined, table, levels);
             switchRowsAndColumns(root, joined);
-            hidden = hiddenCategories(root);
-            if (!hidden.empty())
-                setHiddenCategories(root, joined, {});
         });
-        if (!hidden.empty())
-            setHiddenCategories(root, workbook, hidden);
         return !lines.rows.empty();
     }
     // What named the categories names the series now, whatever it looks like: dates are numbers.

@@ -35,6 +35,8 @@ std::unique_ptr<Node> newChart(ChartType type, Workbook &workbook);
 bool holdsExamples(const Node &root, const Workbook &workbook);
 /// Where the values of all series lie, with names and categories; empty when they don't form one block.
 Range sourceRange(const Node &root, bool *inColumns = nullptr);
+/// The same where some series leave cells out, while others take all.
+Range tableRange(const Node &root, bool *inColumns = nullptr);
 /// What was named without its sheet lies on that of the chart's data.
 Range withSheet(Range cells, const Node &root, const Workbook *workbook);
 /// Makes a series of each column, or row, of the range. The first ones hold names and categories: as many as is said here,

@@ -1102,6 +1102,28 @@ TEST(ChartEdit, cellsThatLieApartKeepApartWhenLinesComeAndGo)
     }
 }
 
+TEST(ChartEdit, categoriesAreHiddenInChartsThatLeaveCellsOut)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    const QString sheet = book.sheetNames().first();
+    chooseSource(*root, book, { sheet, { 0, 1, 2, 4 }, { 0, 1 } });
+    elementOf(*root, { Part::Series, 0, 2 }, true);
+    const QByteArray before = root->toMarkup();
+    const QStringList names = categoryNames(*root, &book);
+    EXPECT_EQ(QStringList({ book.cell(1, 0).text, book.cell(2, 0).text, book.cell(4, 0).text }), names);
+    ASSERT_TRUE(setHiddenCategories(*root, book, { 1 }));
+    EXPECT_EQ(std::vector<double>({ book.cell(1, 1).number, book.cell(4, 1).number }), allValues(*root));
+    EXPECT_EQ(1, seriesOf(*root)[0]->find("c:dPt")->number("c:idx"));
+    EXPECT_EQ(std::set<int>({ 1 }), hiddenCategories(*root));
+    EXPECT_EQ(names, categoryNames(*root, &book));
+    chooseSource(*root, book, { sheet, { 0, 1, 2, 4 }, { 0, 1, 2 } });
+    EXPECT_EQ(std::set<int>({ 1 }), hiddenCategories(*root)) << "one more series";
+    chooseSource(*root, book, { sheet, { 0, 1, 2, 4 }, { 0, 1 } });
+    ASSERT_TRUE(setHiddenCategories(*root, book, {}));
+    EXPECT_EQ(before, root->toMarkup());
+}
+
 TEST(ChartEdit, rowsAndColumnsAreSwitchedWithoutTheTotalBetweenThem)
 {
     Workbook book;

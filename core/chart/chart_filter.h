@@ -22,6 +22,8 @@ bool withAllSeries(Node &root, const std::function<void()> &change);
 
 /// The cells that data come from, those of hidden categories included.
 QString allCellsOf(const Node &reference);
+/// The row, or column, of each category.
+std::vector<int> linesOfCategories(const Node &root);
 /// Counted among all categories, as below.
 std::set<int> hiddenCategories(const Node &root);
 /// Of all categories. The cells know the names of hidden ones.

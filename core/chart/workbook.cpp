@@ -226,13 +226,22 @@ bool Workbook::read(const QByteArray &file)
         return false;
     const opc::Relationships &parts = package->relationships(way->target);
     std::vector<Sheet> sheets;
+    std::vector<Name> names;
+    QStringList all; // also those without cells
     xml::Reader xml(package->read(way->target));
     if (!xml.readRoot())
         return false;
     for (xml::Children part(xml); part.next();) {
-        if (xml.name() != "sheets"_x)
+        const bool areNames = xml.name() == "definedNames"_x;
+        if (!areNames && xml.name() != "sheets"_x)
             continue;
         for (xml::Children sheet(xml); sheet.next();) {
+            if (areNames) {
+                const QString name = xml.string("name"_x), owner = xml.has("localSheetId"_x) ? all.value(int(xml.integer("localSheetId"_x))) : QString();
+                names.push_back({ name, owner, xml.text() });
+                continue;
+            }
+            all.append(xml.string("name"_x));
             const opc::Relationship *target = parts.find(xml.relation("id"_x));
             if (target && opc::Relationships::isType(*target, "worksheet"))
                 sheets.push_back({ xml.string("name"_x), target->target, std::make_shared<Cells>(), false });
@@ -319,6 +328,7 @@ bool Workbook::read(const QByteArray &file)
         }
     }
     m_sheets = std::move(sheets);
+    m_names = std::move(names);
     m_file = file;
     return true;
 }
@@ -652,6 +662,17 @@ QStringList Workbook::sheetNames() const
     for (const Sheet &sheet : m_sheets)
         names.append(sheet.name);
     return names;
+}
+
+QString Workbook::definitionOf(const QString &name, const QString &sheet) const
+{
+    QString formula;
+    for (const Name &each : m_names) {
+        const bool isOwn = !each.sheet.isEmpty() && !each.sheet.compare(sheet, Qt::CaseInsensitive);
+        if (!each.name.compare(name, Qt::CaseInsensitive) && (isOwn || (each.sheet.isEmpty() && formula.isEmpty())))
+            formula = each.formula;
+    }
+    return formula;
 }
 
 const Workbook::Sheet &Workbook::sheet(const QString &name) const

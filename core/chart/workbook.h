@@ -89,6 +89,8 @@ public:
     QByteArray write() const;
 
     QStringList sheetNames() const;
+    /// What a name that its file gives to cells stands for; empty when there is none. sheet: its own names come first.
+    QString definitionOf(const QString &name, const QString &sheet) const;
     /// The first sheet for an unknown name.
     const Cell &cell(const QString &sheet, int row, int column) const;
     const Cell &cell(int row, int column) const { return cell(QString(), row, column); }
@@ -158,6 +160,10 @@ private:
     QByteArray sheetMarkup(const Sheet &sheet, const QByteArray &old, QStringList *shared = nullptr) const;
 
     std::vector<Sheet> m_sheets;
+    struct Name {
+        QString name, sheet, formula; ///< no sheet: of the whole workbook
+    };
+    std::vector<Name> m_names;
     struct Style {
         int pattern = 0; ///< its number
         int look = 0; ///< the style of the file that it is otherwise like

@@ -345,7 +345,7 @@ TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
 static QByteArray foreignBook(const QByteArray &rows
     = "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"B1\" t=\"s\"><v>1</v></c></row>"
       "<row r=\"2\"><c r=\"B2\" s=\"1\"><f>1+1</f><v>2</v></c></row>",
-    const QByteArray &columns = {}, const QByteArray &chart = {})
+    const QByteArray &columns = {}, const QByteArray &chart = {}, const QByteArray &names = {})
 {
     const QByteArray space = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
                              "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
@@ -362,7 +362,7 @@ static QByteArray foreignBook(const QByteArray &rows
         writer.setRelationships(QLatin1String(from), ways);
     };
     add("xl/workbook.xml", "<workbook " + space + "><sheets><sheet name=\"Data\" sheetId=\"1\" r:id=\"rId1\"/>"
-                                              "<sheet name=\"Rest\" sheetId=\"2\" r:id=\"rId5\"/></sheets></workbook>");
+                                              "<sheet name=\"Rest\" sheetId=\"2\" r:id=\"rId5\"/></sheets><definedNames>" + names + "</definedNames></workbook>");
     relate("", { { "officeDocument", "xl/workbook.xml" }, { "thumbnail", "docProps/thumbnail.jpeg" } });
     add("docProps/thumbnail.jpeg", "North Sum");
     add("xl/worksheets/sheet2.xml", "<worksheet " + space + "><sheetData/></worksheet>");
@@ -741,4 +741,42 @@ TEST(ChartWorkbook, chartsFindTheirSheetUnderAnotherName)
     const auto root = newChart(ColumnClustered, examples);
     seriesOf(*root)[0]->find("c:val/c:numRef/c:f")->setText(QStringLiteral("Plan!$B$2:$B$5"));
     EXPECT_FALSE(followSheet(*root, bookOf({ { "Week 2", "Series" } }))) << "two sheets aren't one";
+    seriesOf(*root)[0]->find("c:tx/c:strRef/c:f")->setText(QStringLiteral("Plan!$B$1"));
+    seriesOf(*root)[1]->find("c:tx/c:strRef/c:strCache/c:pt/c:v")->setText(QStringLiteral("Renamed"));
+    EXPECT_TRUE(followSheet(*root, bookOf({ { "Sheet1", "Series" }, { "Plan 2", "Series" } })));
+    EXPECT_EQ("'Plan 2'!$B$2:$B$5", seriesOf(*root)[0]->find("c:val/c:numRef/c:f")->text().toStdString());
+}
+
+// Charts of ranges that grow by themselves went on showing the first weeks.
+TEST(ChartWorkbook, chartsFollowNamesOfCells)
+{
+    const struct {
+        const char *formula, *names;
+        std::vector<double> shown;
+    } cases[] = {
+        { "[0]!Sales", "<definedName name=\"Sales\">Data!$B$2:$B$3</definedName>", { 1, 2 } },
+        { "'week.xlsx'!sales", "<definedName name=\"Sales\">Data!$B$2,Data!$B$4</definedName>", { 1, 3 } },
+        { "[week.xlsx]Data!Sales", "<definedName name=\"Sales\">Data!$B$2</definedName><definedName name=\"Sales\" localSheetId=\"0\">Data!$B$3:$B$4</definedName>", { 2, 3 } },
+        { "Data!Sales", "<definedName name=\"Sales\">OFFSET(Data!$B$1,1,0,COUNTA(Data!$B:$B)-1,1)</definedName>", { 1, 2, 3 } },
+        { "Data!Sales", "<definedName name=\"Weeks\">OFFSET(Data!$A$1,1,0,COUNT(Data!$B:$B))</definedName><definedName name=\"Sales\">OFFSET(Weeks,0,1)</definedName>", { 1, 2, 3 } },
+        { "Data!Sales", "<definedName name=\"Sales\">Data!$B$2:INDEX(Data!$B:$B,COUNTA(Data!$B:$B))</definedName>", { 1, 2, 3 } },
+        { "Data!Sales", "<definedName name=\"Sales\">Sales</definedName>", {} },
+        { "Data!Sales", "<definedName name=\"Costs\">Data!$B$2</definedName>", {} },
+    };
+    for (const auto &c : cases) {
+        Workbook examples, book;
+        const auto root = newChart(ColumnClustered, examples);
+        for (const int other : { 1, 2 })
+            removeSeries(*root, other);
+        for (const char *name : { "c:tx", "c:cat" })
+            seriesOf(*root)[0]->remove(name);
+        Node &values = *seriesOf(*root)[0]->find("c:val");
+        const std::vector<double> before = read(root->toMarkup()).groups[0].series[0].values;
+        values.find("c:numRef/c:f")->setText(QString::fromUtf8(c.formula));
+        ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"B1\" t=\"str\"><v>Sales</v></c></row><row r=\"2\"><c r=\"B2\"><v>1</v></c></row><row r=\"3\"><c r=\"B3\"><v>2</v></c></row><row r=\"4\"><c r=\"B4\"><v>3</v></c></row>", {}, {}, c.names)));
+        refreshValues(*root, book);
+        EXPECT_EQ(c.shown.empty() ? before : c.shown, read(root->toMarkup()).groups[0].series[0].values) << c.names;
+        EXPECT_EQ(QString::fromUtf8(c.formula), values.find("c:numRef/c:f")->text());
+        EXPECT_EQ(!c.shown.empty(), followSheet(*root, book)) << c.names;
+    }
 }

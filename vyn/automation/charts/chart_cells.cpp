@@ -4,15 +4,16 @@
 #include "core/base/list_place.h"
 #include "core/chart/late_cells.h"
 #include "vyn/api/framework/index_argument.h"
+#include "vyn/automation/shapes/media/links.h"
 
 using namespace chart;
 
 namespace {
 
-/// Cells of a linked workbook are changed there: some of the chart's own would end its link.
+/// Cells of a linked workbook are changed there: some of the chart's own would end its link. Once it is gone, the chart has nothing else.
 bool mayChange(const KCTChartLayer &chart)
 {
-    return chart.hasWorkbook() || chart.linkedFile().isEmpty();
+    return chart.hasWorkbook() || chart.linkedFile().isEmpty() || links::isLost(chart.frame());
 }
 /// Charts of other programs may lack cells; they get some with the first change, and `root` then means these.
 Workbook bookOf(const KCTChartLayer &chart, Node &root)

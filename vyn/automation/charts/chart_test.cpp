@@ -1,4 +1,5 @@
 #include "core/api/chart.h"
+#include "core/base/files.h"
 #include "core/base/variant.h"
 #include "core/base/working_time_for_tests.h"
 #include "core/chart/chart_edit.h"
@@ -17,6 +18,8 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/slides/slide.h"
+
+#include <QFile>
 
 #include <gtest/gtest.h>
 
@@ -128,12 +131,15 @@ TEST_F(ChartObjects, chartsWhoseWorkbookIsGoneGiveTheirCellsOneAfterTheOther)
     EXPECT_EQ(3.2, first.values[0]);
 }
 
-TEST_F(ChartObjects, scriptsDontEndTheLinkToAWorkbook)
+TEST_F(ChartObjects, scriptsEndTheLinkToAWorkbookOnlyOnceThatIsGone)
 {
     chart::KCTChartLayer *layer = chart::chartOf(getCoreShapeOfApiShape(shape.get()));
+    QFile file(program.file("week.xlsx"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    const QString link = linkToFile(file.fileName());
     zav::RawParts parts;
     for (const zav::RawParts::Part &part : layer->parts().parts())
-        parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource("week.xlsx") } : part);
+        parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(link.toUtf8()) } : part);
     layer->setParts(parts);
     const QByteArray before = layer->markup();
     zbase::tv_stdptr<vynoldapi::ChartCells> cell;
@@ -143,6 +149,13 @@ TEST_F(ChartObjects, scriptsDontEndTheLinkToAWorkbook)
     EXPECT_EQ(E_ACCESSDENIED, cell->put_Value(KVariant(77)));
     EXPECT_EQ(E_ACCESSDENIED, cell->ClearContents());
     EXPECT_EQ(E_ACCESSDENIED, list->Resize(cell.get()));
-    EXPECT_EQ("week.xlsx", layer->linkedFile().toStdString());
+    EXPECT_EQ(link, layer->linkedFile());
     EXPECT_EQ(before, layer->markup());
+    layer->setLinkedFile(QStringLiteral("https://example.org/week.xlsx"));
+    EXPECT_EQ(E_ACCESSDENIED, cell->put_Value(KVariant(77))) << "nobody knows whether it is there";
+    layer->setLinkedFile(link);
+    ASSERT_TRUE(file.remove());
+    EXPECT_EQ(S_OK, cell->put_Value(KVariant(77)));
+    EXPECT_EQ(77, layer->source()->groups[0].series[0].values[0]);
+    EXPECT_TRUE(layer->linkedFile().isEmpty());
 }

@@ -438,17 +438,85 @@ TEST_F(ChartDataTest, looksFollowNamesThatAreSortedOrMoved)
     EXPECT_EQ(1, indexOf("Deaths"));
 }
 
-TEST_F(ChartDataTest, slicesThatComeBackHaveTheirColours)
+TEST_F(ChartDataTest, pointsThatComeBackHaveTheirLooks)
 {
     using namespace chart;
-    ASSERT_EQ(S_OK, charts::insert({ PieFamily, {} }));
-    ASSERT_TRUE(showCells());
     const char *const all = "\tShare\nNorth\t1\nWest\t3\nEast\t5\nSouth\t7";
-    paste(all);
-    charts::changeData(charts::active()->chart(), "Colour", [](Node &root, const Workbook &) { setFill(*elementOf(root, { Part::Series, 0, 3 }, true), "<a:solidFill><a:srgbClr val=\"C00000\"/></a:solidFill>"); });
-    paste("\tShare\nNorth\t1\nWest\t3");
-    paste(all);
-    EXPECT_TRUE(elementOf(*charts::shown(), { Part::Series, 0, 3 })->toFragment().contains("C00000"));
+    const PartRef last { Part::Series, 0, 3 }, label { Part::Labels, 0, 3 };
+    for (const int type : { 5, 51, 4, 1 }) { // pies, columns, lines, areas
+        ASSERT_EQ(S_OK, charts::insert({ chartTypeFromApi(type), {} }));
+        ASSERT_TRUE(showCells());
+        paste(all);
+        charts::changeData(charts::active()->chart(), "Colour", [&](Node &root, const Workbook &) {
+            setFill(*elementOf(root, last, true), "<a:solidFill><a:srgbClr val=\"C00000\"/></a:solidFill>");
+            setLabel(root, 0, 3, "");
+            setFill(*elementOf(root, label, true), "<a:solidFill><a:srgbClr val=\"00B050\"/></a:solidFill>");
+            setWords(*elementOf(root, label), QStringLiteral("secret"));
+        });
+        const auto look = [](const PartRef &part) {
+            const Node *element = elementOf(*charts::shown(), part);
+            return element ? element->toFragment() : QByteArray();
+        };
+        paste("\tShare\nNorth\t1\nWest\t3");
+        EXPECT_FALSE(charts::active()->chart()->markup().contains("secret")) << type;
+        paste(all);
+        for (const int steps : { 0, 1, 2 }) {
+            second->undo().Undo(0, steps);
+            second->undo().Redo(0, steps);
+            EXPECT_TRUE(look(last).contains("C00000")) << type << ' ' << steps;
+            EXPECT_TRUE(look(label).contains("00B050")) << type << ' ' << steps;
+        }
+    }
+}
+
+// Its other series went on without the new row, and so did the names.
+TEST_F(ChartDataTest, newRowsAreForAllSeriesThoughOneLeavesSomeOut)
+{
+    using namespace chart;
+    ASSERT_TRUE(showNewChart());
+    paste("Brand\tQ1\tQ2\nAda\t1\t2\nBea\t3\t4\nCleo\t5\t6\nDora\t7\t8");
+    const KCTChartLayer *layer = charts::active()->chart();
+    charts::changeData(charts::active()->chart(), "Source", [](Node &root, const Workbook &book) {
+        setNumbers(*seriesOf(root)[1]->find("c:val"), {}, QStringLiteral("(Sheet1!$C$2:$C$3,Sheet1!$C$5)"));
+        refreshValues(root, book);
+    });
+    wait(250);
+    const auto add = [this](const char *row, int at) {
+        QApplication::clipboard()->setText(QString::fromUtf8(row));
+        choose(at, 0);
+        pressWithControl(Qt::Key_V);
+    };
+    add("Emil\t9\t10", 5);
+    add("Fee\t11\t12", 6);
+    const std::vector<Series> shown = layer->source()->groups[0].series;
+    EXPECT_EQ(std::vector<double>({ 1, 3, 5, 7, 9, 11 }), shown[0].values);
+    EXPECT_EQ(std::vector<double>({ 2, 4, 8, 10, 12 }), shown[1].values);
+    EXPECT_EQ("Fee", shown[0].categories.last().toStdString());
+}
+
+TEST_F(ChartDataTest, namesOfTwoLevelsGoOnBehindATotal)
+{
+    using namespace chart;
+    for (const char *table : { "Year\tQuarter\tMotor\n2025\tQ1\t5\n\tQ2\t6\nTotal\t\t11\n2026\tQ1\t7", "Town\tHouse\tMotor\nWell\tA\t5\n\tB\t6\nTotal\t\t11\nMill\tA\t7",
+             "Year\tMonth\tMotor\n2025\t1\t5\n\t2\t6\nTotal\t\t11\n2026\t1\t7", "Year\tQuarter\tMotor\n2025\tQ1\t5\nTotal\t\t11\n2026\tQ1\t7\n\tQ2\t7" }) {
+        ASSERT_TRUE(showNewChart());
+        paste(table);
+        const int total = QByteArray(table).indexOf("Total") > 45 ? 3 : 2;
+        charts::changeData(charts::active()->chart(), "Source", [total](Node &root, const Workbook &book) {
+            setSource(root, book, { book.sheetNames()[0], 0, 0, 4, 2 }, true, { 1, 2 });
+            std::set<int> rows { 0, 1, 2, 3, 4 };
+            rows.erase(total);
+            chooseSource(root, book, { book.sheetNames()[0], rows, { 0, 1, 2 } });
+        });
+        wait(250);
+        QApplication::clipboard()->setText(QStringLiteral("\tQ3\t8"));
+        choose(5, 0);
+        pressWithControl(Qt::Key_V);
+        const Series shown = charts::active()->chart()->source()->groups[0].series[0];
+        ASSERT_EQ(4u, shown.values.size()) << table;
+        EXPECT_EQ(8, shown.values[3]) << table;
+        EXPECT_EQ("Q3", shown.categories.value(3).toStdString()) << table;
+    }
 }
 
 // October's red went to November with the next month's table.

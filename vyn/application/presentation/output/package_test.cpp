@@ -559,15 +559,17 @@ TEST_F(PackageTest, linkedChartsTakeTheOnlySheetOrSayThatTheirFiguresAreGone)
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(book.write()) > 0);
     file.close();
     const struct {
-        const char *names, *values; ///< their sheets
+        const char *column, *sheet, *others; ///< that sheet and those of the other columns
         HRESULT result;
-    } cases[] = { { "Week1!", "Week1!", S_OK }, { "Names!", "Week1!", LinkedPartMissing } };
+        double first;
+    } cases[] = { { "$A", "Week1!", "Week1!", S_OK, 99 }, { "$A", "Names!", "Week1!", LinkedPartMissing, 3.2 }, { "$C", "Plan!", "Sheet1!", LinkedPartMissing, 99 } };
     for (const auto &c : cases) {
         KTransToolGuard step(&presentation->undo(), u"Link"); // and taken back
         linkData(layer, "all.xlsx");
-        layer->setMarkup(QByteArray(layer->markup()).replace("Sheet1!$A", QByteArray(c.names) + "$A").replace("Sheet1!", c.values));
+        layer->setMarkup(QByteArray(layer->markup()).replace(QByteArray("Sheet1!") + c.column, QByteArray(c.sheet) + c.column).replace("Sheet1!", c.others));
         EXPECT_EQ(c.result, KVynOleLinks(presentation).UpdateLink(Asker::people(), shape, ObjectPicture::AtOnce));
-        EXPECT_EQ(c.result == S_OK ? 99 : 3.2, layer->source()->groups[0].series[0].values[0]) << c.names;
+        EXPECT_EQ(c.first, layer->source()->groups[0].series[0].values[0]) << c.sheet;
+        EXPECT_EQ(2.1, layer->source()->groups[0].series[1].values[0]) << c.sheet;
         ASSERT_EQ(S_OK, links::breakLink(Asker::people(), shape));
         EXPECT_EQ(c.result == S_OK, layer->workbook() != nullptr) << "cells that say something else would show up with the next change";
     }

@@ -112,7 +112,8 @@ void KVynOleItemManager::look()
         file.shown = present; // what can't be read now is tried again when it changes
         for (const links::Kind kind : { links::Kind::Object, links::Kind::Chart }) {
             for (drawing::AbstractShape *shape : all.CollectAutomaticLinks(kind)) {
-                if (links::fileOf(shape) == path && all.UpdateLink(Asker::people(), shape, ObjectPicture::Later) == LinkedPartMissing)
+                const HRESULT hr = links::fileOf(shape) == path ? all.UpdateLink(Asker::people(), shape, ObjectPicture::Later) : S_OK;
+                if (hr == LinkedPartMissing || hr == STG_E_FILENOTFOUND)
                     m_presentation->notices().add(KPresentationNotices::LostSlide, QFileInfo(path).fileName());
             }
         }

@@ -39,6 +39,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QHash>
+#include <QRegularExpression>
 #include <QUrl>
 
 using namespace drawing;
@@ -116,6 +117,13 @@ QString fileOf(const AbstractShape *shape)
     if (kindOf(shape) == Kind::Medium)
         return fileOfMedium(folderOf(documentOf(shape)), linkOf(shape));
     return fileOf(documentOf(shape), kindOf(shape) == Kind::Object ? recordOf(shape).linkFile : linkOf(shape));
+}
+
+bool isLost(const AbstractShape *shape)
+{
+    static const QRegularExpression onServer(QStringLiteral(R"(^(?!file:)[a-z]{2,}:|^[/\\]{2})"), QRegularExpression::CaseInsensitiveOption);
+    const QString file = fileOf(shape);
+    return file == pathOfFile(file) && !file.contains(onServer) && !QFileInfo::exists(file);
 }
 
 static LinkFolder &placesOfPictures(AbstractShape *shape)
@@ -241,8 +249,10 @@ HRESULT setUpdatesByItself(AbstractShape *shape, bool wanted)
 /// E_FAIL when the file is no workbook that can be read here.
 static HRESULT readWorkbook(const QString &path, chart::Workbook *book)
 {
-    const zbase::ByteSourcePtr bytes = zbase::fileSource(path);
-    return !bytes ? STG_E_FILENOTFOUND : book->read(bytes->read()) ? S_OK : E_FAIL;
+    constexpr int Patience = 30; // seconds, however slowly its server answers
+    const auto bytes = std::make_shared<zbase::ByteSourcePtr>();
+    const bool isThere = askServer(path, [path, bytes] { *bytes = zbase::fileSource(path); }, Patience) && *bytes;
+    return !isThere ? STG_E_FILENOTFOUND : book->read((*bytes)->read()) ? S_OK : E_FAIL;
 }
 
 HRESULT breakLink(const Asker &asker, AbstractShape *shape)
@@ -345,9 +355,11 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
     if (FAILED(hr))
         return hr;
     KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Update Link");
+    bool isWhole = true;
     if (kind == links::Kind::Chart) {
-        hr = chart::chartOf(shape)->edit([&book](chart::Node &root) -> HRESULT {
-            if (!chart::followSheet(root, book))
+        hr = chart::chartOf(shape)->edit([&](chart::Node &root) -> HRESULT {
+            isWhole = chart::followSheet(root, book);
+            if (!isWhole && !chart::hasOtherValues(root, book)) // of the sheets that are left
                 return LinkedPartMissing;
             chart::refreshValues(root, book);
             return S_OK;
@@ -358,7 +370,7 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
         shape->notifyModelChanged(ChangeHint::Fill);
     }
     step.done = SUCCEEDED(hr);
-    return hr;
+    return isWhole ? hr : LinkedPartMissing;
 }
 
 QString KVynOleLinks::explain(HRESULT failure, const AbstractShape *shape)

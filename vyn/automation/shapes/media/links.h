@@ -26,6 +26,8 @@ QString fileOfMedium(const QString &folder, const QString &link);
 QString fileOf(const drawing::AbstractShape *shape);
 /// Those whose host would have to be called first stay addresses, so that nobody looks for them by mistake. This is their path.
 QString pathOfFile(const QString &file);
+/// Whether its file is gone from this computer. One on a server may be there.
+bool isLost(const drawing::AbstractShape *shape);
 /// Whether what people make for others may hold that file: it lies beside the presentation, or they agreed.
 bool mayTravel(const drawing::AbstractShape *shape, const QString &file);
 /// What follows its file without being asked for each time. Pictures and media always do.
@@ -53,7 +55,7 @@ public:
     /// Those of a kind that update by themselves.
     std::vector<drawing::AbstractShape *> CollectAutomaticLinks(links::Kind kind) const;
     /// Shows what the file holds now, as one undo step. STG_E_FILENOTFOUND when it is gone, LinkedPartMissing when the
-    /// slide or the chart's sheet is, S_FALSE when the asker may not read it.
+    /// slide or one of the chart's sheets is (those that are there count all the same), S_FALSE when the asker may not read it.
     HRESULT UpdateLink(const Asker &asker, drawing::AbstractShape *shape, ObjectPicture when) const;
     /// For people, why that failed.
     static QString explain(HRESULT failure, const drawing::AbstractShape *shape);

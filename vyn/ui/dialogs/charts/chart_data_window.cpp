@@ -516,7 +516,7 @@ public:
         edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
             if (rows != m_inColumns)
                 return follow(root, book);
-            withAllCategories(root, book, from - first, data, [&] {
+            withAllCategories(root, book, at, m_sheet.isEmpty() ? count : 0, [&] {
                 const std::unique_ptr<Node> before = root.clone();
                 follow(root, book);
                 keepLooks(*before, m_book, root, book, range.sheet, at, count, rows);
@@ -723,18 +723,21 @@ private:
         if (hidden != hiddenCategories(root))
             setHiddenCategories(root, book, hidden);
     }
-    /// While categories come or go, filtered ones are shown, so that new ones are seen wherever they lie.
+    /// While lines come or go before a place, filtered categories are shown, so that new ones are seen wherever they lie.
     void withAllCategories(Node &root, const Workbook &book, int at, int count, const std::function<void()> &change) const
     {
         const std::set<int> filtered = hiddenCategories(root);
-        std::set<int> moved;
-        for (const int each : filtered) {
-            if (each < at || each >= at - count)
-                moved.insert(each < at ? each : each + count);
-        }
+        const std::vector<int> before = filtered.empty() ? std::vector<int>() : linesOfCategories(root);
         if (!filtered.empty())
             setHiddenCategories(root, m_book, {});
         change();
+        const std::vector<int> now = filtered.empty() ? std::vector<int>() : linesOfCategories(root);
+        std::set<int> moved;
+        for (const int each : filtered) {
+            const int line = before[size_t(each)], place = int(std::find(now.begin(), now.end(), line < at ? line : line + count) - now.begin());
+            if ((line < at || line >= at - count) && size_t(place) < now.size())
+                moved.insert(place);
+        }
         if (!moved.empty())
             setHiddenCategories(root, book, moved);
     }
@@ -798,8 +801,8 @@ private:
         if (!beginsThere || (isWider && takesEachLine(root, m_book, m_range, m_inColumns, m_labels)))
             return setSource(root, book, range, m_inColumns, beginsThere ? m_labels : LabelCounts());
         if (newEnd != end) {
-            const int at = std::min(end, newEnd) + 1, first = (m_inColumns ? m_range.top : m_range.left) + m_labels.names;
-            withAllCategories(root, book, at - first, newEnd - end, [&] { shiftCells(root, range.sheet, at, newEnd - end, m_inColumns); });
+            const int at = std::min(end, newEnd) + 1;
+            withAllCategories(root, book, at, newEnd - end, [&] { shiftCells(root, range.sheet, at, newEnd - end, m_inColumns); });
         }
         for (int line = last + 1; line <= newLast; ++line)
             addLine(root, book, line, m_inColumns);
@@ -819,6 +822,8 @@ private:
             m_range = { m_lines.sheet, *m_lines.rows.begin(), *m_lines.columns.begin(), *m_lines.rows.rbegin(), *m_lines.columns.rbegin() };
         else
             m_lines = {};
+        if (m_range.isEmpty())
+            m_range = withSheet(tableRange(*root), *root, &m_book);
         if (m_sheet == m_range.sheet || !m_book.sheetNames().contains(m_sheet))
             m_sheet.clear();
         if (!m_sheet.isEmpty()) {
