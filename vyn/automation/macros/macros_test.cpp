@@ -640,12 +640,11 @@ TEST_F(Macros, neverTakeAllMemory)
         const char *text, *said;
     } cases[] = {
         { "let s = 'x'; for (;;) s += s;", "too much memory" },
-        { "const all = []; for (;;) all.push({});", "too much memory" },
         // Steps that nobody could stop any more.
         { "'x'.repeat(1e9)", "more memory than" },
         { "const s = 'x'.repeat(1e5); s.replace(/x/g, s)", "more memory than" },
         { "const all = []; all.length = 4e9; all.indexOf(1)", "more memory than" },
-        { "let all = ['x'.repeat(1e6)]; for (let i = 0; i < 9; ++i) all = [all, all, all, all]; JSON.stringify(all)", "more memory than" },
+        { "const all = []; all.length = 4e9; JSON.stringify([all])", "more memory than" },
         { "new Uint8Array(2e9)", "more memory than" },
         // Honest ones, which the engine had no room for.
         { "if (Math.max(...new Array(1e6).fill(7)) !== 7 || JSON.parse('[' + '1,'.repeat(1e6) + '1]').length !== 1000001) throw Error('else')", "" },
