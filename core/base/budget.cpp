@@ -1,5 +1,7 @@
 #include "core/base/budget.h"
 
+#include <cmath>
+#include <ctime>
 #include <utility>
 
 static thread_local Budget *s_current = nullptr;
@@ -12,6 +14,19 @@ bool Budget::take(int64_t steps)
     int64_t &left = s_current->m_left;
     left = left < steps ? -1 : left - steps;
     return left >= 0;
+}
+
+bool Budget::takeTime()
+{
+    const bool isLate = s_current && std::isfinite(s_current->m_end) && worked() > s_current->m_end;
+    return !isLate || take(std::numeric_limits<int64_t>::max());
+}
+
+double Budget::worked()
+{
+    timespec time {};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
 bool Budget::isSet()

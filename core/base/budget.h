@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <limits>
 
 /// What one thing of a stranger's file may cost: a presentation, a slide, a picture, a chart, what a shape paints. Whoever
 /// works on it takes from the budget before each piece whose number the file decides, and leaves out what isn't granted. So
@@ -13,11 +14,21 @@ public:
         , m_all(steps)
     {
     }
+    /// end: what takes time gets none once this thread has worked() so long, as people wait for more than this thing.
+    Budget(int64_t steps, double end)
+        : m_left(steps)
+        , m_all(steps)
+        , m_end(end)
+    {
+    }
     Budget(const Budget &) = delete;
 
     /// From that of the thing that the calling thread works on; always granted where there is none. Once it was refused,
     /// nothing more is granted.
     static bool take(int64_t steps);
+    /// For a piece that may take long, whatever its size. Refused only at the end of the time, and so is all that follows.
+    static bool takeTime();
+    static double worked(); ///< seconds of work of the calling thread so far
     static bool isSet(); ///< the calling thread works on something
     bool isSpent() const { return m_left < 0; }
     int64_t taken() const { return m_all - m_left; }
@@ -50,4 +61,5 @@ public:
 private:
     int64_t m_left;
     const int64_t m_all;
+    const double m_end = std::numeric_limits<double>::infinity();
 };

@@ -9,8 +9,6 @@
 
 #include <optional>
 
-#include <optional>
-
 VisualPaintEvent::VisualPaintEvent(zpt::PainterExt *painter, const QPolygonF &area)
     : VisualEvent(Paint, painter)
     , m_area(area)
@@ -25,9 +23,16 @@ HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
         part.emplace(page, visual->documentPart());
     visual->onPaintBegin(this);
     HRESULT result = NotHandled;
+    PaintTurn *turn = PaintTurn::running();
     const auto paint = [&] {
+        if (turn && turn->isLate()) {
+            const bool isLast = visual->getSubVisuals().empty(); // others leave it to those in them
+            if (isLast && accepts(visual))
+                frame(visual);
+            return !isLast;
+        }
         constexpr int64_t Most = 1500000;
-        Budget budget(Most);
+        Budget budget(Most, turn ? turn->end() : PaintTurn::Endless);
         std::optional<Budget::Use> measured;
         if (!Budget::isSet()) // else it is part of the look of another one
             measured.emplace(&budget);
@@ -36,7 +41,6 @@ HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
             frame(visual);
         return goesOn;
     };
-    PaintTurn *turn = PaintTurn::running();
     if (turn ? turn->arrive(paint) : paint()) {
         for (AbstractVisual *child : visual->getSubVisuals()) {
             if (enter(child) != S_OK)

@@ -1,5 +1,7 @@
 #include "core/layer/paint_turn.h"
 
+#include "core/base/budget.h"
+
 #include <QAbstractEventDispatcher>
 #include <QPointer>
 
@@ -12,16 +14,11 @@ thread_local PaintTurn *s_offered = nullptr;
 thread_local PaintTurn *s_running = nullptr;
 thread_local bool s_isLongPass = false;
 
-double seconds(clockid_t clock)
+double clockTime()
 {
     timespec time {};
-    clock_gettime(clock, &time);
+    clock_gettime(CLOCK_MONOTONIC, &time);
     return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
-}
-
-double workOfThread()
-{
-    return seconds(CLOCK_THREAD_CPUTIME_ID);
 }
 
 }
@@ -52,11 +49,12 @@ void PaintTurn::run(const std::function<void()> &paintPage)
     m_next = 0;
     m_isOver = false;
     m_isFinished = true;
-    m_start = seconds(CLOCK_MONOTONIC);
-    m_end = workOfThread() + m_length;
+    m_began = clockTime();
+    m_start = Budget::worked();
     PaintTurn *const outer = std::exchange(s_running, this);
     paintPage();
     s_running = outer;
+    m_worked += Budget::worked() - m_start;
     if (m_isOver) {
         m_isFinished = false; // what lies on the page has a turn of its own
         LongPass::begin();
@@ -75,9 +73,14 @@ bool PaintTurn::arrive(const std::function<bool()> &paintVisual)
     m_arrived.push_back(paintVisual());
     s_running = outer;
     ++m_next;
-    // The clock of work takes as long as a small visual, and never runs ahead of that on the wall.
-    m_isOver = seconds(CLOCK_MONOTONIC) - m_start >= m_length && workOfThread() >= m_end;
+    m_isOver = hasWorked(m_length);
     return m_arrived.back();
+}
+
+/// In this turn. The clock of work takes as long as a small visual, and never runs ahead of that on the wall.
+bool PaintTurn::hasWorked(double seconds) const
+{
+    return clockTime() - m_began >= seconds && Budget::worked() >= m_start + seconds;
 }
 
 bool LongPass::isNow()

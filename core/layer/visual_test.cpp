@@ -85,6 +85,24 @@ TEST_F(VisualTree, aLongPageIsPaintedInTurns)
         EXPECT_EQ(2, visualOf(static_cast<Box *>(box))->paints);
 }
 
+TEST_F(VisualTree, whatAPageHasNoTimeForShowsAsFrames)
+{
+    BoxVisual *box = visualOf(document->add({ 1440, 1440, 1440, 1440 }, Qt::red));
+    const auto painted = [&](double seconds) {
+        zpt::ImagePainter painter(960, 720);
+        painter.setupPageCoordinate();
+        PaintTurn turn(PaintTurn::Endless, seconds);
+        turn.run([&] { slide->paint(&painter, KDrawingEnvParam()); });
+        EXPECT_TRUE(turn.isFinished());
+        return painter.image();
+    };
+    const QImage late = painted(0);
+    EXPECT_EQ(0, box->paints);
+    EXPECT_EQ(0, qAlpha(late.pixel(144, 144)));
+    EXPECT_NE(0, qAlpha(late.pixel(96, 144))) << "at its left edge";
+    EXPECT_EQ(paintSlide(), painted(PaintTurn::TimeForPage));
+}
+
 TEST_F(VisualTree, theUpperOfTurnedShapesIsHit)
 {
     Box *below = document->add({ 1000, 1000, 2000, 2000 }, Qt::red);

@@ -19,6 +19,9 @@ using namespace drawing;
 
 namespace {
 
+/// Of a gradient, a colour or a dashed line. All shapes that follow a theme go through those of its looks, and nobody sees more.
+constexpr int MostParts = 500;
+
 using Codes = std::unordered_map<uint64_t, int>;
 
 int find(const Codes &codes, uint64_t code)
@@ -105,7 +108,8 @@ Fill readGradient(ReadContext &c)
             GradientStops stops;
             for (xml::Children stop(c.xml); stop.next();) {
                 const double pos = std::clamp(fraction(c.xml, "pos"_x), 0.0, 1.0);
-                stops.append({ readColorInside(c), pos });
+                if (stops.size() < MostParts)
+                    stops.append({ readColorInside(c), pos });
             }
             std::stable_sort(stops.begin(), stops.end(), [](const auto &a, const auto &b) { return a.pos < b.pos; });
             fill.setStops(stops);
@@ -497,7 +501,7 @@ Color readColor(ReadContext &c)
     }
     for (xml::Children child(c.xml); child.next();) {
         const int operation = find(transformCodes(), c.xml.name());
-        if (operation >= 0) {
+        if (operation >= 0 && color.transforms().size() < MostParts) {
             color.addTransform(Color::TransformOperation(operation),
                 isAngleTransform(operation) ? double(c.xml.integer("val"_x)) : fraction(c.xml, "val"_x));
         }
@@ -723,8 +727,10 @@ Outline readOutline(ReadContext &c)
         case "prstDash"_x: line.setDashType(named(xml, "val"_x, kDashes, DashSolid)); break;
         case "custDash"_x: {
             DashLengths dashes;
-            for (xml::Children dash(c.xml); dash.next();)
-                dashes << fraction(xml, "d"_x, 1) << fraction(xml, "sp"_x, 1);
+            for (xml::Children dash(c.xml); dash.next();) {
+                if (dashes.size() < MostParts)
+                    dashes << fraction(xml, "d"_x, 1) << fraction(xml, "sp"_x, 1);
+            }
             line.setCustomDash(dashes);
             break;
         }

@@ -55,13 +55,17 @@ void writeTypeface(xml::Writer &out, const char *name, const FontCollection::Fon
 
 FontCollection readFonts(ReadContext &c)
 {
+    constexpr size_t MostScripts = 300; // texts go through them all
     FontCollection fonts;
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
         case "latin"_x: fonts.setLatinFont(readTypeface(c.xml)); break;
         case "ea"_x: fonts.setEastAsianFont(readTypeface(c.xml)); break;
         case "cs"_x: fonts.setComplexScriptFont(readTypeface(c.xml)); break;
-        case "font"_x: fonts.addSupplementalFont(c.xml.string("script"_x), c.xml.string("typeface"_x)); break;
+        case "font"_x:
+            if (fonts.supplementalFonts().size() < MostScripts)
+                fonts.addSupplementalFont(c.xml.string("script"_x), c.xml.string("typeface"_x));
+            break;
         }
     }
     return fonts;

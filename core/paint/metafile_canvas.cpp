@@ -519,6 +519,7 @@ void MetafileCanvas::drawText(
     m_painter->setPen(m_state.textColor);
     // The toolkit crashes over wide flat letters, as it keeps pictures of those that cover little.
     constexpr double MostPixels = 64;
+    constexpr int MostLarge = 2000; // more reach far beyond any picture
     const QTransform shown = m_painter->combinedTransform();
     const bool isLarge = LetterSize * std::max(std::hypot(shown.m11(), shown.m12()), std::hypot(shown.m21(), shown.m22())) > MostPixels;
     const auto write = [&](const QPointF &place, const QString &letters) {
@@ -526,7 +527,7 @@ void MetafileCanvas::drawText(
             return m_painter->drawText(place, letters);
         QPainterPath outline;
         outline.setFillRule(Qt::WindingFill);
-        outline.addText(place, font, letters);
+        outline.addText(place, font, letters.left(MostLarge));
         const auto line = [&](double below) { outline.addRect(place.x(), place.y() + below, metrics.horizontalAdvance(letters), metrics.lineWidth()); };
         if (font.underline())
             line(metrics.underlinePos());

@@ -112,14 +112,20 @@ static int64_t workToLoad(const QByteArray &svg)
 SvgDrawing::SvgDrawing(const QByteArray &file)
 {
     constexpr int64_t Most = 3000000;
+    constexpr double MostDashes = 500000; // so many take a second
     Budget budget(Most);
     const Budget::Use measured(&budget);
-    const QByteArray svg = completedSvg(file);
-    const QByteArray whole = selfContainedSvg(svg);
+    QByteArray svg = completedSvg(file), whole = selfContainedSvg(svg);
     if (Budget::take(workToLoad(whole)))
         m_whole.load(whole);
     m_size = sizeOf(whole, m_whole.defaultSize());
-    m_mostPixels = mostPixelsOfSvg(m_whole);
+    double dashes = 0;
+    m_mostPixels = mostPixelsOfSvg(m_whole, &dashes);
+    if (dashes > MostDashes) {
+        whole.replace("stroke-dasharray", "data-dashes");
+        svg.replace("stroke-dasharray", "data-dashes");
+        m_whole.load(whole);
+    }
     if (!m_whole.isValid() || !(svg.contains("clip-path") || svg.contains("mask") || svg.contains("pattern")))
         return;
     const QRectF viewBox = m_whole.viewBoxF();

@@ -7,6 +7,7 @@
 #include <QSvgRenderer>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <limits>
 #include <numeric>
@@ -16,10 +17,11 @@ namespace zpt {
 
 namespace {
 
-/// Hands on each path that is painted on it.
+/// Hands on each path that is painted on it, with the dashes that its line has for each unit.
 class PathDevice : public VectorDevice {
 public:
-    PathDevice(const QSize &size, std::function<void(const QPainterPath &placed)> take)
+    using Take = std::function<void(const QPainterPath &placed, double dashes)>;
+    PathDevice(const QSize &size, Take take)
         : VectorDevice(size)
         , m_engine(std::move(take))
     {
@@ -29,7 +31,7 @@ public:
 private:
     class Engine : public PathEngine {
     public:
-        explicit Engine(std::function<void(const QPainterPath &placed)> take)
+        explicit Engine(Take take)
             : PathEngine(AllFeatures)
             , m_take(std::move(take))
         {
@@ -38,11 +40,18 @@ private:
         bool end() override { return true; }
         Type type() const override { return User; }
         void updateState(const QPaintEngineState &) override { }
-        void drawPath(const QPainterPath &path) override { m_take(state->transform().map(path)); }
+        void drawPath(const QPainterPath &path) override { m_take(state->transform().map(path), dashesOf(state->pen(), state->transform())); }
         void drawImage(const QRectF &, const QImage &, const QRectF &, Qt::ImageConversionFlags) override { }
 
     private:
-        const std::function<void(const QPainterPath &placed)> m_take;
+        static double dashesOf(const QPen &pen, const QTransform &placed)
+        {
+            const QVector<qreal> pattern = pen.style() == Qt::SolidLine || !isSeen(pen) ? QVector<qreal>() : pen.dashPattern();
+            const double length = std::accumulate(pattern.begin(), pattern.end(), 0.0) * (pen.widthF() > 0 ? pen.widthF() : 1);
+            const double scale = pen.isCosmetic() ? 1 : std::sqrt(std::abs(placed.determinant()));
+            return length * scale > 0 ? pattern.size() / 2 / (length * scale) : 0;
+        }
+        const Take m_take;
     };
     mutable Engine m_engine;
 };
@@ -54,7 +63,7 @@ QPainterPath svgOutline(const QByteArray &markup, const QRectF &viewBox)
     QSvgRenderer renderer(markup);
     renderer.setViewBox(viewBox);
     QPainterPath outline;
-    PathDevice device(viewBox.size().toSize(), [&outline](const QPainterPath &path) {
+    PathDevice device(viewBox.size().toSize(), [&outline](const QPainterPath &path, double) {
         if (outline.isEmpty() || areFewLines(outline, path)) {
             outline = outline.isEmpty() ? path : outline.united(path);
         } else {
@@ -68,12 +77,14 @@ QPainterPath svgOutline(const QByteArray &markup, const QRectF &viewBox)
     return outline;
 }
 
-int mostPixelsOfSvg(QSvgRenderer &renderer)
+int mostPixelsOfSvg(QSvgRenderer &renderer, double *dashes)
 {
     constexpr int Side = 1000, Least = 64;
     constexpr double Noticed = 1e4, Most = 2e8; // two seconds
     std::vector<SmoothEdges> all;
-    PathDevice device({ Side, Side }, [&all](const QPainterPath &path) {
+    PathDevice device({ Side, Side }, [&](const QPainterPath &path, double density) {
+        constexpr double MostOfPath = 10000; // the toolkit paints longer lines without
+        *dashes += density > 0 ? std::min(path.length() * density, MostOfPath) : 0;
         const SmoothEdges edges(path, {}, { Side, Side });
         if (edges.visits() > Noticed)
             all.push_back(edges);

@@ -1,10 +1,13 @@
 #include "core/paint/svg_text.h"
 
+#include "core/base/budget.h"
 #include "core/paint/svg_outline.h"
 #include "core/paint/svg_tree.h"
 
 #include <QFontMetricsF>
+#include <QHash>
 #include <QRegularExpression>
+#include <QSet>
 
 #include <algorithm>
 #include <cmath>
@@ -43,6 +46,8 @@ public:
         if (node.kind() != QLatin1String("text")) {
             for (SvgNode &child : node.children)
                 walk(child);
+        } else if (!takeWhole(node)) {
+            node.children.clear();
         } else if (needsPlaces() && !hasOtherParts(node)) {
             SvgNode placed = place(node);
             m_path.pop_back();
@@ -53,6 +58,39 @@ public:
     }
 
 private:
+    /// Part: that the renderer writes by itself, each time it paints. Edge: of a letter with lines around it, for each unit of its size.
+    enum Steps { Letter = 10, Edge = 3, Mark = 80, Part = 100, Font = 2000 };
+
+    /// False when an earlier text had it.
+    bool takesFont(const QString &font)
+    {
+        const int before = m_fonts.size();
+        m_fonts.insert(font);
+        return m_fonts.size() > before;
+    }
+
+    bool isStroked() const
+    {
+        const QString stroke = property("stroke");
+        return !stroke.isEmpty() && stroke != QLatin1String("none");
+    }
+
+    /// The text at the end of the path, with all fonts in it.
+    bool takeWhole(const SvgNode &node)
+    {
+        int64_t steps = Part;
+        if (node.name.isEmpty())
+            steps = int64_t(node.text.size() * (Letter + (isStroked() ? Edge * fontSize() : 0))) + std::count_if(node.text.begin(), node.text.end(), [](QChar letter) { return letter.isMark(); }) * int64_t(Mark);
+        else
+            steps += takesFont(property("font-family") + property("font-size") + property("font-weight") + property("font-style")) * Font;
+        return Budget::take(steps) && std::all_of(node.children.begin(), node.children.end(), [this](const SvgNode &child) {
+            m_path.push_back(&child);
+            const bool hasRoom = takeWhole(child);
+            m_path.pop_back();
+            return hasRoom;
+        });
+    }
+
     /// Numbers that an element gives its letters, one by one.
     struct Level {
         QStringList x, y, dx, dy;
@@ -182,26 +220,31 @@ private:
         m_levels.pop_back();
     }
 
-    static const SvgNode *find(const SvgNode &node, const QString &id)
+    void learnPaths(const SvgNode &node)
     {
-        if (node.attribute(QStringLiteral("id")) == id)
-            return &node;
-        for (const SvgNode &child : node.children) {
-            if (const SvgNode *found = find(child, id))
-                return found;
-        }
-        return nullptr;
+        const QString id = node.attribute(QStringLiteral("id"));
+        if (!id.isEmpty() && !m_shapes.contains(id)) // the first one counts
+            m_shapes.insert(id, &node);
+        for (const SvgNode &child : node.children)
+            learnPaths(child);
     }
 
     /// -1 when there is none.
     int addLine(const SvgNode &textPath)
     {
+        if (m_shapes.isEmpty())
+            learnPaths(m_document);
         const QString id = textPath.address().mid(1);
-        const SvgNode *shape = id.isEmpty() ? nullptr : find(m_document, id);
+        const SvgNode *shape = m_shapes.value(id);
         if (!shape || shape->kind() != QLatin1String("path"))
             return -1;
-        const QByteArray markup = "<svg xmlns=\"http://www.w3.org/2000/svg\"><path d=\"" + shape->attribute(QStringLiteral("d")).toHtmlEscaped().toUtf8() + "\"/></svg>";
-        const QPainterPath line = svgTransform(*shape).map(svgOutline(markup, QRectF(0, 0, 100, 100)));
+        if (!m_knownLines.contains(id)) {
+            const QByteArray markup = "<svg xmlns=\"http://www.w3.org/2000/svg\"><path d=\"" + shape->attribute(QStringLiteral("d")).toHtmlEscaped().toUtf8() + "\"/></svg>";
+            m_knownLines.insert(id, svgTransform(*shape).map(svgOutline(markup, QRectF(0, 0, 100, 100))));
+        }
+        const QPainterPath line = m_knownLines.value(id);
+        if (!Budget::take(line.elementCount()))
+            return -1;
         m_lines.push_back({ line, svgLength(textPath.attribute(QStringLiteral("startOffset")), fontSize(), line.length()) });
         return int(m_lines.size()) - 1;
     }
@@ -218,8 +261,11 @@ private:
             Run next = look;
             const bool isMark = letter.isLowSurrogate() || letter.isMark();
             next.line = m_line;
-            if ((!isMark && (takePlace(next) || m_line >= 0)) || begins)
+            if ((!isMark && (takePlace(next) || m_line >= 0)) || begins) {
+                if (!Budget::take(Part))
+                    return;
                 m_runs.push_back(next);
+            }
             begins = false;
             m_runs.back().letters += isSpace ? QLatin1Char(' ') : letter;
         }
@@ -258,6 +304,10 @@ private:
         double at = line.start - (anchor == QLatin1String("middle") ? width / 2 : anchor == QLatin1String("end") ? width : 0);
         for (size_t i = first; i < end; ++i) {
             Run &run = m_runs[i];
+            if (!Budget::take(line.path.elementCount())) {
+                run.letters.clear();
+                continue;
+            }
             const double half = run.width() / 2, share = line.path.percentAtLength(at + half);
             const bool hasRoom = at + half >= 0 && at + half <= line.path.length();
             const double turn = -line.path.angleAtPercent(share);
@@ -338,6 +388,9 @@ private:
 
     const SvgNode &m_document;
     const SvgStyles m_styles;
+    QSet<QString> m_fonts; ///< that texts had so far
+    QHash<QString, const SvgNode *> m_shapes; ///< by their ids, once somebody asks
+    QHash<QString, QPainterPath> m_knownLines;
     std::vector<const SvgNode *> m_path; ///< from the root to the element at hand
     std::vector<Level> m_levels; ///< from the text to the part at hand
     std::vector<Run> m_runs;
@@ -350,6 +403,9 @@ private:
 
 void placeTexts(SvgNode &document)
 {
+    constexpr int64_t Most = 2500000;
+    Budget budget(Most); // the drawing goes on without what texts have no time for
+    const Budget::Use measured(&budget);
     Placer(document).walk(document);
 }
 

@@ -1,5 +1,6 @@
 #include "core/paint/variant_image.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/paint/image_header.h"
 #include "core/paint/image_pool.h"
@@ -347,7 +348,7 @@ public:
         QImage image = cache().find({ m_id, Drawn });
         if (image.size() == size)
             return image;
-        image = QImage(size, QImage::Format_ARGB32_Premultiplied);
+        image = Budget::takeTime() ? QImage(size, QImage::Format_ARGB32_Premultiplied) : QImage();
         if (image.isNull())
             return image;
         image.fill(0);
@@ -664,10 +665,11 @@ HRESULT VariantImage::render(PainterExt *target, const QRectF &box, const Relati
     painter->save();
     painter->setRenderHint(QPainter::SmoothPixmapTransform, smooth);
     HRESULT result = S_OK;
-    if (kind() == Kind::Svg && !isNull() && !effects) {
+    const bool isDrawnNow = !isRaster() && !isNull() && !effects && Budget::takeTime(); // a shape may have hundreds
+    if (kind() == Kind::Svg && isDrawnNow) {
         painter->setClipRect(box, Qt::IntersectClip);
         d->svg()->render(painter, whole);
-    } else if (kind() == Kind::Metafile && !isNull() && !effects) {
+    } else if (kind() == Kind::Metafile && isDrawnNow) {
         painter->setClipRect(box, Qt::IntersectClip);
         result = playMetafile(painter, d->bytes(), whole) ? S_OK : S_FALSE;
     } else if (const QImage image = toImage(seen.expandedTo({ 1, 1 })); !image.isNull()) {

@@ -3,7 +3,20 @@
 #include <QCoreApplication>
 #include <QTimer>
 
+#include <cstdio>
+
+#include <fcntl.h>
 #include <malloc.h>
+#include <unistd.h>
+
+int64_t usedMemory()
+{
+    static const int file = ::open("/proc/self/statm", O_RDONLY | O_CLOEXEC);
+    char text[100] {};
+    long long pages = 0; // the second number
+    const bool isKnown = ::pread(file, text, sizeof text - 1, 0) > 0 && std::sscanf(text, "%*d %lld", &pages) == 1;
+    return isKnown ? pages * sysconf(_SC_PAGESIZE) : 0;
+}
 
 void giveMemoryBack()
 {

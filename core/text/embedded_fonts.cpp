@@ -1,5 +1,6 @@
 #include "core/text/embedded_fonts.h"
 
+#include "core/runtime/log.h"
 #include "core/text/cut_font.h"
 #include "core/text/fonts.h"
 
@@ -13,6 +14,8 @@
 #include <QtEndian>
 
 #include <fontconfig/fontconfig.h>
+#include <ft2build.h>
+#include FT_FREETYPE_H
 #include <hb-ot.h>
 #include <hb-subset.h>
 
@@ -183,12 +186,12 @@ public:
         , m_counts(hb_face_get_glyph_count(face), 1)
     {
     }
-    bool areFew()
+    /// By this rough count, Urdu has some hundred.
+    double most()
     {
-        constexpr float Most = 1000; // by this rough count, Urdu has some hundred
         for (int step = m_bytes.isEmpty() ? 0 : at(m_steps); step > 0 && m_work >= 0;)
             m_counts = after(--step, 0);
-        return m_work >= 0 && std::all_of(m_counts.begin(), m_counts.end(), [](float count) { return count <= Most; });
+        return m_work < 0 ? std::numeric_limits<double>::infinity() : m_counts.empty() ? 1 : double(*std::max_element(m_counts.begin(), m_counts.end()));
     }
 
 private:
@@ -295,6 +298,131 @@ private:
     int64_t m_work = 50000000; ///< left for looking
 };
 
+/// How much is compared for each letter, since a font's rules for replacing and placing letters may name their neighbours, and call other rules.
+class Rules {
+public:
+    Rules(hb_face_t *face, hb_tag_t table)
+        : m_bytes(tableOf(face, table))
+        , m_all(m_bytes)
+        , m_isForPlaces(table == HB_TAG('G', 'P', 'O', 'S'))
+        , m_steps(m_all.big<quint16>(8))
+    {
+    }
+    /// Endless where they call each other in circles, or are too many to be read.
+    double costOfLetter()
+    {
+        double sum = 0;
+        for (int step = 0; step < at(m_steps) && sum < Endless; ++step)
+            sum += costOf(step, 0);
+        return sum;
+    }
+
+private:
+    static constexpr double Endless = std::numeric_limits<double>::infinity();
+    enum Kind { Ligature = 4, InContext, InLongContext, Elsewhere }; // those for places have greater numbers
+
+    int at(qint64 place) const { return m_all.big<quint16>(place); }
+    int behind(int count) { return (m_work -= count) < 0 ? 0 : count; } ///< as many as there is time for
+
+    double costOf(int step, int depth)
+    {
+        constexpr int Deepest = 8;
+        const auto [known, isNew] = m_costs.emplace(step, Endless); // until it is known: who asks meanwhile goes round in a circle
+        if (!isNew || depth > Deepest)
+            return known->second;
+        const qint64 lookup = m_steps + at(m_steps + 2 + 2 * step);
+        double sum = 0;
+        const int parts = behind(at(lookup + 4));
+        for (int i = 0; i < parts; ++i) {
+            qint64 part = lookup + at(lookup + 6 + 2 * i);
+            int kind = at(lookup) - 2 * m_isForPlaces;
+            if (kind == Elsewhere) {
+                kind = at(part + 2) - 2 * m_isForPlaces;
+                part += m_all.big<quint32>(part + 4);
+            }
+            sum += 1;
+            if (kind == InContext || kind == InLongContext)
+                sum += costInContext(part, kind == InLongContext, depth);
+            else if (kind == Ligature && !m_isForPlaces)
+                sum += mostOfSets(part, part + 4, [this](qint64 ligature) { return std::make_pair(1.0 + at(ligature + 2), 0.0); });
+        }
+        return known->second = m_work < 0 ? Endless : sum;
+    }
+
+    /// All of a letter's set are compared, and the dearest one is followed. cost: both, of a rule.
+    template <class Cost> double mostOfSets(qint64 part, qint64 sets, Cost &&cost)
+    {
+        double most = 0;
+        const int count = behind(at(sets));
+        for (int i = 0; i < count; ++i) {
+            const qint64 set = part + at(sets + 2 + 2 * i);
+            const int rules = set == part ? 0 : behind(at(set));
+            double compared = 0, followed = 0;
+            for (int k = 0; k < rules; ++k) {
+                const auto [own, called] = cost(set + at(set + 2 + 2 * k));
+                compared += own;
+                followed = std::max(followed, called);
+            }
+            most = std::max(most, compared + followed);
+        }
+        return most;
+    }
+
+    double costInContext(qint64 part, bool isLong, int depth)
+    {
+        const auto called = [&](qint64 records, int count) {
+            double sum = 0;
+            for (int i = 0, all = behind(count); i < all; ++i)
+                sum += costOf(at(records + 4 * i + 2), depth + 1);
+            return sum;
+        };
+        /// Three lists, the neighbours before, the letters themselves and those behind, then what is called. known: of the second, the first one is.
+        const auto costOfLists = [&](qint64 list, int known) {
+            double length = 1;
+            for (int i = 0; i < 3; ++i) {
+                length += at(list);
+                list += 2 + 2 * std::max(0, at(list) - (i == 1 ? known : 0));
+            }
+            return std::make_pair(length, called(list + 2, at(list)));
+        };
+        if (at(part) == 3) {
+            const auto [own, others] = isLong ? costOfLists(part + 2, 0) : std::make_pair(double(at(part + 2)), called(part + 6 + 2 * at(part + 2), at(part + 4)));
+            return own + others;
+        }
+        return mostOfSets(part, part + (at(part) == 1 ? 4 : isLong ? 10 : 6), [&](qint64 rule) {
+            return isLong ? costOfLists(rule, 1) : std::make_pair(1.0 + at(rule), called(rule + 4 + 2 * std::max(0, at(rule) - 1), at(rule + 2)));
+        });
+    }
+
+    const QByteArray m_bytes;
+    const Fields m_all;
+    const bool m_isForPlaces;
+    const qint64 m_steps;
+    std::map<int, double> m_costs;
+    int64_t m_work = 5000000; ///< left for looking
+};
+
+/// Who writes a word shouldn't feel it. Nothing stops the toolkit once it has begun.
+bool writesSoon(hb_face_t *face)
+{
+    constexpr double MostLetters = 1000, MostRules = 150000, Most = 8e6; // two or three times those of the most intricate scripts
+    const double letters = Replacements(face).most(), rules = Rules(face, HB_TAG('G', 'S', 'U', 'B')).costOfLetter() + Rules(face, HB_TAG('G', 'P', 'O', 'S')).costOfLetter();
+    return letters <= MostLetters && rules <= MostRules && letters * rules <= Most;
+}
+
+/// Some old fonts leave it to a program to put the strokes of a letter together, and it may run as long as it likes.
+bool isMadeByPrograms(const QByteArray &font)
+{
+    FT_Library library = nullptr;
+    FT_Face face = nullptr;
+    if (FT_Init_FreeType(&library))
+        return true;
+    FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte *>(font.constData()), font.size(), 0, &face);
+    const bool isMade = face && FT_IS_TRICKY(face);
+    FT_Done_FreeType(library); // and the face with it
+    return isMade;
+}
+
 /// No letter may cover whole slides at an ordinary size. What the font says of them itself needn't be true.
 bool areOfOrdinarySize(hb_face_t *face)
 {
@@ -351,7 +479,7 @@ QByteArray called(const QString &family, const QByteArray &font)
     constexpr int MostTables = 100, Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12;
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
-    if (!Outlines(face.get()).areReadable() || !Replacements(face.get()).areFew())
+    if (!Outlines(face.get()).areReadable() || !writesSoon(face.get()) || isMadeByPrograms(font))
         return {};
     static const QRegularExpression refused(QStringLiteral("[^A-Za-z0-9-]"));
     const std::pair<hb_ot_name_id_t, QString> names[]
@@ -376,18 +504,26 @@ QByteArray called(const QString &family, const QByteArray &font)
     unsigned count = MostTables;
     hb_face_get_table_tags(face.get(), 0, &count, tags);
     const auto put = [&renamed](hb_tag_t tag, hb_blob_t *content) { hb_face_builder_add_table(renamed.get(), tag, HbPtr<hb_blob_t>(content).get()); };
-    constexpr hb_tag_t Names = HB_TAG('n', 'a', 'm', 'e'), Pictures = HB_TAG('s', 'b', 'i', 'x'), OtherReplacements = HB_TAG('m', 'o', 'r', 'x');
+    // What nobody judges: pictures, rules of another kind, and the programs that fit letters to the pixels of old screens.
+    static const hb_tag_t leftOut[] = { HB_TAG('n', 'a', 'm', 'e'), HB_TAG('s', 'b', 'i', 'x'), HB_TAG('m', 'o', 'r', 'x'), HB_TAG('k', 'e', 'r', 'x'),
+        HB_TAG('f', 'p', 'g', 'm'), HB_TAG('p', 'r', 'e', 'p'), HB_TAG('c', 'v', 't', ' ') };
     for (unsigned i = 0; i < count; ++i) {
         if (tags[i] == HB_TAG('C', 'F', 'F', ' ') || tags[i] == HB_TAG('C', 'F', 'F', '2')) {
             const QByteArray flat = flatOutlines(face.get(), tags[i]);
             if (flat.isEmpty())
                 return {};
             put(tags[i], hb_blob_create(flat.constData(), unsigned(flat.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
-        } else if (tags[i] != Names && tags[i] != Pictures && tags[i] != OtherReplacements) { // which nobody judges
+        } else if (tags[i] == HB_TAG('m', 'a', 'x', 'p')) {
+            constexpr int LongestProgram = 26;
+            QByteArray limits = tableOf(face.get(), tags[i]);
+            if (limits.size() > LongestProgram + 1)
+                qToBigEndian<quint16>(0, limits.data() + LongestProgram); // then nobody runs those of single letters
+            put(tags[i], hb_blob_create(limits.constData(), unsigned(limits.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
+        } else if (std::find(std::begin(leftOut), std::end(leftOut), tags[i]) == std::end(leftOut)) {
             put(tags[i], hb_face_reference_table(face.get(), tags[i]));
         }
     }
-    put(Names, hb_blob_create(table.constData(), unsigned(table.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    put(HB_TAG('n', 'a', 'm', 'e'), hb_blob_create(table.constData(), unsigned(table.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const QByteArray made = bytesOf(renamed.get());
     const HbPtr<hb_blob_t> madeBytes(hb_blob_create(made.constData(), unsigned(made.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     return areOfOrdinarySize(HbPtr<hb_face_t>(hb_face_create(madeBytes.get(), 0)).get()) ? made : QByteArray();
@@ -538,6 +674,8 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     if (!loaded.contains(key)) {
         const QString shown = freeFamily(own, owner);
         const QByteArray renamed = called(shown, font);
+        if (renamed.isEmpty())
+            KxLogger::writeWarning(QStringLiteral("fonts"), QStringLiteral("“%1” is left out: it would take too long to write with it").arg(family));
         if (renamed.isEmpty() || QFontDatabase::addApplicationFontFromData(renamed) < 0)
             return Unreadable;
         loaded.insert(key, shown);

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <QFontMetricsF>
+#include <QRawFont>
 #include <QtEndian>
 
 TEST(EmbeddedFonts, serveTextsThatAskForThem)
@@ -102,4 +103,26 @@ TEST(EmbeddedFonts, withLettersThatTakeForEverAreRefused)
     for (int i = 0; i < replacements.size(); ++i)
         qToBigEndian<quint16>(replacements[i], multiplied.data() + table("GSUB") + 2 * i);
     EXPECT_EQ(TxEmbeddedFonts::Unreadable, TxEmbeddedFonts::load(wrapped(multiplied, "Varlito", 0)));
+
+    // All steps compare each letter with as many rules, which lie at one place; or a single rule calls the step that it belongs to.
+    const auto compared = [&font](int steps, int rules, bool callsItself) {
+        constexpr int Letter = 5;
+        QVector<quint16> table { 1, 0, 0, 0, 10, quint16(steps) };
+        table += QVector<quint16>(steps, quint16(2 + 2 * steps));
+        table += QVector<quint16> { 5, 0, 1, 8, /* the step itself: */ 1, 8, 1, 14, /* its letter: */ 1, 1, Letter, /* and its rules: */ quint16(rules) };
+        table += QVector<quint16>(rules, quint16(2 + 2 * rules));
+        table += QVector<quint16> { 2, callsItself, Letter, 0, 0 };
+        QByteArray changed = font + QByteArray(2 * table.size(), 0);
+        for (int i = 0; i < table.size(); ++i)
+            qToBigEndian<quint16>(table[i], changed.data() + font.size() + 2 * i);
+        const int entry = font.indexOf("GSUB", 12);
+        qToBigEndian<quint32>(quint32(font.size()), changed.data() + entry + 8);
+        qToBigEndian<quint32>(quint32(2 * table.size()), changed.data() + entry + 12);
+        return changed;
+    };
+    EXPECT_EQ(TxEmbeddedFonts::Unreadable, TxEmbeddedFonts::load(wrapped(compared(40, 30000, false), "Xarlito", 0)));
+    EXPECT_EQ(TxEmbeddedFonts::Unreadable, TxEmbeddedFonts::load(wrapped(compared(1, 1, true), "Yarlito", 0)));
+    QString loaded;
+    EXPECT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(wrapped(compared(1, 1, false), "Zarlito", 0), &loaded));
+    EXPECT_TRUE(QRawFont::fromFont(QFont(loaded)).fontTable("fpgm").isEmpty()) << "its programs might never end";
 }

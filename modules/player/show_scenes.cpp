@@ -1,5 +1,6 @@
 #include "modules/player/show_scenes.h"
 
+#include "core/layer/paint_turn.h"
 #include "core/paint/variant_image.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -57,6 +58,18 @@ std::vector<ISlideBase *> ShowScenes::slidesThatTellTime() const
     return slides;
 }
 
+/// An audience waits: what a slide has no time for shows as frames.
+template <class Make> std::shared_ptr<const SlideScene> ShowScenes::inTime(Make &&make) const
+{
+    std::shared_ptr<const SlideScene> scene;
+    const auto paint = [&] { scene = make(); };
+    if (m_isFilmed)
+        paint();
+    else
+        PaintTurn(PaintTurn::Endless).run(paint);
+    return scene;
+}
+
 std::shared_ptr<const SlideScene> ShowScenes::scene(ISlideBase *slide)
 {
     if (!slide || m_size.isEmpty())
@@ -68,7 +81,7 @@ std::shared_ptr<const SlideScene> ShowScenes::scene(ISlideBase *slide)
         scene = *found;
         m_scenes.erase(found);
     } else {
-        scene = std::make_shared<SlideScene>(m_generator.get(), slide, m_size, m_ratio, m_withAnimations);
+        scene = inTime([&] { return std::make_shared<SlideScene>(m_generator.get(), slide, m_size, m_ratio, m_withAnimations); });
     }
     keep(scene);
     return scene;
@@ -79,7 +92,7 @@ bool ShowScenes::prepare(ISlideBase *slide, const std::function<void()> &ready)
     std::optional<zpt::PictureHurry> hurry;
     if (std::exchange(m_awaited, slide) != slide) // the second time it takes those that found no room in memory, too
         hurry.emplace(zpt::PictureHurry::LeaveOut, ready);
-    const auto scene = std::make_shared<SlideScene>(m_generator.get(), slide, m_size, m_ratio, m_withAnimations);
+    const auto scene = inTime([&] { return std::make_shared<SlideScene>(m_generator.get(), slide, m_size, m_ratio, m_withAnimations); });
     if (hurry && !hurry->isComplete())
         return false;
     m_awaited = nullptr;
@@ -96,7 +109,7 @@ void ShowScenes::keep(const std::shared_ptr<const SlideScene> &scene)
 
 std::shared_ptr<const SlideScene> ShowScenes::scene(ISlideBase *slide, SlideTimeLine line) const
 {
-    return m_size.isEmpty() ? nullptr : std::make_shared<SlideScene>(m_generator.get(), slide, m_size, m_ratio, std::move(line));
+    return m_size.isEmpty() ? nullptr : inTime([&] { return std::make_shared<SlideScene>(m_generator.get(), slide, m_size, m_ratio, std::move(line)); });
 }
 
 std::shared_ptr<const SlideScene> ShowScenes::sharpScene(ISlideBase *slide, bool make)
@@ -108,7 +121,7 @@ std::shared_ptr<const SlideScene> ShowScenes::sharpScene(ISlideBase *slide, bool
     const double scale = m_size.isEmpty() ? 0 : qMin(Larger, std::sqrt(MostPixels / m_size.width() / m_size.height()));
     if (!make || !slide || scale < Least)
         return nullptr;
-    m_sharp = std::make_shared<SlideScene>(m_generator.get(), slide, m_size * scale, m_ratio * scale, m_withAnimations);
+    m_sharp = inTime([&] { return std::make_shared<SlideScene>(m_generator.get(), slide, m_size * scale, m_ratio * scale, m_withAnimations); });
     return m_sharp;
 }
 
@@ -134,7 +147,7 @@ std::shared_ptr<const SlideScene> ShowScenes::apart(const std::shared_ptr<const 
     if (found != m_apart.end())
         return *found;
     constexpr size_t Sides = 2;
-    m_apart.push_front(scene->apart(m_generator.get(), other.get()));
+    m_apart.push_front(inTime([&] { return scene->apart(m_generator.get(), other.get()); }));
     if (m_apart.size() > Sides)
         m_apart.pop_back();
     return m_apart.front();

@@ -11,6 +11,8 @@ public:
     ShowScenes(VynDocumentLayer *document, bool withAnimations);
     ~ShowScenes();
 
+    /// Nobody waits, and nothing may be missing: a film is made of the show.
+    void setFilmed() { m_isFilmed = true; }
     /// Device pixels; another size drops all.
     void setSize(const QSize &pixels, double ratio);
     /// Makes it when it is missing; null without a slide or a size.
@@ -32,6 +34,8 @@ public:
 
 private:
     void keep(const std::shared_ptr<const SlideScene> &scene);
+    /// make: answers a scene.
+    template <class Make> std::shared_ptr<const SlideScene> inTime(Make &&make) const;
 
     std::unique_ptr<SlideImgGenerator> m_generator;
     std::deque<std::shared_ptr<const SlideScene>> m_scenes; ///< the latest first
@@ -40,5 +44,5 @@ private:
     const ISlideBase *m_awaited = nullptr; ///< its photos are being decoded; only compared
     QSize m_size;
     double m_ratio = 1;
-    bool m_withAnimations;
+    bool m_withAnimations, m_isFilmed = false;
 };

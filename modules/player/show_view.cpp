@@ -104,6 +104,8 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     m_pane = show->object<IKView>();
     m_order.emplace(presentation.get(), slides.get(), qMax(0, show->GetControlValue()), show->IsLoopUntilStopped());
     m_scenes.emplace(presentation->documentLayer(), !show->ShowsWithoutAnimation());
+    if (m_film)
+        m_scenes->setFilmed();
     m_media.emplace([this] {
         const QRect slide = slideRect();
         InvalidateRect(&slide);

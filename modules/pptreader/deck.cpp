@@ -471,9 +471,9 @@ static QByteArray placeable(const QByteArray &metafile, const int (&bounds)[4], 
 static QByteArray unpacked(const QByteArray &packed, uint32_t size)
 {
     constexpr uint32_t Largest = 200u << 20;
-    constexpr int Header = 2;
+    constexpr int Header = 2, BytesOfStep = 150;
     // Some writers leave out the checksum at the end, so it isn't asked for.
-    return size > Largest ? QByteArray() : opc::inflated(packed.mid(Header), size);
+    return size > Largest || !Budget::take(size / BytesOfStep) ? QByteArray() : opc::inflated(packed.mid(Header), size);
 }
 
 /// A bitmap without the header of its file.
@@ -555,7 +555,7 @@ static Picture readPicture(const Record &blip)
     return picture;
 }
 
-Picture Deck::bulletPicture(int number) const
+Record Deck::bulletPicture(int number) const
 {
     if (number < 0)
         return {};
@@ -564,7 +564,7 @@ Picture Deck::bulletPicture(int number) const
     entry.data += kind;
     entry.size -= kind;
     const std::vector<Record> inside = entry.children();
-    return inside.empty() ? Picture() : readPicture(inside.front());
+    return inside.empty() ? Record() : inside.front();
 }
 
 /// Texts of the system's records stand there in eight-bit letters and mostly in Unicode behind them.
@@ -618,6 +618,7 @@ QByteArray Deck::storedUnder(uint32_t number) const
     Cursor data = stored.cursor();
     const uint32_t size = stored.instance == Packed ? data.u32() : 0;
     const QByteArray bytes(data.data(), data.left());
+    const Budget::Use measured(&m_unpacking);
     return stored.type != RtExOleObjStorage ? QByteArray() : size ? unpacked(bytes, size) : bytes;
 }
 
@@ -696,25 +697,31 @@ Medium Deck::medium(uint32_t id) const
     return medium;
 }
 
-Picture Deck::pictureById(int number) const
+Picture Deck::read(const Record &picture) const
+{
+    const Budget::Use measured(&m_unpacking);
+    return picture ? readPicture(picture) : Picture();
+}
+
+Record Deck::storedPicture(int number) const
 {
     constexpr int EntrySize = 36;
     if (number < 1 || size_t(number) > m_pictureEntries.size())
         return {};
     const Record &entry = m_pictureEntries[size_t(number - 1)];
     if (entry.type != RtPictureEntry)
-        return readPicture(entry);
+        return entry;
     Cursor c = entry.cursor();
     c.skip(28);
     const uint32_t offset = c.u32();
     if (const Record blip = recordAt(m_pictures, offset))
-        return readPicture(blip);
+        return blip;
     // Some writers put the picture right behind its entry.
     Record rest = entry;
     rest.data += qMin(EntrySize, entry.size);
     rest.size -= qMin(EntrySize, entry.size);
     const std::vector<Record> inside = rest.children();
-    return inside.empty() ? Picture() : readPicture(inside.front());
+    return inside.empty() ? Record() : inside.front();
 }
 
 int Deck::pictureNumber(const QByteArray &digest) const

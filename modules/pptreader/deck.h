@@ -1,5 +1,6 @@
 #pragma once
 // The streams of a binary presentation and what can be found in them by number.
+#include "core/base/budget.h"
 #include "modules/pptreader/records.h"
 
 #include <QColor>
@@ -118,14 +119,17 @@ public:
     /// Its number among the document's shows; -1 when there is none of that name.
     int namedShow(const QString &name) const;
     Link hyperlinkById(uint32_t id) const { return m_links.value(id); }
-    /// By its number in the store, from 1 on.
-    Picture pictureById(int number) const;
+    /// By its number in the store, from 1 on. Unpacks it each time; none once this has been too much.
+    Picture pictureById(int number) const { return read(storedPicture(number)); }
+    Picture read(const Record &picture) const;
+    /// The same one for all numbers that lead to it; empty when there is none.
+    Record storedPicture(int number) const;
     /// Of the picture with that digest; 0 without one.
     int pictureNumber(const QByteArray &digest) const;
     /// Markup that newer programs kept beside the records of a shape, or of what else names that number; empty without it.
     KeptPiece piece(uint32_t number) const { return m_pieces.value(number); }
     /// Of a paragraph; -1 and others without one give none.
-    Picture bulletPicture(int number) const;
+    Record bulletPicture(int number) const;
     /// Without bytes and file when there is none.
     Object oleObjectById(uint32_t id) const;
     /// Without bytes when there is none.
@@ -157,6 +161,7 @@ private:
     QHash<uint32_t, Record> m_objects, m_media, m_sounds; ///< by the numbers that pages know them by
     std::vector<Record> m_pictureEntries;
     QHash<uint32_t, KeptPiece> m_pieces;
+    mutable Budget m_unpacking { 4000000 }; ///< some hundred megabytes
 };
 
 ColorScheme colorScheme(const Record &page);

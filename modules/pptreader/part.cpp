@@ -37,16 +37,16 @@ void Part::relateUnder(const QString &id, const QString &wholeType, const QStrin
     m_relationships.append({ id.isEmpty() ? m_relationships.freeId() : id, wholeType, target, false });
 }
 
-QString Part::relatePicture(int number)
+QString Part::relatePicture(const Record &stored)
 {
-    if (!all.pictures.contains(number)) {
-        const Picture picture = deck.pictureById(number);
-        const QString part = QStringLiteral("ppt/media/image%1.%2").arg(number).arg(QLatin1String(picture.extension));
+    if (!all.pictures.contains(stored.data)) {
+        const Picture picture = deck.read(stored);
+        const QString part = all.package.freeName(QStringLiteral("ppt/media/image%1.") + QLatin1String(picture.extension));
         if (*picture.extension)
             all.package.add(part, QLatin1String(picture.contentType), picture.bytes);
-        all.pictures.insert(number, *picture.extension ? part : QString());
+        all.pictures.insert(stored.data, *picture.extension ? part : QString());
     }
-    const QString part = all.pictures.value(number);
+    const QString part = all.pictures.value(stored.data);
     return part.isEmpty() ? QString() : relate("image", part);
 }
 

@@ -49,7 +49,7 @@ struct KImporterEnv {
     }
     const Deck &deck;
     opc::PackageWriter &package;
-    QHash<int, QString> pictures; ///< parts by number in the store; empty for those that are damaged
+    QHash<const char *, QString> pictures; ///< parts by their place in the deck; empty for those that are damaged
     QHash<uint32_t, QString> sounds; ///< parts by number
     QHash<uint32_t, QString> objects; ///< the same for embedded files that kept markup names, maybe several times
     QHash<uint32_t, QString> slides; ///< parts by id of the slide
@@ -70,8 +70,9 @@ public:
     QString relateAs(const QString &wholeType, const QString &target, bool external = false);
     /// Before all others, whose ids are free ones.
     void relateUnder(const QString &id, const QString &wholeType, const QString &target);
-    /// The id of the relationship to a picture of the store; empty when there is none.
-    QString relatePicture(int number);
+    /// The id of the relationship to a picture of the deck; empty when there is none.
+    QString relatePicture(const Record &picture);
+    QString relatePicture(int number) { return relatePicture(deck.storedPicture(number)); }
     QString relatePicture(const QByteArray &bytes, const char *extension, const char *contentType);
     /// The id of the relationship to a sound of the document; empty when there is none.
     QString relateSound(uint32_t number, QString *name);

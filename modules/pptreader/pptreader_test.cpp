@@ -7,12 +7,14 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/preset_shape_type.h"
 #include "core/drawing/scene_3d.h"
 #include "core/drawing/shape.h"
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/package.h"
+#include "core/paint/variant_image.h"
 #include "core/text/text_format.h"
 #include "core/text/text_formats.h"
 #include "core/text/text_frame.h"
@@ -116,6 +118,7 @@ struct More {
     U kindOfTrigger = 1;
     U kindOfText = 0; ///< the title's
     U form = 7; ///< of the slide
+    QByteArray pictures {}; ///< their stream
 };
 
 /// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
@@ -182,6 +185,8 @@ QByteArray smallDeck(const More &more = {})
         storage->CreateStorage(u"PP97_DUALSTORAGE", STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0, folder.put());
     }
     add(u"PowerPoint Document", stream);
+    if (!more.pictures.isEmpty())
+        add(u"Pictures", more.pictures);
     if (more.hasUser)
         add(u"Current User", record(0xFF6, bytes(U(20), U(0xE391C05F), edit)));
     return storageToBytes(storage.get());
@@ -233,6 +238,30 @@ TEST(BinaryPresentations, becomeSlidesLikeOthers)
         EXPECT_EQ("Hi there", getSlideTitleText(slide));
         EXPECT_EQ(2, slide->getShapeTree()->childCount());
     }
+}
+
+// Some kilobytes hold a picture of many megabytes.
+TEST(BinaryPresentations, unpackAPictureOnceWhateverNumbersItHas)
+{
+    constexpr U Many = 200, Size = 50 << 20, PictureNumber = 0x4104;
+    std::minstd_rand random;
+    QByteArray picture(int(Size), '\0'); // with some noise, as nobody believes what packs without end
+    for (int i = 0; i < picture.size(); i += 50)
+        picture[i] = char(random());
+    const QByteArray packed = qCompress(picture, 1).mid(4); // without the length in front
+    More more;
+    more.pictures = record(0xF01A, QByteArray(16, 'x') + bytes(Size, U(0), U(0), U(100), U(100), U(9000), U(9000), U(packed.size()), H(0xFE00)) + packed, 0x3D4);
+    more.ofDocument = record(0x40B, record(0xF000, record(0xF001, record(0xF007, QByteArray(20, 'x') + bytes(U(0), U(1), U(0), U(0)), 2).repeated(int(Many)))));
+    for (U i = 1; i <= Many; ++i)
+        more.onSlide += record(0xF004, record(0xF00A, bytes(U(10 + i), U(0xA00)), 75) + record(0xF00B, bytes(H(PictureNumber), i), 1) + record(0xF010, bytes(H(0), H(0), H(576), H(1152))));
+    TestPresentation p;
+    const WorkingTime time;
+    ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+    EXPECT_LT(time.milliseconds(), 5000);
+    const auto *shape = dynamic_cast<drawing::AbstractShape *>(p->slides()->item(0)->getShapeTree()->children().back());
+    ASSERT_TRUE(shape);
+    ASSERT_TRUE(drawing::pictureOf(shape).blip().blipAtom());
+    EXPECT_EQ(int(Size), drawing::pictureOf(shape).blip().blipAtom()->image().rawData().size());
 }
 
 TEST(BinaryPresentations, colorsReferToOthersOfTheShape)

@@ -268,12 +268,13 @@ static void writeParagraphFormat(
         else if (isLikeItsText || isLikeText(P::BulletHasFont))
             w.empty("a:buFontTx");
     }
-    const Picture picture = part.deck.bulletPicture(f.later.picture);
-    if (f.has(P::HasBullet) && !hasBullet) { // whatever it looked like where it comes from
+    const bool isNone = f.has(P::HasBullet) && !hasBullet; // whatever it looked like where it comes from
+    const QString picture = isNone ? QString() : part.relatePicture(part.deck.bulletPicture(f.later.picture));
+    if (isNone) {
         w.empty("a:buNone");
-    } else if (!picture.bytes.isEmpty()) {
+    } else if (!picture.isEmpty()) {
         w.start("a:buBlip");
-        w.empty("a:blip").attribute("r:embed", part.relatePicture(picture.bytes, picture.extension, picture.contentType));
+        w.empty("a:blip").attribute("r:embed", picture);
         w.end();
     } else if (f.later.scheme >= 0 && f.later.scheme < int(std::size(kNumberingSchemes))) {
         w.empty("a:buAutoNum").attribute("type", kNumberingSchemes[f.later.scheme]);

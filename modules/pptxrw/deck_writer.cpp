@@ -655,7 +655,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
     const zbase::ByteSourcePtr markup = origin->package->source(origin->part);
     if (!markup) // named by the file, which doesn't have it
         return false;
-    if ((!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part))) || (!m_keepsMacros && !macrosOf(page).isEmpty()))
+    if ((!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part))) || (!m_keepsMacros && !markOfMacros(page).isEmpty()))
         return false;
     if (std::any_of(own.begin(), own.end(), [](const auto &part) { return part.first == kThreads && !part.second.isEmpty(); }))
         return false; // its markup has to name them

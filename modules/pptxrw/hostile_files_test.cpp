@@ -86,6 +86,7 @@ struct Around {
     const char *way = nullptr; ///< from the presentation, as rId3
     const char *wayOfFile = nullptr;
     int ways = 1; ///< of the presentation
+    QString theme {};
 };
 
 /// One slide with these shapes.
@@ -105,8 +106,12 @@ QByteArray deck(const QString &shapes, const QString &slides = QStringLiteral("<
         "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst>" + slides
             + "</p:sldIdLst><p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:notesSz cx=\"6858000\" cy=\"9144000\"/>" + around.presentation + "</p:presentation>",
         ofPresentation);
-    file.add("ppt/master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
-        { { "slideLayout", "ppt/layout.xml" } });
+    SmallFile::Ways ofMaster { { "slideLayout", "ppt/layout.xml" } };
+    if (!around.theme.isEmpty()) {
+        ofMaster.emplace_back("theme", "ppt/theme.xml");
+        file.add("ppt/theme.xml", "theme", around.theme);
+    }
+    file.add("ppt/master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"), ofMaster);
     file.add("ppt/layout.xml", "slideLayout", page("sldLayout", around.layout), { { "slideMaster", "ppt/master.xml" } });
     SmallFile::Ways all { { "slideLayout", "ppt/layout.xml" } };
     all.insert(all.end(), ways.begin(), ways.end());
@@ -160,7 +165,14 @@ TEST(HostileFiles, costLittle)
     const QString tagged = QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvSpPr/><p:nvPr><p:custDataLst><p:tags r:id=\"rId2\"/></p:custDataLst></p:nvPr></p:nvSpPr><p:spPr/></p:sp>");
     const QString pattern = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"900\" height=\"900\"><pattern id=\"p\" width=\"7\" height=\"7\" patternUnits=\"userSpaceOnUse\"><path d=\"M0 0"
         + QStringLiteral("L5 9L8 2").repeated(20000) + "\"/></pattern>" + QStringLiteral("<rect fill=\"url(#p)\" width=\"900\" height=\"900\"/>").repeated(5000) + "</svg>";
+    const auto drawn = [](const QString &content) { return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"900\" height=\"900\">" + content + "</svg>"; };
+    QString labels;
+    for (int i = 0; i < 50000; ++i)
+        labels += QStringLiteral("<text dx=\"1\" font-family=\"F%1\">ab</text>").arg(i);
+    const QString dashes = QStringLiteral("<text y=\"400\" font-size=\"200\" stroke=\"red\" stroke-dasharray=\"0.1\">W&amp;g</text>").repeated(5000);
     const struct { const char *name; QByteArray bytes; } cases[] = {
+        { "a font for each of many texts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, drawn(labels)) },
+        { "more dashes than anybody sees", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, drawn(dashes)) },
         { "hundred thousands of shapes", deck(QStringLiteral("<p:sp/>").repeated(600000)) },
         { "a scribble with depth", deck(shape(deep).replace("<a:prstGeom prst=\"rect\"/>", scribble)) },
         { "smileys by the thousand", deck(shape({}, "<a:r><a:t>" + QStringLiteral("\U0001F468").repeated(50000) + "</a:t></a:r>")) },
@@ -220,6 +232,10 @@ TEST(HostileFiles, mayRepeatWhatTheyLike)
         { "sizes", text(each(Few, "<a:r><a:rPr sz=\"#0\"/><a:t>x</a:t></a:r>")), {}, {} },
         { "tabs", text("<a:r><a:t>x" + QString(3000, QLatin1Char('\t')) + "</a:t></a:r>"), {}, {} },
         { "placeholders", each(Few, placeholder), {}, { {}, each(Few, placeholder) } },
+        { "changes of a colour", shape({}).replace("<p:txBody>", "<p:style><a:lnRef idx=\"0\"/><a:fillRef idx=\"1\"><a:schemeClr val=\"accent1\"/></a:fillRef><a:effectRef idx=\"0\"/><a:fontRef idx=\"minor\"/></p:style><p:txBody>").repeated(3000), {},
+            { {}, {}, {}, nullptr, nullptr, 1,
+                "<a:theme><a:themeElements><a:clrScheme><a:accent1><a:srgbClr val=\"FF0000\">" + QStringLiteral("<a:lumMod val=\"99000\"/>").repeated(Many)
+                    + "</a:srgbClr></a:accent1></a:clrScheme><a:fmtScheme><a:fillStyleLst><a:solidFill><a:schemeClr val=\"phClr\"/></a:solidFill></a:fillStyleLst></a:fmtScheme></a:themeElements></a:theme>" } },
     };
     const QTemporaryDir folder;
     for (const auto &c : cases) {

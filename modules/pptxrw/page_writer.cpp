@@ -355,7 +355,7 @@ static QByteArray digestOf(KPresentation *presentation, ISlideBase *page, const 
     writer.writeThemeOverride(c);
     QCryptographicHash hash(QCryptographicHash::Md5);
     hash.addData(without(leftOut, out.finish()));
-    hash.addData(macrosOf(page).toUtf8());
+    hash.addData(markOfMacros(page));
     // The page itself names links by numbers only.
     for (const opc::Relationship &way : c.relationships) {
         if (way.external)

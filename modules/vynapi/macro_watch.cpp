@@ -147,6 +147,8 @@ void MacroWatch::watch()
         m_isStopped = m_isStopped || isPressed;
         if (isPressed || m_engine->silence() > Patience)
             m_engine->interrupt();
+        else if (m_engine->isInsatiable())
+            m_engine->interrupt(ScriptEngine::OfMemory);
     }
 }
 

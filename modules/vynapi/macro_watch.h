@@ -12,8 +12,8 @@ namespace script {
 
 class ScriptEngine;
 
-/// Ends a macro that doesn't end by itself: when people press Escape in one of our windows, or when it hasn't called into
-/// the program for ten seconds. The window does nothing else meanwhile, so another thread looks.
+/// Ends a macro that doesn't end by itself: when people press Escape in one of our windows, when it hasn't called into the
+/// program for ten seconds, or when it fills the memory. The window does nothing else meanwhile, so another thread looks.
 class MacroWatch : public QObject {
 public:
     explicit MacroWatch(ScriptEngine *engine);

@@ -14,6 +14,7 @@
 #include "core/runtime/telling.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
+#include "modules/vynapi/script_limits.h"
 #include "modules/vynapi/script_session.h"
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/api/interfaces/application_info.h"
@@ -32,6 +33,8 @@
 
 #include <algorithm>
 #include <cstring>
+
+#include <unistd.h>
 
 using ObjectUse = std::shared_ptr<script::ObjectTable::Use>;
 Q_DECLARE_METATYPE(ObjectUse)
@@ -200,6 +203,10 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
     return wrap;
 }))JS";
 
+/// The engine doesn't look whether its stack has room for a list that it reads or hands on item by item, and has four megabytes. More costs
+/// nothing until somebody needs it.
+static const bool s_hasRoom = qputenv("QV4_JS_MAX_STACK_SIZE", QByteArray::number(512 << 20));
+
 ScriptEngine::ScriptEngine(IUnknown *application, const QStringList &arguments, Printer printer)
     : m_objects(application)
     , m_printer(std::move(printer))
@@ -207,6 +214,7 @@ ScriptEngine::ScriptEngine(IUnknown *application, const QStringList &arguments, 
     // The engine lets go of what people can't reach any longer, but doesn't delete what has an owner.
     QQmlEngine::setObjectOwnership(&m_handles, QQmlEngine::JavaScriptOwnership);
     QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
+    m_engine.evaluate(QString::fromLatin1(scriptLimits()));
     QJSValue values = m_engine.newObject();
     for (const Constant *constant = constants; constant->name; ++constant)
         values.setProperty(QString::fromLatin1(constant->name), constant->value);
@@ -245,15 +253,33 @@ ScriptEngine::Entry::Entry(ScriptEngine *engine)
 
 ScriptEngine::Entry::~Entry()
 {
-    --engine->m_entries;
+    if (!--engine->m_entries)
+        engine->end();
 }
 
 void ScriptEngine::begin()
 {
     s_unsafe.start();
-    m_interrupted = false;
+    m_interrupted = 0;
     m_engine.setInterrupted(false);
     m_lastVisit = milliseconds();
+    m_memoryBefore = usedMemory();
+    goOn();
+}
+
+void ScriptEngine::end()
+{
+    if (m_interrupted == OfMemory)
+        m_engine.collectGarbage(); // whoever listens lives on
+    measure();
+}
+
+bool ScriptEngine::isInsatiable() const
+{
+    constexpr int64_t MostOfItsOwn = 512 << 20, LeastForPictures = 1 << 30;
+    static const int64_t mostOfAll = std::max(LeastForPictures, int64_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 4);
+    const int64_t used = usedMemory();
+    return (m_visits ? int64_t(m_ownMemory) : used - m_otherMemory) > MostOfItsOwn || used - m_memoryBefore > mostOfAll;
 }
 
 /// What a script catches says what ours said. Texts, comments and patterns may look like code; they come first, and stay.
@@ -274,7 +300,10 @@ static QString withCleanErrors(QString source)
 
 QString ScriptEngine::run(const QString &source, const QString &name)
 {
+    constexpr int MostLetters = 2000000; // reading one takes some hundred bytes
     m_name = name;
+    if (m_guard && source.size() > MostLetters)
+        return name + QStringLiteral(": the text is too long");
     const Entry entry(this);
     // Only who gets there answers the last value: what a script throws needn't be an error.
     const QJSValue outcome = m_engine.evaluate(withCleanErrors(source) + QLatin1String("\n;$call"), name);
@@ -302,7 +331,7 @@ bool ScriptEngine::call(const QString &function, const std::vector<KVariant> &ar
 QString ScriptEngine::problemOf(const QJSValue &outcome) const
 {
     if (m_interrupted)
-        return m_name + QStringLiteral(": the script was stopped");
+        return m_name + (m_interrupted == OfMemory ? QStringLiteral(": the script was stopped, as it took too much memory") : QStringLiteral(": the script was stopped"));
     if (!outcome.isError())
         return QString();
     // The innermost line of the script itself says more than ours.
@@ -334,9 +363,10 @@ QString ScriptEngine::messageOf(const QString &said) const
     return !m_nothing.isEmpty() && said.contains(ofNothing) ? m_nothing + QStringLiteral(" has no value here") : said;
 }
 
-void ScriptEngine::interrupt()
+void ScriptEngine::interrupt(Reason reason)
 {
-    m_interrupted = true;
+    int none = 0;
+    m_interrupted.compare_exchange_strong(none, reason); // the first one counts
     m_engine.setInterrupted(true);
 }
 
@@ -348,6 +378,8 @@ std::chrono::milliseconds ScriptEngine::silence() const
 ScriptEngine::Visit::Visit(ScriptEngine *engine)
     : engine(engine)
 {
+    if (!engine->m_visits && engine->m_guard)
+        engine->measure();
     ++engine->m_visits;
 }
 
@@ -356,6 +388,8 @@ ScriptEngine::Visit::~Visit()
     if (engine->m_visits == 1)
         keepWorkSafe();
     engine->m_lastVisit = milliseconds();
+    if (engine->m_visits == 1 && engine->m_guard)
+        engine->goOn();
     --engine->m_visits;
     actAfterTelling();
 }

@@ -10,6 +10,7 @@
 #include <map>
 #include <memory>
 
+#include "core/runtime/freed_memory.h"
 #include "modules/vynapi/event_listener.h"
 #include "modules/vynapi/script_values.h"
 #include "vyn/io/filters/long_work.h"
@@ -38,10 +39,13 @@ public:
     bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
     /// Whether functions of it wait for events.
     bool isListening() const { return !m_listeners.empty() || !m_collections.empty(); }
+    enum Reason { ByPeople = 1, OfMemory };
     /// Ends the script at its next step; from any thread. What runs afterwards isn't touched.
-    void interrupt();
+    void interrupt(Reason reason = ByPeople);
     /// How long it has been without any call into the program; 0 during one. From any thread.
     std::chrono::milliseconds silence() const;
+    /// More memory than it will ever need. From any thread; for engines with a guard.
+    bool isInsatiable() const;
 
     // For the engine's own part that runs inside of it. Objects travel as numbers.
     Q_INVOKABLE QJSValue get(int object, const QString &name);
@@ -87,6 +91,9 @@ private:
         ScriptEngine *const engine;
     };
     void begin();
+    void end();
+    void measure() { m_ownMemory = usedMemory() - m_otherMemory; }
+    void goOn() { m_otherMemory = usedMemory() - m_ownMemory; }
     /// For people, of an outcome that is an error.
     QString problemOf(const QJSValue &outcome) const;
     /// Remembers which member answered, should it be nothing.
@@ -103,10 +110,12 @@ private:
     std::map<int, std::unique_ptr<EventListener>> m_listeners;
     std::map<int, std::unique_ptr<CollectionListener>> m_collections;
     int m_lastListener = 0;
-    std::atomic<bool> m_interrupted { false };
+    std::atomic<int> m_interrupted { 0 }; ///< a Reason
     bool m_isAlone = false; ///< no view of the program waits for its end
     std::atomic<int> m_visits { 0 };
     std::atomic<qint64> m_lastVisit { 0 };
+    // Bytes: its own when it was last asked, those of the program since, and of both when it began.
+    std::atomic<int64_t> m_ownMemory { 0 }, m_otherMemory { 0 }, m_memoryBefore { 0 };
     QString m_name; ///< of the text, as problems call it
     QString m_nothing; ///< the member that answered no object just now
 };

@@ -1,6 +1,7 @@
 #include "vyn/automation/macros/macro_store.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/budget.h"
 #include "core/base/files.h"
 #include "core/base/module_loader.h"
 #include "core/base/strings.h"
@@ -63,6 +64,9 @@ static MacroSource macrosIn(KVPresentation *presentation)
 /// Those of the whole presentation, then those of its pages.
 static void addMacrosOf(KVPresentation *presentation, QVector<MacroSource> &all)
 {
+    constexpr int64_t Most = 50000000; // letters
+    Budget texts(Most);
+    const Budget::Use counted(&texts);
     MacroSource source = macrosIn(presentation);
     all.append(source);
     const auto *window = presentation ? dynamic_cast<KVDocumentWindow *>(presentation->GetActiveDocumentWindow()) : nullptr;
@@ -70,6 +74,8 @@ static void addMacrosOf(KVPresentation *presentation, QVector<MacroSource> &all)
     const std::vector<ISlideBase *> selected(slides.begin(), slides.end());
     for (ISlideBase *page : presentation && presentation->coreDocument() ? allPages(presentation->coreDocument()) : std::vector<ISlideBase *>()) {
         source.text = macrosOf(page);
+        if (!Budget::take(source.text.size()))
+            break;
         source.arrival = arrivalOf(page);
         source.page = source.text.isEmpty() && !std::count(selected.begin(), selected.end(), page) ? QString() : macroModuleOf(page);
         if (!source.page.isEmpty())

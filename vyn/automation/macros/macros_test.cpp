@@ -634,6 +634,33 @@ TEST_F(Macros, thatRunThemselvesAgainAndAgainAreStopped)
     QFile::remove(KMacroStore::userFolder() + "/Loop.js");
 }
 
+TEST_F(Macros, neverTakeAllMemory)
+{
+    const struct {
+        const char *text, *said;
+    } cases[] = {
+        { "let s = 'x'; for (;;) s += s;", "too much memory" },
+        // Steps that nobody could stop any more.
+        { "'x'.repeat(1e9)", "more memory than" },
+        { "const s = 'x'.repeat(1e5); s.replace(/x/g, s)", "more memory than" },
+        { "const all = []; all.length = 4e9; all.indexOf(1)", "more memory than" },
+        { "const all = []; all.length = 4e9; JSON.stringify([all])", "more memory than" },
+        { "new Uint8Array(2e9)", "more memory than" },
+        // Honest ones, which the engine had no room for.
+        { "if (Math.max(...new Array(1e6).fill(7)) !== 7 || JSON.parse('[' + '1,'.repeat(1e6) + '1]').length !== 1000001) throw Error('else')", "" },
+        { "if ('abc'.replace(/(b)/, \"$1$1$'$10$2$$\") !== 'abbcb0$2$c' || [1, [2, null]].join('-') !== '1-2,' || JSON.stringify({ a: [1] }, null, 1) !== '{\\n \"a\": [\\n  1\\n ]\\n}')"
+          " throw Error('else')", "" },
+    };
+    const QString file = KMacroStore::userFolder() + "/Greedy.js";
+    for (const auto &c : cases) {
+        write(file, "function Take() { " + QByteArray(c.text) + " }");
+        EXPECT_EQ(*c.said ? E_FAIL : S_OK, run("Take")) << c.text;
+        EXPECT_TRUE(KMacroStore::lastProblem().contains(QLatin1String(c.said)) && KMacroStore::lastProblem().isEmpty() == !*c.said)
+            << c.text << '\n' << qPrintable(KMacroStore::lastProblem());
+    }
+    QFile::remove(file);
+}
+
 TEST_F(Macros, ofPresentationsAskBeforeAnAddInComesWithEachStart)
 {
     tv_stdptr<vynoldapi::AddIns> all;

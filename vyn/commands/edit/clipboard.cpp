@@ -15,6 +15,7 @@
 #include "core/layer/layer_control.h"
 #include "core/layer/shell_service.h"
 #include "core/layer/snap.h"
+#include "core/runtime/freed_memory.h"
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
@@ -70,7 +71,6 @@
 
 #include <QClipboard>
 #include <QElapsedTimer>
-#include <QFile>
 #include <QMimeData>
 #include <QPointer>
 
@@ -260,8 +260,7 @@ const NamedText mayLackMemory { "Qiv Presentation encountered an error when tryi
 bool needsMuchMemory()
 {
     constexpr double Much = 1.2 * (1 << 30);
-    QFile file(QStringLiteral("/proc/self/statm")); // its second number: pages in memory
-    return file.open(QIODevice::ReadOnly) && file.readAll().split(' ').value(1).toDouble() * double(sysconf(_SC_PAGESIZE)) > Much;
+    return double(usedMemory()) > Much;
 }
 
 /// The new shapes are selected then. evenly: as far from the selected ones as those from their own original.

@@ -41,8 +41,9 @@ static const RawParts::Part *partOf(const RawParts &kept)
 
 static QString macrosIn(const KDTDAtom *record)
 {
+    constexpr int64_t Most = 8 << 20; // nobody writes so much, but a small package may hold hundreds of millions of letters
     const RawParts::Part *part = record ? partOf(record->rawParts()) : nullptr;
-    return part && part->bytes ? QString::fromUtf8(part->bytes->read()) : QString();
+    return part && part->bytes && part->bytes->size() <= Most ? QString::fromUtf8(part->bytes->read()) : QString();
 }
 
 static HRESULT setMacrosIn(KDTDAtom *record, const QString &text)
@@ -61,6 +62,12 @@ static HRESULT setMacrosIn(KDTDAtom *record, const QString &text)
 
 QString macrosOf(KPresentation *presentation) { return macrosIn(presentation->getRecord()); }
 QString macrosOf(ISlideBase *page) { return macrosIn(page->getRecord()); }
+
+QByteArray markOfMacros(ISlideBase *page)
+{
+    const RawParts::Part *part = partOf(page->getRecord()->rawParts());
+    return part && part->bytes ? QByteArray::number(qint64(part->bytes->checksum())) + ' ' + QByteArray::number(qint64(part->bytes->size())) : QByteArray();
+}
 
 HRESULT setMacros(KPresentation *presentation, const QString &text)
 {

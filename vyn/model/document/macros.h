@@ -14,6 +14,8 @@ class AbstractShape;
 
 QString macrosOf(KPresentation *presentation);
 QString macrosOf(ISlideBase *page);
+/// Another one for each text, without reading it; empty for pages without macros.
+QByteArray markOfMacros(ISlideBase *page);
 /// Within the caller's step; an empty text removes them.
 HRESULT setMacros(KPresentation *presentation, const QString &text);
 HRESULT setMacros(ISlideBase *page, const QString &text);

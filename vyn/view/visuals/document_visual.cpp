@@ -224,10 +224,13 @@ HRESULT VynDocumentVisual::paint(zpt::PainterExt *painter, const KDrawingEnvPara
         if (!life.expired())
             pane->view()->InvalidateRect(nullptr);
     }, m_pictures);
+    const auto paintPage = [&] { slide->paint(painter, environment); };
     if (turn)
-        turn->run([&] { slide->paint(painter, environment); });
+        turn->run(paintPage);
+    else if (PaintTurn::offered())
+        PaintTurn(PaintTurn::Endless).run(paintPage);
     else
-        slide->paint(painter, environment);
+        paintPage();
     // What lies on the slide comes with its last turn.
     if (turn && !turn->isFinished())
         return E_PENDING;
