@@ -28,10 +28,18 @@ namespace {
 
 using Ranges = std::vector<Range>;
 
+Ranges valuesOf(const Node &series)
+{
+    constexpr size_t Most = 1000; // files may name each cell by itself
+    const Node *reference = referenceIn(series, "c:val");
+    const Ranges all = reference ? Range::parseAll(allCellsOf(*reference)) : Ranges();
+    return all.size() > Most ? Ranges() : all;
+}
+
 /// The cells of one series: a line of values, and as long a block of names. The chart may leave out some between them.
 struct Line {
     explicit Line(const Node &series)
-        : values(referenceIn(series, "c:val") ? Range::parseAll(allCellsOf(*referenceIn(series, "c:val"))) : Ranges())
+        : values(valuesOf(series))
         , isUpright(values.size() > 1 ? values[0].left == values[1].left : !values.empty() && values[0].rows() >= values[0].columns())
         , length(lengthOf(values))
     {

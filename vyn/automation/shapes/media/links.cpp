@@ -350,18 +350,26 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
         KVynOleItemManager::follow(m_presentation, path);
     if (kind == links::Kind::Object)
         return updateObject(m_presentation, shape, { path, {}, true, links::recordOf(shape).linkItem }, when);
-    chart::Workbook book;
-    HRESULT hr = kind == links::Kind::Chart ? links::readWorkbook(path, &book) : S_OK;
+    std::shared_ptr<chart::Workbook> book;
+    HRESULT hr = S_OK;
+    if (kind == links::Kind::Chart) {
+        auto &[result, known] = m_books[path];
+        if (!known) {
+            known = std::make_shared<chart::Workbook>();
+            result = links::readWorkbook(path, known.get());
+        }
+        book = known, hr = result;
+    }
     if (FAILED(hr))
         return hr;
     KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Update Link");
     bool isWhole = true;
     if (kind == links::Kind::Chart) {
         hr = chart::chartOf(shape)->edit([&](chart::Node &root) -> HRESULT {
-            isWhole = chart::followSheet(root, book);
-            if (!isWhole && !chart::hasOtherValues(root, book)) // of the sheets that are left
+            isWhole = chart::followSheet(root, *book);
+            if (!isWhole && !chart::hasOtherValues(root, *book)) // of the sheets that are left
                 return LinkedPartMissing;
-            chart::refreshValues(root, book);
+            chart::refreshValues(root, *book);
             return S_OK;
         });
     } else if (kind == links::Kind::Picture) {

@@ -5,10 +5,15 @@
 #include <QString>
 
 #include <functional>
+#include <map>
+#include <memory>
 #include <vector>
 
 class Asker;
 struct IKDocument;
+namespace chart {
+class Workbook;
+}
 
 namespace links {
 
@@ -68,4 +73,5 @@ private:
     HRESULT update(drawing::AbstractShape *shape, ObjectPicture when, const std::function<bool(const QString &)> &mayRead) const;
 
     KVPresentation *const m_presentation;
+    mutable std::map<QString, std::pair<HRESULT, std::shared_ptr<chart::Workbook>>> m_books; ///< each is read once for all its charts
 };
