@@ -287,6 +287,33 @@ TEST(Layouts, photosInPlacesForPicturesKeepTheFrameThatPeopleGaveThem)
     }
 }
 
+TEST(Layouts, photosMovedWithinTheirPlaceGoAlongToSlidesOfAnotherSize)
+{
+    NewDeck deck;
+    ISlide *slide = deck.addSlide(deck.layout(vyLayoutBlank));
+    deck.change(slide, vyLayoutPictureWithCaption);
+    VynIndividualShape *photo = GetPlaceholderShape(slide, PlaceholderPicture);
+    const QPointF way(20 * EmuPerPoint, 0);
+    {
+        const TestStep step(deck);
+        photo->setPicture(bluePicture(photo, { 3000, 1000 }));
+        photo->setExtents({ 3e6, 1e6 });
+        applyPlaceholderToShape(photo, photo->follow());
+        photo->setOffset(photo->offset() + way);
+    }
+    const QSizeF size = slideSize(deck.document.get());
+    {
+        const TestStep step(deck);
+        EXPECT_EQ(S_OK, resizeSlides(deck.document.get(), { size.width() * 0.75, size.height() }, ScaleSlideMode::EnsureFit));
+    }
+    const QRectF wanted = drawing::placeOf(*photo->follow()).translated(0.75 * way), seen = drawing::placeOf(*photo);
+    EXPECT_LT((wanted.topLeft() - seen.topLeft()).manhattanLength() + (wanted.bottomRight() - seen.bottomRight()).manhattanLength(), 100);
+    deck.change(slide, vyLayoutObject);
+    EXPECT_TRUE(photo->picture().sourceRectangle().isNull()) << "only its place had cut it";
+    deck.change(slide, vyLayoutPictureWithCaption);
+    EXPECT_EQ(drawing::placeOf(*photo->follow()), drawing::placeOf(*photo));
+}
+
 TEST(Layouts, whatPeopleCutOffAPhotoStaysAwayInOtherLayouts)
 {
     enum Change { AsPlaced, Squeezed, Cropped };

@@ -1,5 +1,8 @@
 #include "vyn/model/slides/slide_resize.h"
 
+#include "core/base/units.h"
+#include "core/drawing/picture_crop.h"
+#include "core/drawing/shape_place.h"
 #include "core/store/trans_guard.h"
 #include "core/store/transaction_tool.h"
 #include "core/text/text_frame.h"
@@ -20,6 +23,7 @@
 #include "vyn/model/slides/slide_sizes.h"
 
 #include <algorithm>
+#include <cmath>
 
 QSizeF slideSize(IPresentation *presentation)
 {
@@ -52,6 +56,25 @@ bool isOfSlides(ISlideBase *page)
 }
 
 QSizeF pageSize(ISlideBase *page) { return isOfSlides(page) ? slideSize(page->getPresentation()) : notesSize(page->getPresentation()); }
+
+/// A photo that people only moved a little: it is still as large as its place.
+struct MovedPhoto {
+    VynIndividualShape *photo;
+    QPointF way; ///< from the middle of its place, EMU
+};
+
+static std::vector<MovedPhoto> photosMovedInPlaces(ISlide *slide)
+{
+    std::vector<MovedPhoto> found;
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        const drawing::Transform2D *usual = shape->isPicture() && fillsPlace(shape) && isPlacedByHand(shape) && shape->follow() ? shape->follow()->transform2DFetcher() : nullptr;
+        const QRectF place = usual ? usual->rect() : QRectF(), own = drawing::placeOf(*shape);
+        const QSizeF more = own.size() - place.size();
+        if (place.contains(own.center()) && std::abs(more.width()) + std::abs(more.height()) <= 2 * EmuPerTwip)
+            found.push_back({ shape, own.center() - place.center() });
+    }
+    return found;
+}
 
 enum class Start { AsItIs, BeforeOtherSizes };
 
@@ -91,6 +114,7 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
     setup->setSlideSizeKind(CustomSize);
     const KSlideScale scale(before, size, mode);
     PlaceholderShapes placed;
+    std::vector<MovedPhoto> moved;
     std::vector<std::pair<drawing::AbstractShape *, VynIndividualShape *>> diagrams;
     int count = 0;
     // Masters last: texts of tables take their size from them, and would shrink twice.
@@ -103,6 +127,8 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
                 shape->removeTransform2D();
         }
         const PlaceholderShapes objects = objectsInPlaces(slide);
+        const std::vector<MovedPhoto> photos = photosMovedInPlaces(slide);
+        moved.insert(moved.end(), photos.begin(), photos.end());
         const auto inPlaces = diagramsInPlaces(slide);
         diagrams.insert(diagrams.end(), inPlaces.begin(), inPlaces.end());
         scale.updateWithBackdrops(slide, objects);
@@ -124,6 +150,11 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
     }
     for (VynIndividualShape *object : placed)
         applyPlaceholderToShape(object, object->follow());
+    for (const auto &[photo, way] : moved) {
+        drawing::PictureCrop crop(photo);
+        crop.takeFrame(photo->follow()->transform2DFetcher()->rect().translated(way * scale.wayOfSlideShapes().m11()));
+        crop.store(photo);
+    }
     for (const auto &[diagram, place] : diagrams)
         fillPlace(diagram, place);
     for (const DrawnOnPictures &each : drawn)
