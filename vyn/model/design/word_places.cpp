@@ -161,17 +161,22 @@ WordPlaces::WordPlaces(ISlideBase *slide)
 {
     const VisualsForNow measured(slide->getSlideLayer());
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-        const drawing::Transform2D *place = isPlacedByHand(shape) ? nullptr : shape->transform2DFetcher();
+        const bool isByHand = isPlacedByHand(shape);
+        const drawing::Transform2D *place = shape->transform2DFetcher();
         if (!place || isHeaderFooterType(shape->placeholderType()) || shape->hasTable() || !shape->textFrame() || !shape->textFrame()->hasText())
             continue;
-        m_before.push_back({ shape, *place, alignmentOf(shape), shape->textFrame()->textAnchorType(), {}, {}, {} });
-        if (m_placed.empty())
+        const size_t others = m_placed.size() - size_t(std::count(m_placed.begin(), m_placed.end(), shape));
+        if (isByHand && !others)
+            continue;
+        m_before.push_back({ shape, *place, isByHand, alignmentOf(shape), shape->textFrame()->textAnchorType(), {}, {}, {}, {} });
+        if (!others)
             continue; // measuring takes time
         const QRectF words = placeOfWords(shape);
+        m_before.back().words = words;
         m_before.back().touched = touching(shape);
         m_before.back().grounds = grounds(shape);
         std::copy_if(m_placed.begin(), m_placed.end(), std::back_inserter(m_before.back().below),
-            [&words](AbstractShape *other) { return drawing::placeOf(*other).top() >= words.bottom(); });
+            [&](AbstractShape *other) { return !isByHand && drawing::placeOf(*other).top() >= words.bottom(); });
     }
 }
 
@@ -189,6 +194,7 @@ WordPlaces WordPlaces::of(ISlideBase *copy, const QTransform &way) const
         const QRectF place = way.mapRect(words.place.rect());
         words.place.setOffset(place.topLeft());
         words.place.setExtents(place.size());
+        words.words = way.mapRect(words.words);
         for (Shapes *shapes : { &words.touched, &words.below })
             std::transform(shapes->begin(), shapes->end(), shapes->begin(), copyOf);
     }
@@ -246,7 +252,7 @@ void WordPlaces::goBack() const
 {
     // All of them: one alone would lie on the others.
     for (const Words &words : m_before) {
-        if (!words.shape->getParent())
+        if (!words.shape->getParent() || words.isByHand)
             continue;
         words.shape->setTransform2D(words.place);
         fitText(words.shape);
@@ -255,14 +261,35 @@ void WordPlaces::goBack() const
     }
 }
 
+/// Other letters may be larger, or stand at the other side: then they get the room that these words took.
+void WordPlaces::keepInside(const Words &words) const
+{
+    VynIndividualShape *shape = words.shape;
+    align(shape, words.alignment, words.anchor);
+    if (!isCovered(words) || words.place.rotation().value() != 0)
+        return;
+    const QRectF room = words.words.marginsAdded(shape->textFrame()->textInset());
+    shape->setOffset(room.topLeft());
+    shape->setExtents(room.size());
+    fitText(shape);
+    if (!isCovered(words))
+        return;
+    shape->setTransform2D(words.place); // letters of titles get little smaller
+    fitText(shape);
+}
+
 void WordPlaces::keepFree() const
 {
     const VisualsForNow measured(m_slide->getSlideLayer());
     keepReadable();
     if (m_placed.empty())
         return;
-    if (std::any_of(m_before.begin(), m_before.end(), [this](const Words &words) { return isCovered(words) || isOffGround(words); }))
+    if (std::any_of(m_before.begin(), m_before.end(), [this](const Words &words) { return !words.isByHand && (isCovered(words) || isOffGround(words)); }))
         goBack();
+    for (const Words &words : m_before) {
+        if (isCovered(words))
+            keepInside(words);
+    }
 }
 
 void WordPlaces::keepOnGround() const
@@ -270,7 +297,7 @@ void WordPlaces::keepOnGround() const
     if (m_placed.empty())
         return;
     const VisualsForNow measured(m_slide->getSlideLayer());
-    if (std::any_of(m_before.begin(), m_before.end(), [this](const Words &words) { return isHidden(words) || isOffGround(words); }))
+    if (std::any_of(m_before.begin(), m_before.end(), [this](const Words &words) { return !words.isByHand && (isHidden(words) || isOffGround(words)); }))
         goBack();
 }
 

@@ -53,15 +53,18 @@ private:
     struct Words {
         VynIndividualShape *shape;
         drawing::Transform2D place;
+        bool isByHand;
         int alignment;
         drawing::TextAnchoringType anchor;
         Shapes touched, below;
         std::vector<double> grounds;
+        QRectF words; ///< where they are, if something lies on the slide
     };
     bool isCovered(const Words &words) const;
     bool isHidden(const Words &words) const; ///< by something above them that didn't touch them
     bool isOffGround(const Words &words) const;
     void goBack() const;
+    void keepInside(const Words &words) const;
 
     ISlideBase *m_slide;
     Shapes m_placed; ///< by people

@@ -247,6 +247,24 @@ for (const [template, expected] of [["hiding", "1,1"], ["one", "1,0"]]) {
     same([marksOn(marked.SlideMaster), marksOn(marked.Slides(1).CustomLayout)], expected, "marks on master and title layout with template " + template);
 }
 
+// Titles keep off what people placed beside them, whichever designs come one after the other
+const [centred, aside, larger] = [[2, 44], [1, 44], [2, 48]].map(([alignment, size], i) => {
+    const deck = Application.Presentations.Add(0), text = deck.SlideMaster.Shapes(1).TextFrame.TextRange;
+    [text.ParagraphFormat.Alignment, text.Font.Size] = [alignment, size];
+    deck.SaveAs(arguments[0] + "/titles" + i + ".pptx");
+    return deck.FullName;
+});
+const sponsored = Application.Presentations.Open(centred, "", "", 0, 0, 0), printed = sponsored.Slides.Add(1, vyLayoutTitleOnly).Shapes(1);
+printed.TextFrame.TextRange.Text = "Results";
+const [left, right] = (words => [words.BoundLeft - 3, words.BoundLeft + words.BoundWidth + 3])(printed.TextFrame.TextRange);
+for (const x of [80, left - 100, right])
+    sponsored.Slides(1).Shapes.AddShape(1, x, printed.Top, 100, printed.Height);
+for (const design of [aside, larger, aside, larger, centred]) {
+    sponsored.ApplyTemplate(design);
+    const words = printed.TextFrame.TextRange;
+    same([words.BoundLeft >= left, words.BoundLeft + words.BoundWidth <= right], "true,true", "title between two logos with " + design);
+}
+
 // Texts look as before when their layout loses their place, and Reset doesn't lay them on others
 const orphaned = Application.Presentations.Add(), two = orphaned.SlideMaster.CustomLayouts(4);
 two.Shapes(3).TextFrame.TextRange.Font.Size = 13;
