@@ -910,7 +910,7 @@ TEST(TextBlock, leansInDocumentsAsOnScreens)
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
 {
-    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "אזור שני!", "سه‌شنبه می‌رویم", "Plain office", "Outlined", "I\u0302les Vie\u0323\u0302t", "столі\u0301 бі\u0301ля я\u0301блука", "i\u0307\u0301 j\u0301 e\u0328\u0301" };
+    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "אזור שני!", "سه‌شنبه می‌رویم", "Plain office", "Tình yêu, tiệc cưới, tiền", "Outlined", "I\u0302les Vie\u0323\u0302t", "столі\u0301 бі\u0301ля я\u0301блука", "i\u0307\u0301 j\u0301 e\u0328\u0301" };
     QTemporaryDir folder;
     const QString path = folder.filePath("page.pdf");
     for (const char *line : lines) {

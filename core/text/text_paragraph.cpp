@@ -218,9 +218,9 @@ static void fitDecimalStops(QTextLayout &layout, int language)
 /// Letters that stand for themselves, unlike those of scripts that need their ligatures.
 static bool isPlainScript(const QStringRef &text)
 {
-    constexpr ushort FirstComplex = 0x0590, FirstPunctuation = 0x2000;
+    constexpr ushort FirstComplex = 0x0590, FirstAccented = 0x1E00; // Latin of Vietnam, old Greek, then signs
     return std::all_of(text.begin(), text.end(),
-        [](QChar c) { return c.unicode() < FirstComplex || c.unicode() >= FirstPunctuation; });
+        [](QChar c) { return c.unicode() < FirstComplex || c.unicode() >= FirstAccented; });
 }
 
 /// letter: what stands in a cell of its own.

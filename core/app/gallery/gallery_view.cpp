@@ -625,17 +625,17 @@ KGalleryCentralWidget::KGalleryCentralWidget(KGalleryCommand *command, QWidget *
 
 int KGalleryCentralWidget::widthFor(int columns) const
 {
-    int cell = KQIVStyle::sizeMetric(nullptr, SizeGalleryIcon, nullptr, nullptr).width();
     if (KGalleryAbstractModel *model = m_view->model()) {
         model->fetchItems();
         for (int i = 0; i < model->count(); ++i) {
             const int width = model->element(i)->sizeHint(m_view->viewType()).width();
             if (width > 0) {
-                cell = width + model->element(i)->hSpace();
+                m_cell = width + model->element(i)->hSpace();
                 break;
             }
         }
     }
+    const int cell = m_cell ? m_cell : KQIVStyle::sizeMetric(nullptr, SizeGalleryIcon, nullptr, nullptr).width();
     return columns * cell + 2 * px(3) + px(16) + 2;
 }
 

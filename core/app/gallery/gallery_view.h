@@ -163,6 +163,7 @@ protected:
 private:
     void showWholeRows();
     int m_page = 0; ///< how far the arrows scroll
+    mutable int m_cell = 0; ///< of the last picture, also once there are none: rooms beside it don't change
     void updateButtons();
     QPointer<KGalleryCommand> m_galleryCommand;
     KGalleryView *m_view;

@@ -258,9 +258,12 @@ QVector<Allowed> Gate::allowed()
     return all;
 }
 
+/// Files and macros of an embedded presentation may have come with it from elsewhere: what was allowed to the one that holds it says nothing of them.
+static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || wish == Wish::RunMacros ? asker.alone() : asker; }
+
 Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 {
-    Answers answers = answersOf(wish == Wish::ReadFile ? asker.alone() : asker);
+    Answers answers = answersOf(whoAnswers(asker, wish));
     for (auto answer = answers.begin(); answer != answers.end();)
         answer = wishOf(answer.key()) == wish ? std::next(answer) : answers.erase(answer);
     return answers;
@@ -296,7 +299,7 @@ void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
         mayCallHost(file);
     if (asker.isPeople())
         return;
-    const Asker own = wish == Wish::ReadFile ? asker.alone() : asker;
+    const Asker own = whoAnswers(asker, wish);
     const Answers before = answersOf(own);
     Answers answers = before;
     for (const QString &target : targets) {
@@ -382,7 +385,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     if (level != AskAboutMacros && level != RunAllMacros)
         return false;
     // Also what people wrote into a file that will lose it: they try it first.
-    const Answers answers = answersOf(wish == Wish::ReadFile ? asker.alone() : asker);
+    const Answers answers = answersOf(whoAnswers(asker, wish));
     const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(wish, {})); // earlier versions kept it so
     if (isForAll || answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
         return true;

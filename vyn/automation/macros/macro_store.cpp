@@ -158,24 +158,27 @@ static void closeUnseen(KVPresentations *presentations, const std::vector<tv_std
     }
 }
 
-/// What a yes is about: macros may run what stands on their page, so one that comes later with the same text counts anew. What people write
-/// themselves runs on all pages.
+/// What a yes is about: macros may run what stands on their page, so one that came from elsewhere counts by itself, whatever others with the
+/// same text may do. On all other pages runs what people write or allow.
 static QString textToTrust(const Asker &asker, const MacroSource &source)
 {
-    const bool isKnown = source.page.isEmpty() || Gate::isAllowed(asker, Wish::RunMacros, source.text);
+    const bool isKnown = source.page.isEmpty() || (source.arrival.isEmpty() && Gate::isAllowed(asker, Wish::RunMacros, source.text));
     return isKnown ? source.text : source.text + QLatin1String("\n// ") + source.arrival;
 }
 
-/// With one question for all pages that have these macros now.
+/// With one question for all pages that have these macros now, which names them.
 static Pass askFor(const MacroSource &source, const KMacroStore &store)
 {
-    QStringList texts { textToTrust(source.owner, source) };
+    QStringList texts { textToTrust(source.owner, source) }, pages { source.page };
     const bool asksForPages = !source.page.isEmpty() && !Gate::isAllowed(source.owner, Wish::RunMacros, texts.first());
     for (const MacroSource &other : asksForPages ? store.sources() : QVector<MacroSource>()) {
-        if (!other.page.isEmpty() && other.owner.isItself(source.owner) && other.text == source.text)
-            texts.append(textToTrust(source.owner, other));
+        const QString text = textToTrust(source.owner, other);
+        if (other.page.isEmpty() || other.page == source.page || !other.owner.isItself(source.owner) || other.text != source.text || Gate::isAllowed(other.owner, Wish::RunMacros, text))
+            continue;
+        texts.append(text);
+        pages.append(other.page);
     }
-    return Gate::ask(source.owner.withPage(source.page), Wish::RunMacros, texts).first();
+    return Gate::ask(source.owner.withPage(pages.join(QLatin1String(", "))), Wish::RunMacros, texts).first();
 }
 
 HRESULT KMacroStore::run(
@@ -322,13 +325,15 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
     // Changing a stranger's text is no trust in the rest of it.
     const Asker asker = Asker::of(presentation);
     const bool isTrusted = source.text.isEmpty() || Gate::isAllowed(asker, Wish::RunMacros, textToTrust(asker, source));
+    MacroSource written = source;
+    written.text = text;
     KTransToolGuard step(&presentation->undo(), tr("Edit Macros"));
     const HRESULT hr = putMacros(presentation->coreDocument(), source.page, text);
     step.done = SUCCEEDED(hr);
     if (step.done)
         presentation->saving().areLossesAccepted = false; // the file may hold no macros
     if (step.done && isTrusted)
-        Gate::allow(Asker::of(presentation), Wish::RunMacros, text);
+        Gate::allow(asker, Wish::RunMacros, source.arrival.isEmpty() ? text : textToTrust(asker, written));
     return hr;
 }
 

@@ -401,7 +401,17 @@ TEST_F(Macros, ofCopiedSlidesNeedOneWordForAllThatAreThere)
     place.presentation = own->coreDocument()->identity();
     place.page = macroModuleOf(own->coreDocument()->slides()->item(0));
     ASSERT_TRUE(KMacroStore::instance().write(place, text) == S_OK && paste(own) == S_OK);
-    EXPECT_EQ("xx", runAll(own)) << "what people write themselves needs no word";
+    prepareTestAnswers({ AnswerNo });
+    EXPECT_EQ("-x", runAll(own)) << "what people write themselves needs no word, but may run what a stranger wrote on his slide";
+    prepareTestAnswers({});
+    for (MacroSource source : KMacroStore::instance().sources()) {
+        if (source.presentation != place.presentation || source.arrival.isEmpty())
+            continue;
+        prepareTestAnswers({ AnswerYes });
+        EXPECT_EQ(S_OK, KMacroStore::instance().runForPeople(source, QStringLiteral("Next")));
+        ASSERT_EQ(S_OK, KMacroStore::instance().write(source, text + ' '));
+    }
+    EXPECT_EQ("xx", runAll(own)) << "changed by hand after a yes";
 }
 
 TEST_F(Macros, ofDesignsBringThemInOnce)

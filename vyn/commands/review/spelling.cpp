@@ -207,7 +207,7 @@ TextTarget textsToMark(IUnknown *text, bool forChange)
         return selected;
     std::vector<TextPiece> pieces;
     for (ISlide *slide : selection::slides()) {
-        for (drawing::AbstractTextFrame *frame : textsOf(slide))
+        for (drawing::AbstractTextFrame *frame : textsOf(slide, EmptyTexts::Too)) // somebody will write there
             pieces.push_back(wholeText(frame));
     }
     return TextTarget(std::move(pieces));

@@ -3,6 +3,7 @@
 #include "core/base/server_files.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QStandardPaths>
 
 #include <algorithm>
@@ -186,11 +187,24 @@ bool ClosedRoom::isInside(qintptr socket)
     return his.first > own.first || his.second > own.second;
 }
 
+/// What programs need to find their parts and to speak the user's language. Others may be secrets, which a document could make them show.
+static QProcessEnvironment harmlessVariables()
+{
+    static const QRegularExpression harmless(QStringLiteral("^(PATH|HOME|USER|LOGNAME|SHELL|LANG|LANGUAGE|TZ|TERM|JAVA_HOME|ICUDATA"
+                                                            "|(LC|LD|XDG|XCURSOR|QT|QML2?|GST|GDK|GTK|FONTCONFIG|SAL|OOO|URE|TESSDATA|OMP|VYN|MALLOC|[ALU]+SAN)_.*)$"));
+    QProcessEnvironment harmlessOnes;
+    const QProcessEnvironment all = QProcessEnvironment::systemEnvironment();
+    for (const QString &name : all.keys()) {
+        const auto isIt = [&name](const char *service) { return name == QLatin1String(service); };
+        if (harmless.match(name).hasMatch() && std::none_of(std::begin(ClosedRoom::Services), std::end(ClosedRoom::Services), isIt))
+            harmlessOnes.insert(name, all.value(name));
+    }
+    return harmlessOnes;
+}
+
 ClosedProcess::ClosedProcess()
 {
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    for (const char *services : ClosedRoom::Services)
-        environment.remove(QLatin1String(services));
+    QProcessEnvironment environment = harmlessVariables();
     environment.insert(QStringLiteral("TMPDIR"), m_folder.path());
     setProcessEnvironment(environment);
     room.lend(m_folder.path());

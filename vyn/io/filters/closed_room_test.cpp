@@ -23,6 +23,7 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("text") == 4);
     }
     qputenv("WAYLAND_DISPLAY", "wayland-0");
+    qputenv("MY_API_TOKEN", "secret");
     const QString port = QString::number(server.url({}).port());
     const struct { QString command; bool works; } cases[] = {
         { "cat " + own, true },
@@ -35,6 +36,7 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         { "cp " + own + " $TMPDIR", true },
         { "sleep 0 > /dev/null", true },
         { "test -z \"$WAYLAND_DISPLAY\"", true }, // through which it would find others
+        { "test -z \"$MY_API_TOKEN\" -a -n \"$PATH\"", true },
         { "/usr/bin/truncate -s 100M $TMPDIR/long", true },
         { "/usr/bin/truncate -s 5G $TMPDIR/endless", false },
         { "/bin/bash -c 'echo > /dev/tcp/127.0.0.1/" + port + "'", false },
@@ -51,6 +53,7 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
     }
     treatAsNetwork({});
     qunsetenv("WAYLAND_DISPLAY");
+    qunsetenv("MY_API_TOKEN");
     EXPECT_TRUE(QFile::exists(secret));
 }
 

@@ -81,7 +81,7 @@ bool copyPlaceholderWords(const VynIndividualShape *source, VynIndividualShape *
         runs.push_back(run);
     for (Run &run : runs) {
         zav::KPropertyBagRef format = look ? look : zav::KPropertyBagRef(getDefaultTextPropTable());
-        for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat }) {
+        for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat, Chp::Language, Chp::AltLanguage }) {
             format.remove(id);
             if (run.format.has(id))
                 format.set(id, run.format.value(id));

@@ -302,5 +302,9 @@ TEST(SlideResize, photosBehindSlidesKeepTheirProportions)
         EXPECT_NEAR(c.top, background->fill().sourceRectangle().top, 0.01) << "what is drawn there stays whole";
         EXPECT_NEAR(c.bottom, background->fill().sourceRectangle().bottom, 0.01);
         resizeSlides(p.document.get(), { 8000, 6000 }, ScaleSlideMode::EnsureFit);
+        resizeSlides(p.document.get(), { 4500, 8000 }, ScaleSlideMode::EnsureFit);
+        const drawing::RelativeRectangle narrow = background->fill().sourceRectangle();
+        EXPECT_NEAR(1 - 4500.0 / 8000 * 6000 / 8000, narrow.left + narrow.right, 0.01) << "nothing gets thin as a stick";
+        resizeSlides(p.document.get(), { 8000, 6000 }, ScaleSlideMode::EnsureFit);
     }
 }

@@ -141,7 +141,7 @@ static bool cutsIntoWords(const QImage &grey, const drawing::RelativeRectangle &
 }
 
 /// Cuts less at one side and more at the other where that spares a logo, but no more than it takes: words lie on the picture. Where
-/// something would go all the same, the picture is stretched.
+/// something would go all the same, the picture is stretched a little.
 static void spareEdges(drawing::Fill &picture)
 {
     constexpr int Fine = 200, Steps = 3;
@@ -161,7 +161,9 @@ static void spareEdges(drawing::Fill &picture)
                 return picture.setSourceRectangle(cut);
         }
     }
-    if (cutsIntoWords(grey, even))
+    constexpr double MostStretched = 1.5; // from wide slides to those of a phone, people would be thin as sticks
+    const QSizeF kept = even.of(QRectF(0, 0, 1, 1)).size();
+    if (std::min(kept.width(), kept.height()) * MostStretched >= 1 && cutsIntoWords(grey, even))
         picture.removeSourceRectangle();
 }
 

@@ -170,7 +170,7 @@ static AbstractTextFrame *findText(AbstractModel *model, bool isSlide, const Tex
     if (frame && frame->getLayerType() != LayerType::ChartTextFrame) {
         const VynIndividualShape *placeholder = isSlide ? nullptr : asPlaceholder(shapeOf(frame));
         const bool isPrompt = placeholder && !isHeaderFooterType(placeholder->placeholderType());
-        if (frame->textstream() && frame->hasText() && !isPrompt && isIt(frame))
+        if (frame->textstream() && !isPrompt && isIt(frame))
             return frame;
     }
     if (auto *content = dynamic_cast<drawing::IShapeContent *>(model)) {
@@ -191,10 +191,14 @@ static AbstractTextFrame *findText(ISlideBase *page, const TextTest &isIt)
     return page ? findText(page->getSlideLayer(), page->getCategory() == CategorySlide || page->getCategory() == CategoryNotesPage, isIt) : nullptr;
 }
 
-std::vector<AbstractTextFrame *> textsOf(ISlideBase *page)
+std::vector<AbstractTextFrame *> textsOf(ISlideBase *page, EmptyTexts empty)
 {
     std::vector<AbstractTextFrame *> texts;
-    findText(page, [&texts](AbstractTextFrame *frame) { return texts.push_back(frame), false; });
+    findText(page, [&texts, empty](AbstractTextFrame *frame) {
+        if (empty == EmptyTexts::Too || frame->hasText())
+            texts.push_back(frame);
+        return false;
+    });
     return texts;
 }
 

@@ -40,8 +40,9 @@ struct KFoundText {
 /// Texts with contents in the order in which people go through them: slides with their notes, masters, layouts,
 /// the masters of notes and handouts. Prompts of placeholders are no contents.
 std::vector<drawing::AbstractTextFrame *> textsOf(IPresentation *presentation);
+enum class EmptyTexts { LeftOut, Too };
 /// The same of one page, a slide's with those of its notes.
-std::vector<drawing::AbstractTextFrame *> textsOf(ISlideBase *page);
+std::vector<drawing::AbstractTextFrame *> textsOf(ISlideBase *page, EmptyTexts empty = EmptyTexts::LeftOut);
 /// The first text with letters on the page, mostly its title, else on those before it; besides the one that somebody begins there.
 AbstractTextStream *textBefore(ISlideBase *page, const AbstractTextStream *begun = nullptr);
 /// Where a search begins that nobody put into a text: on that page, or on the next one that has any. Null without texts.

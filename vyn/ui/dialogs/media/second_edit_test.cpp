@@ -1,4 +1,5 @@
 #include "vyn/ui/dialogs/media/second_edit.h"
+#include "vyn/ui/dialogs/media/trim_slider.h"
 #include "vyn/ui/ribbon/duration_edit.h"
 
 #include <QKeyEvent>
@@ -32,6 +33,13 @@ TEST(KMSecondEdit, takesTimesAsPeopleTypeThem)
     EXPECT_EQ(edit.value(), 358) << "nothing lasts that long";
     EXPECT_EQ(edit.lineEdit()->text(), QStringLiteral("00:00.35"));
     EXPECT_EQ(told, 1);
+}
+
+TEST(TrimMedia, timesAreToTheHundredth)
+{
+    const std::pair<int, const char *> cases[] = { { 2000, "00:02.00" }, { 65430, "01:05.43" }, { 3725000, "01:02:05.00" } };
+    for (const auto &[time, text] : cases)
+        EXPECT_EQ(formatTrimTime(time), QLatin1String(text));
 }
 
 TEST(KSecondsEdit, leavesTheNearestTimeInItsRange)

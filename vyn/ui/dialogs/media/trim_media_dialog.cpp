@@ -139,7 +139,7 @@ void KxTrimMediaDlg::showTimes()
     m_end->setRange(start + int(Slider::LeastLength), int(m_slider->length()));
     m_start->setValue(start);
     m_end->setValue(end);
-    m_duration->setText(tr("Duration : ") + KMSecondEdit::textOf(end - start));
+    m_duration->setText(tr("Duration : ") + formatTrimTime(end - start));
     m_ok->setEnabled(m_knowsLength && (qRound(m_cut.start) != start || m_slider->length() - qRound(m_cut.end) != end));
 }
 

@@ -2,14 +2,20 @@
 
 #include "core/app/style/style.h"
 #include "core/base/file_units.h"
-#include "vyn/ui/dialogs/media/second_edit.h"
 
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QTime>
 #include <QWheelEvent>
 
 constexpr double kMargin = 10, kBar = 8;
+
+QString formatTrimTime(qint64 milliseconds)
+{
+    const QTime time = QTime::fromMSecsSinceStartOfDay(int(milliseconds));
+    return time.toString(time.hour() ? QStringLiteral("hh:mm:ss") : QStringLiteral("mm:ss")) + QStringLiteral(".%1").arg(time.msec() / 10, 2, 10, QLatin1Char('0'));
+}
 
 KTrimMediaSlider::KTrimMediaSlider(QWidget *parent)
     : QWidget(parent)
@@ -60,7 +66,7 @@ void KTrimMediaSlider::paintEvent(QPaintEvent *)
     const QColor accent = palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::Highlight);
     const int above = fontMetrics().height();
     const double middle = (height() + above) / 2.0, bar = KQIVStyle::dpiScaled(kBar);
-    const QString time = KMSecondEdit::textOf(m_values[m_active]);
+    const QString time = formatTrimTime(m_values[m_active]);
     const double half = fontMetrics().horizontalAdvance(time) / 2.0, place = qBound(half, xOf(m_values[m_active]), qMax(half, width() - half));
     painter.setPen(palette().color(QPalette::WindowText));
     painter.drawText(QRectF(place - half, 0, 2 * half + 1, above), Qt::AlignCenter, time);

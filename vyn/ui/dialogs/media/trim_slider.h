@@ -1,6 +1,9 @@
 #pragma once
 #include <QWidget>
 
+/// To the hundredth, so that nothing jumps while a handle moves: "01:05.43", "01:02:05.00".
+QString formatTrimTime(qint64 milliseconds);
+
 /// A time line with three handles: the start and the end of what is to be played, and where it plays now. Milliseconds.
 class KTrimMediaSlider : public QWidget {
     Q_OBJECT

@@ -124,6 +124,21 @@ TEST_F(SpellingTest, wordsInLettersThatALanguageLacksKeepTheirs)
     }
 }
 
+TEST_F(SpellingTest, theLanguageOfASlideHoldsForItsEmptyTextsToo)
+{
+    constexpr int German = 0x407;
+    dynamic_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow())->Activate();
+    write(second, QStringLiteral("Haus"));
+    drawing::AbstractTextFrame *empty = slidePlaceholders(second->model()->slides()->item(0)).at(1)->makeTextFrame();
+    empty->ensureTextStream();
+    auto *dialog = dynamic_cast<KxShellDialog *>(makeTextLanguageDialog(window));
+    ASSERT_EQ(S_OK, dialog->dialogUpdate());
+    dialog->findChild<QLineEdit *>()->setText("German");
+    dialog->accept();
+    dialog->Release();
+    EXPECT_EQ(German, int(wholeText(empty).font()->GetPropA(Chp::Language, nullptr)));
+}
+
 // It changed a word that it had never shown.
 TEST_F(SpellingTest, aPressAfterAnotherPresentationCameOnlyShowsItsMistake)
 {

@@ -1367,6 +1367,7 @@ TEST_F(PreviewTest, footersSayTheSameInTheLookOfANewDesign)
 {
     KPresentation *document = second->coreDocument();
     IMaster *master = document->designs()->masterItem(0);
+    constexpr int Polish = 0x415, English = 0x409;
     KTransToolGuard step(&second->undo(), u"footers"); // all is taken back
     tv_stdptr<IMaster> other;
     ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
@@ -1383,6 +1384,7 @@ TEST_F(PreviewTest, footersSayTheSameInTheLookOfANewDesign)
         for (const auto &[text, points] : { std::pair(old, 30), { now, 9 } }) {
             zav::KPropertyBagRef size(getDefaultTextPropTable());
             size.set(Chp::FontSize, int(points * TwipsPerPoint));
+            size.set(Chp::Language, text == old ? Polish : English);
             text->SetTextProp({ 0, text->GetLength() }, size.get(), TxMerge, 0, 0, nullptr);
         }
     }
@@ -1391,6 +1393,7 @@ TEST_F(PreviewTest, footersSayTheSameInTheLookOfANewDesign)
         KTextStreamBase *text = textOf(other.get(), type);
         EXPECT_EQ(textOf(master, type)->GetLength(), text->GetLength());
         EXPECT_EQ(int(9 * TwipsPerPoint), valueOf(text, 0, Chp::FontSize));
+        EXPECT_EQ(Polish, valueOf(text, 0, Chp::Language));
         EXPECT_EQ(type == PlaceholderSlideNumber ? TxFieldSlideNumber : TxFieldNone, valueOf(text, 5, Chp::FieldType)) << "the number goes on counting";
     }
 }
