@@ -267,6 +267,12 @@ void ScriptEngine::begin()
     goOn();
 }
 
+void ScriptEngine::measure()
+{
+    m_lastMeasured = milliseconds();
+    m_ownMemory = usedMemory() - m_otherMemory;
+}
+
 void ScriptEngine::end()
 {
     if (m_interrupted == OfMemory)
@@ -378,7 +384,8 @@ std::chrono::milliseconds ScriptEngine::silence() const
 ScriptEngine::Visit::Visit(ScriptEngine *engine)
     : engine(engine)
 {
-    if (!engine->m_visits && engine->m_guard)
+    // Short calls, of which there may be thousands in a row, take little memory.
+    if (!engine->m_visits && engine->m_guard && engine->m_lastMeasured != milliseconds())
         engine->measure();
     ++engine->m_visits;
 }
@@ -388,7 +395,7 @@ ScriptEngine::Visit::~Visit()
     if (engine->m_visits == 1)
         keepWorkSafe();
     engine->m_lastVisit = milliseconds();
-    if (engine->m_visits == 1 && engine->m_guard)
+    if (engine->m_visits == 1 && engine->m_guard && engine->m_lastMeasured != engine->m_lastVisit)
         engine->goOn();
     --engine->m_visits;
     actAfterTelling();

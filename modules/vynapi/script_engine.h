@@ -92,7 +92,7 @@ private:
     };
     void begin();
     void end();
-    void measure() { m_ownMemory = usedMemory() - m_otherMemory; }
+    void measure();
     void goOn() { m_otherMemory = usedMemory() - m_ownMemory; }
     /// For people, of an outcome that is an error.
     QString problemOf(const QJSValue &outcome) const;
@@ -116,6 +116,7 @@ private:
     std::atomic<qint64> m_lastVisit { 0 };
     // Bytes: its own when it was last asked, those of the program since, and of both when it began.
     std::atomic<int64_t> m_ownMemory { 0 }, m_otherMemory { 0 }, m_memoryBefore { 0 };
+    qint64 m_lastMeasured = 0; ///< milliseconds
     QString m_name; ///< of the text, as problems call it
     QString m_nothing; ///< the member that answered no object just now
 };

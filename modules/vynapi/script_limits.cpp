@@ -25,14 +25,15 @@ const char *scriptLimits()
     };
     const lengthOf = what => what ? what.length : 0;
     // An empty list may be said to have billions of items, and is gone through all the same.
-    limit(Array.prototype, ["copyWithin", "entries", "every", "fill", "filter", "find", "findIndex", "includes", "indexOf", "keys", "lastIndexOf", "map",
-        "reduce", "reduceRight", "reverse", "shift", "slice", "some", "sort", "splice", "unshift", "values"], lengthOf);
-    const items = Array.prototype[Symbol.iterator];
-    put(Array.prototype, Symbol.iterator, function () {
-        if (this && this.length > Most)
-            limited(Infinity);
-        return items.call(this);
-    });
+    for (const name of ["copyWithin", "entries", "every", "fill", "filter", "find", "findIndex", "includes", "indexOf", "keys", "lastIndexOf", "map",
+        "reduce", "reduceRight", "reverse", "shift", "slice", "some", "sort", "splice", "unshift", "values", Symbol.iterator]) {
+        const own = Array.prototype[name];
+        put(Array.prototype, name, function () {
+            if (this && this.length > Most)
+                limited(this.length);
+            return own.apply(this, arguments);
+        });
+    }
     limit(Array.prototype, ["concat"], (list, given) => given.reduce((sum, part) => sum + (Array.isArray(part) ? part.length : 1), lengthOf(list)));
     limit(String.prototype, ["concat"], (text, given) => given.reduce((sum, part) => sum + String(part).length, lengthOf(text)));
     limit(String.prototype, ["repeat"], (text, given) => lengthOf(text) * given[0]);
@@ -55,6 +56,15 @@ const char *scriptLimits()
     // Of these nobody knows before how much will come out.
     const join = Array.prototype.join, around = [];
     put(Array.prototype, "join", function (by) {
+        const count = lengthOf(this);
+        let letters = count * (by === undefined ? 1 : String(by).length), isPlain = count <= Most;
+        for (let i = 0; i < count && isPlain; ++i) {
+            const part = this[i];
+            letters += typeof part === "string" ? part.length : 25;
+            isPlain = part === null || (typeof part !== "object" && typeof part !== "function");
+        }
+        if (isPlain && letters <= Most)
+            return join.call(this, by);
         if (around.includes(this)) // it is in itself
             return "";
         around.push(this);
