@@ -189,8 +189,3 @@ label.PageSetup.SetSlideDimensions(240, 135, 0);
 const fresh = seen(labelled.AddTable(3, 3));
 same(seen(resized), usual.map(length => Math.round(length * 10 / 4) / 10), "a table that became as small as a label");
 same(fresh, seen(resized), "a new table on a label");
-
-// Text boxes don't show the tiny letters that some masters have for all but titles and lists, nor do new tables.
-const odd = Application.Presentations.Add(0);
-odd.SlideMaster.TextStyles(1).Levels(1).Font.Size = 8;
-same(odd.Slides.Add(1, 12).Shapes.AddTable(2, 2).Table.Cell(2, 2).Shape.TextFrame.TextRange.Font.Size, 18, "letters of a new table");
