@@ -642,6 +642,31 @@ TEST(TextEditing, shrunkTextComesBackAsItWasSeen)
     }
 }
 
+TEST(TextEditing, shrunkTextTakesAllOfALargerFrame)
+{
+    for (const bool isSeen : { false, true }) {
+        Editor e("one\rtwo\rthree\rfour\rfive\rsix\rseven\reight", { 3000, 9000 });
+        const double text = e.visual()->viewHit()->upToDateCache()->height(), inset = 9000 - e.visual()->getStreamPage().height();
+        const auto resize = [&](double share) {
+            TestStep step(*e.document);
+            e.shape->setExtents(QSizeF(3000, text * share + inset) * EmuPerTwip);
+        };
+        e.frame->setAutoFit(TextAutoFit::ShrinkText);
+        e.frame->setLineSpaceReduction(0.1);
+        resize(0.95);
+        QImage page(10, 10, QImage::Format_ARGB32_Premultiplied);
+        QPainter painter(&page);
+        zpt::PainterExt wrapped(&painter);
+        DrawContent content;
+        if (isSeen)
+            e.visual()->draw(&wrapped, &content);
+        resize(1.01);
+        e.visual()->autoFit(0);
+        EXPECT_EQ(1, e.frame->fontScale()) << isSeen;
+        EXPECT_EQ(0, e.frame->lineSpaceReduction()) << isSeen;
+    }
+}
+
 TEST(TextEditing, shrunkTextKeepsItsLinesApart)
 {
     const struct {

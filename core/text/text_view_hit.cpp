@@ -389,9 +389,12 @@ HRESULT KTextViewHitBase::AutoFit(const RECT &rect)
             const auto found = isLost ? sizes.end() : largest(own, sizes.end(), room);
             size = found == sizes.end() ? sizes.back() : *found;
         } else if (isShorter) {
-            const auto found = largest(sizes.begin(), own, qMin(room, usual + 1));
-            constexpr double LittleMore = 0.05;
-            if (found != own && (isKnown || found->scale - size.scale > LittleMore))
+            // What was as large as its frame had room for takes all of it again.
+            const auto lineOf = [](const FittedSize &each) { return each.scale * (1 - each.reduction); };
+            const bool wasFull = own != sizes.begin() && m_seen.fullness * lineOf(own[-1]) > lineOf(size);
+            const auto found = largest(sizes.begin(), own, wasFull ? room : qMin(room, usual + 1));
+            constexpr double LittleMore = 0.05; // of the letters, or of the room between lines
+            if (found != own && (isKnown || qMax(found->scale - size.scale, size.reduction - found->reduction) > LittleMore))
                 size = *found;
         }
     }

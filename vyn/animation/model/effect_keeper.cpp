@@ -125,45 +125,53 @@ public:
 
     void slidesChanged(const VynDocumentLayer *document, const std::vector<int> &before, const std::set<int> &moved) override
     {
-        SlideOrder former { before, {} }, now;
+        SlideOrder now;
+        std::map<int, MusicOfSlide> found; ///< as the slides say it
         for (int i = 0; i < document->getSlideCount(CategorySlide); ++i) {
             ISlideBase *slide = document->getSlide(CategorySlide, i)->getSlide();
             const int id = document->getSlide(CategorySlide, i)->getSlideId();
             now.slides.push_back(id);
             if (!timingBytes(slide)) // most slides, and each change comes by all of them
                 continue;
-            std::vector<const drawing::AbstractShape *> found;
+            std::vector<const drawing::AbstractShape *> media;
             for (int shape = 0; shape < slide->getShapeTree()->childCount(); ++shape)
-                findMedia(slide->getShapeTree()->childAt(shape), &found);
-            if (found.empty() || !timingBytes(slide)->read().contains("numSld"))
+                findMedia(slide->getShapeTree()->childAt(shape), &media);
+            if (media.empty() || !timingBytes(slide)->read().contains("numSld"))
                 continue;
             KEzuOperation timing(slide);
-            for (const drawing::AbstractShape *shape : found) {
+            for (const drawing::AbstractShape *shape : media) {
                 if (const int slides = mediaPlayback(timing, shape->id()).slides; slides > 1)
-                    former.music[id][shape->id()] = slides;
+                    found[id][shape->id()] = slides;
             }
         }
-        if (m_document != document || m_orders.empty() || m_orders.back() != former)
-            m_orders = { former };
+        const std::set<int> there(now.slides.begin(), now.slides.end());
+        std::set<int> come = there;
+        for (const int id : before)
+            come.erase(id);
+        const auto last = m_document != document ? m_orders.end() : std::find_if(m_orders.begin(), m_orders.end(), [&](const SlideOrder &own) {
+            return own.slides == before && std::all_of(before.begin(), before.end(), [&](int id) { return !there.count(id) || musicOf(id, own.music) == musicOf(id, found); });
+        });
+        if (last != m_orders.end()) {
+            m_orders.erase(last + 1, m_orders.end());
+        } else {
+            m_orders = { { before, found, {} } };
+            for (const int id : come)
+                m_orders.back().music.erase(id);
+        }
         m_document = document;
         const auto known = std::find_if(m_orders.begin(), m_orders.end(), [&now](const SlideOrder &own) { return own.slides == now.slides; });
         if (known != m_orders.end()) {
-            now.music = known->music;
+            now = *known;
+            for (const int id : come) // cut before anybody looked
+                now.music.emplace(id, musicOf(id, found));
             m_orders.erase(known, m_orders.end());
         } else {
-            std::set<int> starts;
-            for (const auto &[id, media] : former.music)
-                starts.insert(id);
-            for (const auto &[id, media] : former.music) {
-                for (const auto &[shape, slides] : media) {
-                    if (const int kept = keptSpan(slides, id, before, now.slides, moved, starts); kept > 1)
-                        now.music[id][shape] = kept;
-                }
-            }
+            now.moved = moved;
+            keepSpans(&now, found, come);
         }
         for (const int id : now.slides) {
-            if (former.musicOf(id) != now.musicOf(id))
-                setMusic(document->getSlideById(id)->getSlide(), former.musicOf(id), now.musicOf(id));
+            if (musicOf(id, found) != musicOf(id, now.music))
+                setMusic(document->getSlideById(id)->getSlide(), musicOf(id, found), musicOf(id, now.music));
         }
         constexpr size_t Most = 100; // steps of a slide on its way
         if (m_orders.size() == Most)
@@ -324,10 +332,38 @@ private:
     struct SlideOrder {
         std::vector<int> slides;
         std::map<int, MusicOfSlide> music;
-
-        MusicOfSlide musicOf(int slide) const { return music.count(slide) ? music.at(slide) : MusicOfSlide(); }
-        bool operator!=(const SlideOrder &other) const { return slides != other.slides || music != other.music; }
+        std::set<int> moved; ///< since the order before
     };
+    static MusicOfSlide musicOf(int slide, const std::map<int, MusicOfSlide> &music) { return music.count(slide) ? music.at(slide) : MusicOfSlide(); }
+
+    /// found: the music that there is. come: slides that the last order hasn't. One that was cut comes back as if it had been moved.
+    void keepSpans(SlideOrder *now, std::map<int, MusicOfSlide> found, const std::set<int> &come) const
+    {
+        std::set<int> moved = now->moved;
+        auto former = m_orders.rbegin();
+        const auto hasAll = [&come](const SlideOrder &own) {
+            return std::all_of(come.begin(), come.end(), [&own](int id) { return std::find(own.slides.begin(), own.slides.end(), id) != own.slides.end(); });
+        };
+        if (const auto cut = std::find_if(former, m_orders.rend(), hasAll); cut != m_orders.rend()) {
+            moved.insert(come.begin(), come.end());
+            for (; former != cut; ++former)
+                moved.insert(former->moved.begin(), former->moved.end());
+        }
+        for (const auto &[id, music] : former->music) {
+            if (std::find(now->slides.begin(), now->slides.end(), id) != now->slides.end())
+                found[id] = music;
+        }
+        std::set<int> starts;
+        for (const auto &[id, music] : found)
+            starts.insert(id);
+        for (const auto &[id, music] : found) {
+            for (const auto &[shape, slides] : music) {
+                if (const int kept = keptSpan(slides, id, former->slides, now->slides, moved, starts); kept > 1)
+                    now->music[id][shape] = kept;
+            }
+        }
+    }
+
     std::vector<SlideOrder> m_orders; ///< one after another: music is as it was when people take a slide back to its place
     const void *m_document = nullptr; ///< whose they are; only to compare
 

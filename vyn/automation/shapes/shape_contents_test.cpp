@@ -22,6 +22,7 @@
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/tables.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -30,6 +31,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/text_frame.h"
+#include "vyn/tables/model/table_graphic.h"
 
 #include <QProcess>
 
@@ -693,4 +695,17 @@ TEST_F(ShapeContentsTest, BlindReadersOfPdfsHearWhatIsWhat)
     reader.waitForFinished();
     const QString heard = QString::fromUtf8(reader.readAllStandardOutput()).remove(QStringLiteral(" (block)")).simplified();
     EXPECT_EQ("Document H1 \"Wind\" L LI LBody \"•Cheap\" LI LBody \"•Clean\" Table TR TH: /Scope /Column TR TD Figure \"\"", heard.toStdString());
+}
+
+TEST_F(ShapesTest, newTablesHaveTheLettersOfTextBoxes)
+{
+    // Some masters have tiny ones for all but titles and lists, which text boxes don't show.
+    zav::KStyleSheet *rest = nullptr;
+    ASSERT_EQ(S_OK, slide()->getMasterDataLink()->GetStyleSheet(TextTypeOther, &rest));
+    rest->ensureLevel(0, false)->setProperty(Chp::FontSize, 155);
+    tv_stdptr<Shape> frame;
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 2, 100, 100, 300, 100, frame.put()));
+    const auto *table = dynamic_cast<objtable::TableGraphic *>(getCoreShapeOfApiShape(frame.get())->getGraphicData());
+    ASSERT_TRUE(table);
+    EXPECT_EQ(18, letterSizeOf(table));
 }

@@ -13,8 +13,10 @@
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_creation.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_frame.h"
 #include "vyn/tables/model/table_graphic.h"
 
 #include <algorithm>
@@ -75,6 +77,23 @@ double letterSizeOf(const objtable::TableGraphic *table)
     return size / double(TwipsPerPoint);
 }
 
+/// Some masters have tiny letters for all but titles and lists. Text boxes go by the presentation there, and new tables with them.
+static void giveLettersOfTextBoxes(objtable::TableGraphic *table)
+{
+    constexpr double FarSmaller = 0.6;
+    const std::vector<AbstractTextFrame *> texts = table->textsIn(table->wholeRange());
+    const auto *first = texts.empty() ? nullptr : dynamic_cast<const VynTextFrame *>(texts.front());
+    const zav::KStyleSheet *sheet = first ? first->getDefaultTextStyleSheet() : nullptr;
+    const ZVALUE *size = sheet && sheet->level(0, false) ? sheet->level(0, false)->bag()->ownValue(Chp::FontSize) : nullptr;
+    const int usual = size && *size ? int(*size) : TxDefaultFontSize;
+    if (textSizeOn(getSlideBase(table->frame())) || letterSizeOf(table) * TwipsPerPoint > FarSmaller * usual) // labels and posters have the master's
+        return;
+    zav::KPropertyBagRef letters(getDefaultTextPropTable());
+    letters.set(Chp::FontSize, usual);
+    for (AbstractTextFrame *text : texts)
+        text->textstream()->SetTextProp({ 0, text->textstream()->GetLength() }, letters.get(), TxMerge, 0, 0, nullptr);
+}
+
 /// Rows, margins and lines are made for letters of 18 points. Those of slides as small as labels are far smaller.
 static void fitToSmallLetters(objtable::TableGraphic *table, bool hasPlace)
 {
@@ -126,6 +145,7 @@ AbstractShape *CreateObjTable(KDynamicShapeFactory &factory, int rows, int colum
     // Empty cells are as high as a line of their text, as they are when the file is opened again.
     for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
         text->ensureTextStream();
+    giveLettersOfTextBoxes(table);
     fitToSmallLetters(table, place);
     return frame;
 }

@@ -285,23 +285,38 @@ static QStringList inCase(const QString &text, const QVector<int> &languages, Le
     const bool isFirst = wanted == LetterCase::Sentence || wanted == LetterCase::Title;
     QStringList out;
     bool starts = true, hasEnded = false, isOpen = false;
+    // Accents, soft hyphens and the like are within words.
+    const auto isWithin = [](QChar c) { return c.isMark() || c.category() == QChar::Other_Format; };
+    const auto goesOn = [&](int at, int step) {
+        do
+            at += step;
+        while (at >= 0 && at < text.size() && isWithin(text[at]));
+        return at >= 0 && at < text.size() && text[at].isLetter();
+    };
     for (int i = 0; i < text.size(); ++i) {
         const QChar c = text[i];
-        // Accents, soft hyphens and the like are within words.
-        const bool isWithin = c.isMark() || c.category() == QChar::Other_Format;
         const bool upper = wanted == LetterCase::Upper || (wanted == LetterCase::Toggled && c.isLower()) || (isFirst && starts);
         const int language = languageOfCapitals(text, i, languages[i]);
         constexpr char16_t SharpS = 0xDF, CapitalSharpS = 0x1E9E; // no SS: small letters would never find back to it
         QChar changed = !c.isLetter() || (isOpen && starts) ? c : !upper ? lowerCase(c, language) : c == QChar(SharpS) ? QChar(CapitalSharpS) : upperCase(c, language);
         if (upper && isFirst && !isOpen && c.toTitleCase() != c.toUpper()) // such as ǆ, which begins a word as ǅ
             changed = c.toTitleCase();
-        if (changed == Sigma && i && text[i - 1].isLetter() && (i + 1 == text.size() || !text[i + 1].isLetter()))
+        if (changed == Sigma && goesOn(i, -1) && !goesOn(i, 1))
             changed = LastSigma;
+        constexpr int Dutch = 0x13, Family = 0x3FF;
+        if (isFirst && i && (languages[i] & Family) == Dutch && c.toLower() == QLatin1Char('j') && text[i - 1].toLower() == QLatin1Char('i')) // "IJsland"
+            changed = out.last() == QLatin1String("I") ? QLatin1Char('J') : QLatin1Char('j');
         const QString capitals = QString(c).toUpper();
         const bool isLigature = upper && changed == c && capitals.size() > 1; // "ﬁ" has no capital of its own
         out.append(!isLigature ? QString(changed) : isFirst ? capitals.left(1) + capitals.mid(1).toLower() : capitals);
-        if (isWithin)
+        if (isWithin(c)) {
+            constexpr QChar Dot(0x307);
+            if (c == Dot && i && text[i - 1] == QLatin1Char('I') && out[i - 1] != QLatin1String("I")) { // İ of two signs: i has its dot
+                out[i - 1] = QStringLiteral("i");
+                out[i].clear();
+            }
             continue;
+        }
         // "O’Neill" and "L’Œuvre" have two capitals, "I’ll" and "Don’t" one.
         const auto isLetter = [&text](int at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
         const bool isApostrophe = c == QLatin1Char('\'') || c == QChar(0x2019), isElided = isLetter(i - 1) && !isLetter(i - 2) && isLetter(i + 1) && isLetter(i + 2) && isLetter(i + 3);

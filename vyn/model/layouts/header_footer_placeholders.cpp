@@ -62,31 +62,68 @@ bool copyPlaceholderText(const VynIndividualShape *source, VynIndividualShape *t
     return SUCCEEDED(hr);
 }
 
+ChangedWords changedWords(const QString &before, const QString &after)
+{
+    const int shorter = std::min(before.size(), after.size());
+    const int start = int(std::mismatch(before.begin(), before.begin() + shorter, after.begin()).first - before.begin());
+    const int left = int(std::mismatch(before.rbegin(), before.rbegin() + shorter - start, after.rbegin()).first - before.rbegin());
+    return { start, before.size() - start - left, after.size() - start - left };
+}
+
+int ChangedWords::likeness(int position) const
+{
+    if (position < start)
+        return position;
+    if (position >= start + added)
+        return position - added + removed;
+    return removed ? start : std::max(0, start - 1);
+}
+
+namespace {
+
+struct Run {
+    TxBeanGCPRange range;
+    zav::KPropertyBagRef format;
+};
+
+std::vector<Run> runsOf(KTextStreamBase *text)
+{
+    std::vector<Run> runs;
+    for (Run run; text && SUCCEEDED(text->GetCurChpx(int(runs.size()), run.format.put(), &run.range)); run = {})
+        runs.push_back(run);
+    return runs;
+}
+
+}
+
 bool copyPlaceholderWords(const VynIndividualShape *source, VynIndividualShape *target)
 {
     const auto textOf = [target] { return dynamic_cast<KTextStreamBase *>(target->makeTextFrame()->ensureTextStream()); };
-    zav::KPropertyBagRef look;
-    if (KTextStreamBase *text = textOf())
-        text->GetCurChpx(0, look.put(), nullptr);
+    const std::vector<Run> looks = runsOf(textOf());
+    const QString before = textOf() ? textOf()->GetTextBuffer() : QString();
     if (!copyPlaceholderText(source, target))
         return false;
 
-    struct Run {
-        TxBeanGCPRange range;
-        zav::KPropertyBagRef format;
-    };
-    std::vector<Run> runs;
     KTextStreamBase *text = textOf();
-    for (Run run; SUCCEEDED(text->GetCurChpx(int(runs.size()), run.format.put(), &run.range)); run = {})
-        runs.push_back(run);
-    for (Run &run : runs) {
-        zav::KPropertyBagRef format = look ? look : zav::KPropertyBagRef(getDefaultTextPropTable());
-        for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat, Chp::Language, Chp::AltLanguage }) {
-            format.remove(id);
-            if (run.format.has(id))
-                format.set(id, run.format.value(id));
+    const ChangedWords changed = changedWords(before, text->GetTextBuffer());
+    const zav::KPropertyBagRef plain(getDefaultTextPropTable());
+    const auto lookAt = [&](int position) {
+        const auto look = std::find_if(looks.begin(), looks.end(), [at = changed.likeness(position)](const Run &run) { return at < run.range.end(); });
+        return look == looks.end() ? plain : look->format;
+    };
+    for (const Run &run : runsOf(text)) {
+        for (int start = run.range.start, end = 0; start < run.range.end(); start = end) {
+            zav::KPropertyBagRef format = lookAt(start);
+            end = start + 1;
+            while (end < run.range.end() && lookAt(end).get() == format.get())
+                ++end;
+            for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat, Chp::Language, Chp::AltLanguage }) {
+                format.remove(id);
+                if (run.format.has(id))
+                    format.set(id, run.format.value(id));
+            }
+            text->SetTextProp({ start, end - start }, format.get(), TxReplace, 0, 0, nullptr);
         }
-        text->SetTextProp(run.range, format.get(), TxReplace, 0, 0, nullptr);
     }
     return true;
 }
@@ -159,40 +196,60 @@ static KTextStreamBase *textOf(const VynIndividualShape *shape)
     return dynamic_cast<KTextStreamBase *>(frame ? frame->textstream() : nullptr);
 }
 
-/// What people see at once of a text, and change by hand.
-static auto lookOf(KTextStreamBase *text, int run)
+static drawing::Color inkOf(KTextFontBase *font)
 {
-    zbase::tv_stdptr<KTextFontBase> font;
-    zbase::tv_stdptr<KTextParaBase> para;
-    int size = 0, alignment = 0;
-    drawing::Color ink;
-    std::vector<ZVALUE> letters;
-    if (SUCCEEDED(text->GetCurTextFont(run, font.put(), nullptr)) && SUCCEEDED(text->GetCurTextPara(0, para.put(), nullptr))) {
-        font->GetSize(&size);
-        para->GetAlignment(&alignment);
-        ink = font->GetTextFill().color();
-        for (const uint32_t id : { Chp::Bold, Chp::Italic, Chp::Underline, Chp::FontLatin })
-            letters.push_back(font->GetPropA(id, nullptr));
+    const drawing::Color ink = font->GetTextFill().color();
+    return drawing::isLent(ink) ? drawing::ownOf(ink) : ink;
+}
+
+/// What people see at once of letters and change by hand, where their design says otherwise.
+static zav::KPropertyBagRef ownLook(KTextFontBase *letters, KTextFontBase *designed)
+{
+    zav::KPropertyBagRef own(getDefaultTextPropTable());
+    for (const uint32_t id : { Chp::FontSize, Chp::Bold, Chp::Italic, Chp::Underline, Chp::Strike, Chp::Position, Chp::Capitals, Chp::Highlight, Chp::FontLatin }) {
+        if (letters->GetPropA(id, nullptr) != designed->GetPropA(id, nullptr))
+            own.set(id, letters->GetPropA(id, nullptr));
     }
-    return std::make_tuple(size, alignment, drawing::isLent(ink) ? drawing::ownOf(ink) : ink, letters);
+    if (!inkOf(letters).isEmpty() && inkOf(letters) != inkOf(designed))
+        own.set(Chp::TextColor, letters->GetPropA(Chp::TextColor, nullptr));
+    return own;
 }
 
-std::vector<VynIndividualShape *> footersAsDesigned(ISlideBase *slide)
+static int alignmentOf(KTextStreamBase *text)
 {
-    std::vector<VynIndividualShape *> all = headerFooterPlaceholders(slide);
-    const auto isChanged = [](const VynIndividualShape *shape) {
-        KTextStreamBase *text = textOf(shape), *source = textOf(shape->follow());
-        return text && source && lookOf(text, 0) != lookOf(source, 0);
-    };
-    all.erase(std::remove_if(all.begin(), all.end(), isChanged), all.end());
-    return all;
+    zbase::tv_stdptr<KTextParaBase> lines;
+    int alignment = 0;
+    if (SUCCEEDED(text->GetCurTextPara(0, lines.put(), nullptr)))
+        lines->GetAlignment(&alignment);
+    return alignment;
 }
 
-void followFooterLook(ISlideBase *slide, const std::vector<VynIndividualShape *> &footers)
+FooterLooks::FooterLooks(ISlideBase *slide)
+    : m_slide(slide)
 {
     for (VynIndividualShape *shape : headerFooterPlaceholders(slide)) {
         KTextStreamBase *text = textOf(shape), *source = textOf(shape->follow());
-        if (!text || !source || std::find(footers.begin(), footers.end(), shape) == footers.end()) // a design without one says nothing
+        zbase::tv_stdptr<KTextFontBase> designed;
+        if (!text || !source || FAILED(source->GetCurTextFont(0, designed.put(), nullptr)))
+            continue;
+        Own &own = m_own[shape];
+        own.length = text->GetLength();
+        if (alignmentOf(text) != alignmentOf(source))
+            own.alignment = alignmentOf(text);
+        for (int run = 0; run < text->GetSpanCount(); ++run) {
+            zbase::tv_stdptr<KTextFontBase> letters;
+            TxBeanGCPRange range;
+            if (SUCCEEDED(text->GetCurTextFont(run, letters.put(), &range)))
+                own.letters.push_back({ range, ownLook(letters.get(), designed.get()) });
+        }
+    }
+}
+
+void FooterLooks::follow() const
+{
+    for (VynIndividualShape *shape : headerFooterPlaceholders(m_slide)) {
+        KTextStreamBase *text = textOf(shape), *source = textOf(shape->follow());
+        if (!text || !source) // a design without one says nothing
             continue;
         resetLetters(shape);
         zav::KPropertyBagRef letters, lines;
@@ -202,8 +259,25 @@ void followFooterLook(ISlideBase *slide, const std::vector<VynIndividualShape *>
             text->SetTextProp({ 0, text->GetLength() }, letters.get(), TxMerge, 0, 0, nullptr);
             text->SetParaProp({ 0, text->GetLength() }, lines.get(), TxMerge, 0, 0);
         }
-        keepNewWordsSeen(slide, shape);
+        keepNewWordsSeen(m_slide, shape);
+        if (const auto own = m_own.find(shape); own != m_own.end())
+            putBack(own->second, text);
     }
+}
+
+void FooterLooks::putBack(const Own &own, KTextStreamBase *text)
+{
+    const TxBeanGCPRange all { 0, text->GetLength() };
+    if (own.alignment) {
+        zav::KPropertyBagRef lines(getDefaultParaPropTable());
+        lines.set(Pap::Alignment, *own.alignment);
+        text->SetParaProp(all, lines.get(), TxMerge, 0, 0);
+    }
+    // Other words, such as a number with its total, look as the first letter did.
+    if (all.length != own.length && !own.letters.empty())
+        text->SetTextProp(all, own.letters.front().look.get(), TxMerge, 0, 0, nullptr);
+    for (const Letters &letters : all.length == own.length ? own.letters : std::vector<Letters>())
+        text->SetTextProp(letters.range, letters.look.get(), TxMerge, 0, 0, nullptr);
 }
 
 void followSlideNumber(ISlideBase *former, ISlideBase *slide, bool isFromElsewhere)

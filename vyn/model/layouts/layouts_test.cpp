@@ -754,14 +754,16 @@ TEST(Layouts, FootersLookAsAnotherMasterSays)
     say(old, QStringLiteral("Confidential"));
     resize(old, 14);
     setInkOf(old, Qt::blue);
-    ISlide *slide = p.addSlide(p.layout(vyLayoutObject)), *warning = p.addSlide(p.layout(vyLayoutObject));
-    for (ISlide *each : { slide, warning })
+    ISlide *slide = p.addSlide(p.layout(vyLayoutObject)), *warning = p.addSlide(p.layout(vyLayoutObject)), *oneWord = p.addSlide(p.layout(vyLayoutObject));
+    for (ISlide *each : { slide, warning, oneWord })
         AddHeadersFooters(each, { old });
     setInkOf(GetPlaceholderShape(warning, PlaceholderFooter), Qt::red);
+    const auto part = [oneWord](int start, int length) { return wholeText(GetPlaceholderShape(oneWord, PlaceholderFooter)->textFrame()).part({ start, length }); };
+    TextTarget({ part(3, 4) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetBold(true); });
     VynIndividualShape *designed = GetPlaceholderShape(layoutOfType(other.get(), vyLayoutObject), PlaceholderFooter);
     say(designed, QStringLiteral("Footer"));
     resize(designed, 11);
-    ASSERT_EQ(S_OK, changeSlideDesign({ slide, warning }, other.get()));
+    ASSERT_EQ(S_OK, changeSlideDesign({ slide, warning, oneWord }, other.get()));
     ISlide *next = p.addSlide(layoutOfType(other.get(), vyLayoutObject));
     AddHeadersFooters(next, { designed });
     VynIndividualShape *footer = GetPlaceholderShape(slide, PlaceholderFooter), *ofNext = GetPlaceholderShape(next, PlaceholderFooter);
@@ -770,6 +772,10 @@ TEST(Layouts, FootersLookAsAnotherMasterSays)
     EXPECT_EQ(sizeOf(ofNext), sizeOf(footer));
     EXPECT_EQ(inkOf(ofNext), inkOf(footer));
     EXPECT_EQ(QColor(Qt::red), inkOf(GetPlaceholderShape(warning, PlaceholderFooter))) << "as people wanted it";
+    for (const auto &[start, isBold] : { std::pair(0, false), std::pair(3, true), std::pair(7, false) }) {
+        EXPECT_EQ(isBold, part(start, 1).font()->GetPropA(Chp::Bold, nullptr) != 0) << start;
+        EXPECT_EQ(11 * TwipsPerPoint, part(start, 1).font()->GetPropA(Chp::FontSize, nullptr)) << start;
+    }
 }
 
 TEST(Layouts, SlideNumbersKeepTheirTotalOnAnotherMasterOfTheDeck)

@@ -844,7 +844,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
     const WordPlaces words(slide);
     const DrawnOnPictures drawn(slide);
     const TextRooms rooms(slide);
-    const std::vector<VynIndividualShape *> designed = footersAsDesigned(slide);
+    const FooterLooks footers(slide);
     // What people placed by hand stays there.
     std::vector<PlacedContent> placed;
     for (VynIndividualShape *shape : placeholdersOf(slide, [](PlaceholderType) { return true; })) {
@@ -896,7 +896,7 @@ static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
             slide->getShapeTree()->RemoveShape(*shape);
     }
     followSlideNumber(layout, slide, false);
-    followFooterLook(slide, designed);
+    footers.follow();
     followDesign(slide, look);
     takeReadingSide(slide);
     rooms.keep();

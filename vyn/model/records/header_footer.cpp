@@ -328,7 +328,7 @@ void alignSlideNumbers(ISlideBase *master)
         }
         VynIndividualShape *number = own && own->textFrame() ? GetPlaceholderShape(page, PlaceholderSlideNumber) : nullptr;
         if (number && shapeText(number) != shapeText(own))
-            copyPlaceholderText(own, number);
+            copyPlaceholderWords(own, number);
     }
 }
 
@@ -340,11 +340,11 @@ static AbstractTextStream *streamOf(VynIndividualShape *shape)
     return frame ? frame->textstream() : nullptr;
 }
 
-/// The format of the first character, for a text that replaces all.
-static zav::KPropertyBagRef firstFormat(AbstractTextStream *stream)
+/// For a text that comes in place of the one there.
+static zav::KPropertyBagRef formatAt(AbstractTextStream *stream, int position)
 {
     zav::KPropertyBagRef format;
-    stream->GetCurChpx(0, format.put(), nullptr);
+    stream->GetCurChpx(stream->LocateSpanGCP(position), format.put(), nullptr);
     if (!format)
         return zav::KPropertyBagRef(getDefaultTextPropTable());
     for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
@@ -383,11 +383,14 @@ HRESULT KSlideHeaderFooter::setText(PlaceholderType type, const WCHAR *text)
     AbstractTextStream *stream = shape->makeTextFrame()->ensureTextStream();
     if (!stream)
         return E_FAIL;
-    zav::KPropertyBagRef format = firstFormat(stream);
-    if (stream->GetLength() <= 1) // a template's language is no matter where nothing was written yet
+    // Words that stay keep their look: people may have made one of them red.
+    const QString gone = stream->text(0, stream->GetLength() - 1);
+    const ChangedWords changed = changedWords(gone, value);
+    zav::KPropertyBagRef format = formatAt(stream, changed.likeness(changed.start));
+    if (gone.isEmpty()) // a template's language is no matter where nothing was written yet
         format.set(Chp::Language, _zav_GetCurrentLanguage());
-    const QString gone = stream->text();
-    const HRESULT hr = stream->InsertTextEx(0, stream->GetLength() - 1, wstr(value), value.size(), format.get(), 0);
+    const HRESULT hr = stream->InsertTextEx(
+        changed.start, changed.removed, wstr(value.mid(changed.start, changed.added)), changed.added, format.get(), 0);
     if (SUCCEEDED(hr)) {
         txFollowLetters(stream, { 0, value.size() }, gone);
         markChanged();
@@ -471,7 +474,7 @@ HRESULT KSlideHeaderFooter::setDateField(int format, int language)
     TxBeanGCPRange place { 0, 1 };
     if (dateFieldRun(stream, &place.start, &bag) < 0) {
         place = { 0, stream->GetLength() - 1 };
-        bag = firstFormat(stream);
+        bag = formatAt(stream, 0);
     } else if (format < 0) {
         format = formatOfFieldType(static_cast<int>(bag.value(Chp::FieldType)));
     }

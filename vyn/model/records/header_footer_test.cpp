@@ -6,6 +6,7 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
@@ -111,6 +112,30 @@ TEST(HeaderFooter, masterKeepsWhatLayoutsHaveNoPlaceFor)
     EXPECT_EQ(S_OK, settingsOf(slide)->GetUserDate(date.put()));
     EXPECT_EQ(QStringLiteral("May"), date.toQString());
     EXPECT_FALSE(settingsOf(slide)->GetFooterFlag());
+}
+
+TEST(HeaderFooter, wordsThatStayKeepTheirLook)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    const TextPiece text = wholeText(addPlaceholder(slide, PlaceholderFooter)->makeTextFrame());
+    settingsOf(slide)->SetFooter(u"Draft of May 2026");
+    TextTarget({ text.part({ 0, 5 }), text.part({ 9, 3 }) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetBold(true); });
+    const auto boldLetters = [&] {
+        QString bold = shapeText(GetPlaceholderShape(slide, PlaceholderFooter));
+        for (int i = 0; i < bold.size(); ++i) {
+            if (!text.part({ i, 1 }).font()->GetPropA(Chp::Bold, nullptr))
+                bold[i] = QLatin1Char('.');
+        }
+        return bold.toStdString();
+    };
+    const std::pair<const char16_t *, const char *> cases[] = { { u"Draft of May 2027", "Draft....May....." }, { u"Draft of May 2027!", "Draft....May......" },
+        { u"Our draft of May 2027!", "Our draft....May......" }, { u"New", "New" }, { u"", "" } };
+    for (const auto &[written, bold] : cases) {
+        settingsOf(slide)->SetFooter(written);
+        EXPECT_EQ(QString::fromUtf16(written).toStdString(), footerOf(slide));
+        EXPECT_EQ(bold, boldLetters());
+    }
 }
 
 TEST(HeaderFooter, oneFooterReadsTheSameOnAllSlides)

@@ -17,6 +17,7 @@
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/shell/application/edit_locker.h"
 #include "vyn/shell/application/qt_application.h"
+#include "vyn/ui/views/notice_bar.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -94,7 +95,8 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
     if (!OpenedObjects::get().closeOwn(presentation) || !mayLeaveObjects(presentation))
         return false;
     // Servers may be silent, and were asked in the last seconds.
-    if (!isNetworkPath(presentation->fullPath()) || presentation->notices().all().count(KPresentationNotices::Outdated))
+    const bool isForNewer = dynamic_cast<const NewerFileQuestion *>(&query);
+    if (!isForNewer && (!isNetworkPath(presentation->fullPath()) || presentation->notices().all().count(KPresentationNotices::Outdated)))
         presentation->noticeLostFile();
     if (presentation->isSaved())
         return true;

@@ -1,18 +1,26 @@
 #include "vyn/shell/window/window_notices.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/app/popup/toast.h"
 #include "core/base/notify_records.h"
+#include "core/base/ptr.h"
 #include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/busy_main_window.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/notice_bar.h"
 
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QLineEdit>
+#include <QPushButton>
 
 struct WindowNoticesTest : WindowTest { };
 
@@ -66,4 +74,29 @@ TEST_F(WindowNoticesTest, thePointerTellsThatPeopleHaveToWait)
         EXPECT_TRUE(isBusy());
     }
     EXPECT_FALSE(isBusy());
+}
+
+TEST_F(WindowNoticesTest, theNewerFileOpensWithoutAQuestionWhereAllIsSaved)
+{
+    const QString path = program->file("deck.pptx"), newer = program->file("newer.pptx");
+    addSlide(second);
+    ASSERT_EQ(S_OK, second->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}));
+    ASSERT_EQ(S_OK, first->writeCopy(newer, FormatPptx));
+    ASSERT_TRUE(QFile::remove(path) && QFile::rename(newer, path));
+    second->notices().add(KPresentationNotices::Outdated);
+    const KVPresentation *const old = second;
+    prepareTestAnswers({ AnswerCancel });
+    for (const KxVynDrTipWidget *bar : window->findChildren<KxVynDrTipWidget *>()) {
+        if (bar->isVisible())
+            bar->findChild<QPushButton *>()->click();
+    }
+    const auto shown = [&] { return program->application->presentations()->findByPath(path); };
+    QElapsedTimer time;
+    for (time.start(); (!shown() || shown() == old) && time.elapsed() < 10000;)
+        QCoreApplication::processEvents();
+    EXPECT_EQ(1, qApp->property("testAnswers").toList().size()) << "nothing to save";
+    prepareTestAnswers({});
+    ASSERT_TRUE(shown() && shown() != old);
+    const QVector<backup::Copy> kept = backup::findAll(program->application->autoRecoverFolder());
+    EXPECT_TRUE(std::any_of(kept.begin(), kept.end(), [&](const backup::Copy &copy) { return copy.document == path; })) << "his own work";
 }

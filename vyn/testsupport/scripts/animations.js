@@ -343,6 +343,26 @@ same([cutOnce, heard()], "0.5,0.4", "how long a sound plays that was cut");
 same(aside.TimeLine.MainSequence.AddEffect(sound, 83, 0, 1, false, -1).Timing.Duration, 0.4, "how long it plays once more");
 aside.Delete();
 
+// Music over several slides ends with the same one, whether a slide is moved, or cut and pasted there.
+{
+    const spans = take => {
+        const songs = Application.Presentations.Add(0);
+        for (let i = 1; i <= 6; ++i)
+            songs.Slides.Add(i, 12);
+        const song = songs.Slides(2).Shapes.AddMediaObject(Application.Service("{9FAD2E47-05F3-4AB3-8585-1EA6C4858C02}").Item(1).Path, true, false);
+        song.AnimationSettings.PlaySettings.MediaNodeValue = 3;
+        const found = [[3, 4], [4, 3], [2, 1], [1, 2], [5, 3], [3, 5], [4, 6], [6, 4]].map(([from, to]) => {
+            take(songs, from, to);
+            return [...songs.Slides].flatMap(slide => [...slide.Shapes]).map(shape => shape.AnimationSettings.PlaySettings.MediaNodeValue).join();
+        });
+        songs.Close();
+        return found.join(" ");
+    };
+    const moved = spans((songs, from, to) => songs.Slides(from).MoveTo(to));
+    same(spans((songs, from, to) => { songs.Slides(from).Cut(); songs.Slides.Paste(to); }), moved, "music after slides were cut and pasted");
+    same(moved.split(" ").filter((span, i) => i % 2).join(), "3,3,3,3", "music after slides went there and back");
+}
+
 // Old files say that a text moves with its box as a whole. It needs no second effect when the box is painted.
 const old = Application.Presentations.Add(0), sign = old.Slides.Add(1, 12).Shapes.AddShape(1, 100, 100, 200, 80);
 sign.TextFrame.TextRange.Text = "Stop";

@@ -162,6 +162,9 @@ for (const [language, written, changes] of [
     [0x41F, "ılık içki", [[3, "ILIK İÇKİ"], [4, "Ilık İçki"], [5, "ıLIK iÇKİ"], [2, "ılık içki"]]],
     [0x409, "Sağlıklı bilgi", [[3, "SAĞLIKLI BİLGİ"], [2, "sağlıklı bilgi"]]], // nobody marks it
     [0x408, "οδός", [[3, "ΟΔΌΣ"], [4, "Οδός"]]], // σ ends words as ς
+    [0x408, "ΜΑΛΑΚΕ\u0301Σ ΣΑ\u00ADΣ Σ\u0301Α", [[2, "μαλακε\u0301ς σα\u00ADς σ\u0301α"]]],
+    [0x41F, "I\u0307STANBUL", [[2, "istanbul"]]], // İ of two signs
+    [0x413, "ijs in vrijheid", [[4, "IJs In Vrijheid"], [1, "IJs in vrijheid"]]],
     [0x409, "see a.example, e.g. today. or not", [[1, "See a.example, e.g. today. Or not"]]],
     [0x407, "Straße z. B. am 5. mai. ja", [[1, "Straße z. B. am 5. mai. Ja"], [3, "STRAẞE Z. B. AM 5. MAI. JA"], [2, "straße z. b. am 5. mai. ja"]]],
     [0x405, "dvor\u030Ca\u0301k no\u00ADvy\u0301 50 µg", [[4, "Dvor\u030Ca\u0301k No\u00ADvy\u0301 50 µg"]]], // words with accents and hyphens of their own

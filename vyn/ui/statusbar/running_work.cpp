@@ -72,10 +72,12 @@ private:
         if (isHidden() && !m_patience->isActive())
             m_patience->start();
         const KRunningWork *first = works.first();
-        const QString more = QCoreApplication::translate("KVynProgressBar", "%1 and %2 more").arg(first->title());
+        const QString more = first->isDone()
+            ? QCoreApplication::translate("KVynProgressBar", "%1, and %2 more") // "“Talk.mp4” is ready"
+            : QCoreApplication::translate("KVynProgressBar", "%1 and %2 more");
         // "Making a film and 1 more" doesn't count what is made already.
         const auto alike = std::count_if(works.begin(), works.end(), [=](KRunningWork *work) { return work->isDone() == first->isDone(); });
-        m_title->setText(alike > 1 ? more.arg(alike - 1) : first->title());
+        m_title->setText(alike > 1 ? more.arg(first->title()).arg(alike - 1) : first->title());
         // Nobody plans by seconds.
         constexpr int Worthwhile = 20, Minute = 60;
         const int left = first->secondsLeft();

@@ -72,8 +72,15 @@ void openNewer(KVPresentation *presentation)
     QTimer::singleShot(0, &presentation->notices(), [held = zbase::tv_stdptr<KVPresentation>(presentation)] {
         KVApplication *application = held->application();
         const QString path = held->fullPath();
-        zavQueryCloseNotify question(held.get(), true);
-        if (!held->FireCoreNotify(&question) || held->Close(VARIANT_FALSE) != S_OK)
+        NewerFileQuestion question(held.get(), true);
+        if (!held->FireCoreNotify(&question))
+            return;
+        if (held->isSaved()) {
+            held->noticeLostFile();
+            if (!held->isSaved()) // his own work goes to the backups
+                held->autoSave().backUp();
+        }
+        if (held->Close(VARIANT_FALSE) != S_OK)
             return;
         VynOpenArgs args;
         args.isOnlyForReading = !_XFileCanLockForRW(wstr(path));

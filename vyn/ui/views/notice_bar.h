@@ -1,4 +1,6 @@
 #pragma once
+#include "core/base/notify_records.h"
+
 #include <QDateTime>
 #include <QTimer>
 #include <QWidget>
@@ -6,6 +8,11 @@
 class KVPresentation;
 class QLabel;
 class QPushButton;
+
+/// People have chosen what others saved since: their own work isn't lost where it was saved before.
+struct NewerFileQuestion : zavQueryCloseNotify {
+    using zavQueryCloseNotify::zavQueryCloseNotify;
+};
 
 /// Above the slides: what people should know of the presentation that they opened, one notice at a time.
 class KxVynDrTipWidget : public QWidget {
