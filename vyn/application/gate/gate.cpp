@@ -258,8 +258,10 @@ QVector<Allowed> Gate::allowed()
     return all;
 }
 
+static bool isAboutMacros(Wish wish) { return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest; }
+
 /// Files and macros of an embedded presentation may have come with it from elsewhere: what was allowed to the one that holds it says nothing of them.
-static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || wish == Wish::RunMacros ? asker.alone() : asker; }
+static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || isAboutMacros(wish) ? asker.alone() : asker; }
 
 Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 {
@@ -373,7 +375,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
 /// What people have decided about macros for all files; AskAboutMacros for all other wishes.
 static int levelFor(Wish wish)
 {
-    return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest ? macroSecurityLevel() : int(AskAboutMacros);
+    return isAboutMacros(wish) ? macroSecurityLevel() : int(AskAboutMacros);
 }
 
 std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &target)
