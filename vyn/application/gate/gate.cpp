@@ -482,7 +482,8 @@ bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent)
 {
     if (wouldCallHost(file, asker.folder()))
         return mayReach(asker, file, parent);
-    const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)); // shown from a folder of ours
+    // Shown from a folder of ours. Archives may bring one of that name, with a way out of it.
+    const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)) && liesBeside(file, QDir::tempPath());
     return isPartOfIt || !mayBePrivate(asker, file) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
