@@ -167,7 +167,7 @@ static QString realFile(const Asker &asker, const QString &path)
 /// What an answer is about.
 static QString subjectOf(const Asker &asker, Wish wish, const QString &target)
 {
-    const bool isFile = wish == Wish::ReadFile || wish == Wish::OpenDocuments;
+    const bool isFile = wish == Wish::ReadFile || wish == Wish::OpenDocuments || wish == Wish::OwnLink;
     return !isFile ? target : realFile(asker, wish == Wish::ReadFile ? target : QUrl(target).toLocalFile());
 }
 
@@ -321,7 +321,7 @@ void Gate::allowEmbedded(const QString &name, const QByteArray &contents, const 
 void Gate::allowLink(const Asker &asker, const QString &address)
 {
     if (const QUrl target = outsideTarget(address, asker.folder()); target.isLocalFile())
-        allow(asker, Wish::OpenDocuments, target.toString(QUrl::FullyEncoded));
+        allow(asker, Wish::OwnLink, target.toString(QUrl::FullyEncoded));
 }
 
 // ---- The question
@@ -363,6 +363,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::OpenDocuments:
         return { tr("This link opens “%1”. Open it only if you know where this presentation comes from.").arg(target), open,
             tr("Don't ask again for documents in this presentation") };
+    case Wish::OwnLink: break;
     }
     return {};
 }
@@ -384,7 +385,8 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     // Also what people wrote into a file that will lose it: they try it first.
     const Answers answers = answersOf(wish == Wish::ReadFile ? asker.alone() : asker);
     const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(wish, {})); // earlier versions kept it so
-    if (isForAll || answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
+    const bool isOwn = wish == Wish::OpenDocuments && answers.contains(nameOf(Wish::OwnLink, subjectOf(asker, wish, target)));
+    if (isForAll || isOwn || answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
         return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
         return false;

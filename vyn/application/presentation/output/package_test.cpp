@@ -432,9 +432,12 @@ TEST_F(PackageTest, whatComesAlongFromWherePeopleKeepEverything)
     const QString notes = films.path() + QStringLiteral(".txt");
     ASSERT_TRUE(QFile::copy(film, notes));
     addLink(qPrintable(QFileInfo(notes).fileName()));
+    const Asker asker = Asker::of(presentation);
+    const QString address = QUrl::fromLocalFile(notes).toString();
     for (const bool isOwn : { false, true }) {
-        if (isOwn)
-            Gate::allowLink(Asker::of(presentation), notes);
+        // Who wants no more questions hasn't chosen what the links lead to.
+        isOwn ? Gate::allowLink(asker, notes) : Gate::allow(asker, Wish::OpenDocuments, address);
+        EXPECT_TRUE(Gate::isAllowed(asker, Wish::OpenDocuments, address));
         const QVector<LinkedFile> all = linkedFiles(presentation);
         const auto found = std::find_if(all.begin(), all.end(), [&notes](const LinkedFile &file) { return file.path == notes; });
         ASSERT_NE(all.end(), found);
