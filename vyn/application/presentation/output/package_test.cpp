@@ -481,6 +481,38 @@ TEST_F(PackageTest, chartsAskForTheirWorkbookInTheirNewPlaceToo)
     }
 }
 
+/// They had it from people, whose own one goes on, or know what the next will be called.
+TEST_F(PackageTest, workbooksThatCameWithASlideAreNotPeoplesOwnOfThatName)
+{
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+    drawing::AbstractShape *chart = getCoreShapeOfApiShape(made.get());
+    for (const char *name : { "mail/sums.xlsx", "own/sums.xlsx", "mail/march.xlsx" })
+        write(name, "numbers");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("mail/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    KVPresentation *receiver = program.addPresentation();
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("own/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const QStringList links { QStringLiteral("sums.xlsx"), program.file("mail/march.xlsx"), QStringLiteral("april.xlsx") };
+    for (const QString &link : links) {
+        linkData(chart::chartOf(chart), qPrintable(link));
+        links::setUpdatesByItself(chart, true);
+        const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+        ASSERT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+        EXPECT_EQ(1u, KVynOleLinks(presentation).CollectAutomaticLinks(links::Kind::Chart).size());
+    }
+    ASSERT_TRUE(QFile::remove(program.file("mail/march.xlsx")));
+    for (const char *name : { "own/march.xlsx", "own/april.xlsx" })
+        write(name, "people's own");
+    EXPECT_EQ(size_t(links.size()), KVynOleLinks(receiver).CollectLinks().size());
+    EXPECT_TRUE(KVynOleLinks(receiver).CollectAutomaticLinks(links::Kind::Chart).empty());
+    linkData(chart::chartOf(chart), "sums.xlsx");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("own/saved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    EXPECT_TRUE(KVynOleLinks(presentation).CollectAutomaticLinks(links::Kind::Chart).empty());
+    EXPECT_EQ(program.file("own/sums.xlsx"), links::fileOf(chart)) << "people may still update it";
+}
+
 /// People read that workbook there, and a stranger may want other cells of it.
 TEST_F(PackageTest, chartsOfOthersWaitForPeopleWhateverTheirLinksSay)
 {
