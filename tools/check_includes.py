@@ -52,6 +52,7 @@ DOORS = {
     },
     # Tries all plug-ins, and that for PostScript starts an interpreter: zpt::readKnownPicture doesn't.
     "QImage::fromData": {"core/paint/metafile_canvas", "modules/assistant/assistant_box"},  # which name the format, or ask a service
+    "MatchExtension": set(),  # looks for the file, which may be on a host that documents want to be called: kindByName doesn't
     "QSaveFile": set(),
     "QFile::copy": set(),
     "QDesktopServices": {"vyn/application/gate/gate"},

@@ -1,3 +1,4 @@
+#include "core/base/file_endings.h"
 #include "core/base/files_beside.h"
 #include "core/base/new_file.h"
 #include "core/base/old_file.h"
@@ -378,6 +379,17 @@ TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
     EXPECT_EQ(FileLockFailed, _XFileLockWrite(wstr(path)));
     ::close(other);
     setLockUserName({});
+}
+
+// To look for what a document names may call a host.
+TEST(Files, kindsByNameAskNoDisk)
+{
+    const QTemporaryDir folder;
+    for (const char *name : { "talk.wav", "sign.png" })
+        ASSERT_TRUE(QDir(folder.path()).mkdir(name));
+    EXPECT_EQ(QStringLiteral("image/png"), kindByName(folder.filePath("sign.png")).name());
+    EXPECT_TRUE(kindByName(folder.filePath("talk.wav")).name().startsWith("audio/"));
+    EXPECT_TRUE(kindByName(QStringLiteral("/net/host/nothing")).isDefault());
 }
 
 // Whoever writes a document chooses the way to a host.

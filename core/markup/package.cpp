@@ -2,6 +2,7 @@
 
 #include "core/base/budget.h"
 #include "core/base/compound_file.h"
+#include "core/base/file_endings.h"
 #include "core/markup/content_events.h"
 #include "core/markup/media_apart.h"
 #include "core/markup/page_parts.h"
@@ -15,7 +16,6 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QMimeDatabase>
 #include <QRegularExpression>
 #include <QSet>
 #include <QUrl>
@@ -66,7 +66,7 @@ QString usualType(const QString &part)
     if (suffixOf(part) == QLatin1String("rels"))
         return kRelationType;
     if (suffixOf(part) != QLatin1String("xml"))
-        return QMimeDatabase().mimeTypeForFile(part, QMimeDatabase::MatchExtension).name();
+        return kindByName(part).name();
     if (part == QLatin1String("docProps/core.xml"))
         return QStringLiteral("application/vnd.openxmlformats-package.core-properties+xml");
     static const QHash<QString, QString> others { { "presentation", "presentationml.presentation.main" }, { "theme", "theme" },

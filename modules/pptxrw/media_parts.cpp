@@ -1,9 +1,8 @@
 #include "modules/pptxrw/media_parts.h"
 
+#include "core/base/file_endings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/markup/dml.h"
-
-#include <QMimeDatabase>
 
 namespace pptxrw {
 
@@ -31,7 +30,7 @@ QString writeMediaPart(dml::WriteContext &c, const IKExObjAtom *medium)
     const QString name = data->name().isEmpty() ? medium->text(MediaName) : data->name();
     const int dot = name.lastIndexOf(QLatin1Char('.'));
     const QString suffix = dot < 0 ? QStringLiteral("bin") : name.mid(dot + 1).toLower();
-    const QString type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension).name();
+    const QString type = kindByName(name).name();
     return c.package->share(name.startsWith(QLatin1String("ppt/")) ? name : QLatin1String("ppt/media/media1.") + suffix,
         suffix == QLatin1String("wav") ? QStringLiteral("audio/wav") : type, data);
 }

@@ -354,7 +354,7 @@ static QByteArray digestOf(KPresentation *presentation, ISlideBase *page, const 
     writer.write(c);
     writer.writeThemeOverride(c);
     QCryptographicHash hash(QCryptographicHash::Md5);
-    hash.addData(without(leftOut, out.finish()));
+    hash.addData(withoutGuestMarks(without(leftOut, out.finish())));
     hash.addData(markOfMacros(page));
     // The page itself names links by numbers only.
     for (const opc::Relationship &way : c.relationships) {

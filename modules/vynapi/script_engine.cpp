@@ -34,6 +34,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include <sys/resource.h>
 #include <unistd.h>
 
 using ObjectUse = std::shared_ptr<script::ObjectTable::Use>;
@@ -204,8 +205,14 @@ static const char s_prelude[] = R"JS((function (host, constants, scriptArguments
 }))JS";
 
 /// The engine doesn't look whether its stack has room for a list that it reads or hands on item by item, and has four megabytes. More costs
-/// nothing until somebody needs it.
-static const bool s_hasRoom = qputenv("QV4_JS_MAX_STACK_SIZE", QByteArray::number(512 << 20));
+/// nothing until somebody needs it, but counts where a process has a limit, as previews do.
+static bool giveRoom()
+{
+    rlimit memory {};
+    const bool isLimited = ::getrlimit(RLIMIT_DATA, &memory) == 0 && memory.rlim_cur != RLIM_INFINITY;
+    return !isLimited && qputenv("QV4_JS_MAX_STACK_SIZE", QByteArray::number(512 << 20));
+}
+static const bool s_hasRoom = giveRoom();
 
 ScriptEngine::ScriptEngine(IUnknown *application, const QStringList &arguments, Printer printer)
     : m_objects(application)

@@ -28,7 +28,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListView>
-#include <QMimeDatabase>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QPushButton>
@@ -427,7 +426,7 @@ static QString usualFolder(const QString &kind)
     QStandardPaths::StandardLocation usual = QStandardPaths::DocumentsLocation;
     QHash<int, int> votes;
     for (auto each = pattern.globalMatch(kind); each.hasNext();) {
-        const QString type = QMimeDatabase().mimeTypeForFile(each.next().captured(), QMimeDatabase::MatchExtension).name();
+        const QString type = kindByName(each.next().captured()).name();
         const auto known = std::find_if(std::begin(places), std::end(places), [&](const auto &place) { return type.startsWith(QLatin1String(place.first)); });
         const auto place = known == std::end(places) ? QStandardPaths::DocumentsLocation : known->second;
         if (++votes[place] > votes.value(usual))

@@ -4,6 +4,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
+#include "core/base/server_files.h"
 
 #include <QDialogButtonBox>
 #include <QFileDialog>
@@ -218,7 +219,8 @@ QString KxHyperlinkDlg::completeAddress(const QString &typed)
 std::pair<QString, QString> KxHyperlinkDlg::addressAndPlace(const QString &typed)
 {
     const QString address = completeAddress(typed);
-    const int hash = QFileInfo::exists(address) ? -1 : address.indexOf(QLatin1Char('#'));
+    const bool isFile = !wouldCallHost(address, {}) && QFileInfo::exists(address);
+    const int hash = isFile ? -1 : address.indexOf(QLatin1Char('#'));
     return { address.left(hash), hash < 0 ? QString() : address.mid(hash + 1) };
 }
 

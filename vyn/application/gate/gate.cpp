@@ -167,7 +167,7 @@ static QString realFile(const Asker &asker, const QString &path)
 /// What an answer is about.
 static QString subjectOf(const Asker &asker, Wish wish, const QString &target)
 {
-    const bool isFile = wish == Wish::ReadFile || wish == Wish::OpenDocuments;
+    const bool isFile = wish == Wish::ReadFile || wish == Wish::OpenDocuments || wish == Wish::OwnLink;
     return !isFile ? target : realFile(asker, wish == Wish::ReadFile ? target : QUrl(target).toLocalFile());
 }
 
@@ -258,8 +258,10 @@ QVector<Allowed> Gate::allowed()
     return all;
 }
 
+static bool isAboutMacros(Wish wish) { return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest; }
+
 /// Files and macros of an embedded presentation may have come with it from elsewhere: what was allowed to the one that holds it says nothing of them.
-static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || wish == Wish::RunMacros ? asker.alone() : asker; }
+static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || isAboutMacros(wish) ? asker.alone() : asker; }
 
 Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 {
@@ -324,7 +326,7 @@ void Gate::allowEmbedded(const QString &name, const QByteArray &contents, const 
 void Gate::allowLink(const Asker &asker, const QString &address)
 {
     if (const QUrl target = outsideTarget(address, asker.folder()); target.isLocalFile())
-        allow(asker, Wish::OpenDocuments, target.toString(QUrl::FullyEncoded));
+        allow(asker, Wish::OwnLink, target.toString(QUrl::FullyEncoded));
 }
 
 // ---- The question
@@ -366,6 +368,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::OpenDocuments:
         return { tr("This link opens “%1”. Open it only if you know where this presentation comes from.").arg(target), open,
             tr("Don't ask again for documents in this presentation") };
+    case Wish::OwnLink: break;
     }
     return {};
 }
@@ -373,7 +376,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
 /// What people have decided about macros for all files; AskAboutMacros for all other wishes.
 static int levelFor(Wish wish)
 {
-    return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest ? macroSecurityLevel() : int(AskAboutMacros);
+    return isAboutMacros(wish) ? macroSecurityLevel() : int(AskAboutMacros);
 }
 
 std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &target)
@@ -387,7 +390,8 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     // Also what people wrote into a file that will lose it: they try it first.
     const Answers answers = answersOf(whoAnswers(asker, wish));
     const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(wish, {})); // earlier versions kept it so
-    if (isForAll || answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
+    const bool isOwn = wish == Wish::OpenDocuments && answers.contains(nameOf(Wish::OwnLink, subjectOf(asker, wish, target)));
+    if (isForAll || isOwn || answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
         return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
         return false;
@@ -485,7 +489,8 @@ bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent)
 {
     if (wouldCallHost(file, asker.folder()))
         return mayReach(asker, file, parent);
-    const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)); // shown from a folder of ours
+    // Shown from a folder of ours. Archives may bring one of that name, with a way out of it.
+    const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)) && liesBeside(file, QDir::tempPath());
     return isPartOfIt || !mayBePrivate(asker, file) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 

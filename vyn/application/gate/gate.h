@@ -60,6 +60,7 @@ enum class Wish {
     LoadFromNear, ///< pictures, sounds and films of this machine and its network
     OpenDocuments, ///< in shows also what may be private; target: its address. Who ticks it means all that the presentation leads to then
     RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
+    OwnLink, ///< to a document that people chose themselves: it opens unasked, and packages take it along. Never asked for
 };
 
 /// Something that people allowed a file, once and for all.
@@ -89,7 +90,7 @@ public:
     static void allow(const Asker &asker, Wish wish, const QString &target) { allow(asker, wish, QStringList(target)); }
     static void allow(const Asker &asker, Wish wish, const QStringList &targets);
 
-    /// The same for a link that they make: the document that it opens.
+    /// The same for a link that they make, as an OwnLink.
     static void allowLink(const Asker &asker, const QString &address);
 
     /// People embed this: there it goes on showing what it may read now.

@@ -115,13 +115,17 @@ TEST_F(GateTest, onlyTalksOfOthersAskBeforeTheyShowWhatPeopleHaveAtHome)
         ASSERT_TRUE(QDir().mkpath(folder));
     QFile target(home + "/Course/two/salaries.pptx");
     ASSERT_TRUE(target.open(QIODevice::WriteOnly));
-    const struct { QString talk; bool asks; } cases[] = { { home + "/Course/one/talk.pptx", false }, { downloads + "/talk.pptx", true },
-        { home + "/.cache/archive/talk.pptx", true } };
-    for (const auto &[talk, asks] : cases) {
+    const QDir object(elsewhere.filePath("vyn-object-1"));
+    QFile part(object.filePath("part.pptx"));
+    ASSERT_TRUE(object.mkpath(".") && part.open(QIODevice::WriteOnly) && QFile::link(target.fileName(), object.filePath("way.pptx")));
+    const struct { QString talk, file; bool asks; } cases[] = { { home + "/Course/one/talk.pptx", target.fileName(), false },
+        { downloads + "/talk.pptx", target.fileName(), true }, { home + "/.cache/archive/talk.pptx", target.fileName(), true },
+        { downloads + "/talk.pptx", part.fileName(), false }, { downloads + "/talk.pptx", object.filePath("way.pptx"), true } };
+    for (const auto &[talk, file, asks] : cases) {
         int questions = 0;
         const KDialogScript refuse = [&questions](QDialog *dialog) { ++questions, dialog->reject(); };
         prepareTestAnswers({ QVariant::fromValue(refuse) });
-        EXPECT_NE(asks, Gate::mayShow(Asker::ofFile(talk), target.fileName())) << talk.toStdString();
+        EXPECT_NE(asks, Gate::mayShow(Asker::ofFile(talk), file)) << talk.toStdString() << ' ' << file.toStdString();
         EXPECT_EQ(int(asks), questions);
     }
     prepareTestAnswers({});

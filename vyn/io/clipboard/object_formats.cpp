@@ -1,5 +1,6 @@
 #include "vyn/io/clipboard/object_formats.h"
 
+#include "core/base/file_endings.h"
 #include "core/base/strings.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/texts.h"
@@ -59,7 +60,7 @@ QString objectTypeIn(const QMimeData *data)
     if (readDataDescriptorFromMime(data) == SlidesCopied)
         return NamedText("Qiv Presentation").text();
     const QString name = typeBeginningWith(data, "application/x-openoffice-objectdescriptor-xml").section(QLatin1String("typename=\""), 1).section(QLatin1Char('"'), 0, 0);
-    return name.isEmpty() ? QMimeDatabase().mimeTypeForFile(objectIn(data).name, QMimeDatabase::MatchExtension).comment() : name;
+    return name.isEmpty() ? kindByName(objectIn(data).name).comment() : name;
 }
 
 }

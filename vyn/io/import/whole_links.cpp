@@ -1,5 +1,6 @@
 #include "vyn/io/import/whole_links.h"
 
+#include "core/base/file_endings.h"
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
@@ -51,28 +52,39 @@ static bool isMovable(const QString &link) { return !link.isEmpty() && !isExactL
 static QString unseenSource(const QString &link, const QString &from) { return guessedLink(wholePathOfLink(link, from)); }
 
 /// Of workbooks and presentations, others show parts: a stranger may want more of one than people take from it.
-static bool hasParts(const QString &file)
+static bool hasParts(const QString &file, bool isThere = true)
 {
     static const QRegularExpression whole(QStringLiteral("^(image|video|audio)/"));
-    return !QMimeDatabase().mimeTypeForFile(file).name().contains(whole);
+    return !(isThere ? QMimeDatabase().mimeTypeForFile(file) : kindByName(file)).name().contains(whole);
 }
 
-QString movedSource(const QString &link, const QString &file, const QString &from, const QString &to)
+/// Whoever sends a page may have people's own workbook from them, or know what they will call the next one.
+static bool mayMeanAnother(const QString &link, const QString &file, const QString &from)
+{
+    return isForArrivals(from) && hasParts(file.isEmpty() ? link : file, !file.isEmpty());
+}
+
+QString movedSource(const QString &link, const QString &file, const QString &from, const QString &to, Moving what)
 {
     // Else it would stay behind when the folder goes elsewhere.
     if (isExactLink(link) && !to.isEmpty() && cameAlong(file, to) && !(isGuessedLink(link) && hasParts(file)))
         return QDir(to).relativeFilePath(file);
     if (!isMovable(link))
         return link;
+    const bool waits = what == Moving::Pages && mayMeanAnother(link, file, from);
     // What comes later, by another mail perhaps, is found beside the document.
     if (file.isEmpty())
-        return !to.isEmpty() && localFile(link, to).isEmpty() ? link : unseenSource(link, from);
+        return !waits && !to.isEmpty() && localFile(link, to).isEmpty() ? link : unseenSource(link, from);
     if (!to.isEmpty() && cameAlong(file, to))
         return QDir(to).relativeFilePath(file);
     // People's own links mean the same everywhere, and other files may have been copied together.
-    const bool isOwn = !isRelativeLink(link) && !cameAlong(file, from);
-    if (isOwn || (!to.isEmpty() && isCopy(localFile(link, to), file)))
+    if (!isRelativeLink(link) && !cameAlong(file, from))
         return link;
+    const QString copy = to.isEmpty() ? QString() : localFile(link, to);
+    if (isCopy(copy, file))
+        return mayMeanAnother(link, file, from) ? guessedLink(copy) : link;
+    if (waits)
+        return guessedLink(file);
     // What people copy there later, perhaps with its folder, is found by its name, which nothing else has.
     const bool isFree = !to.isEmpty() && localFile(file.mid(1).section(QLatin1Char('/'), -3), to).isEmpty();
     return isFree ? file : exactLink(file);
@@ -141,7 +153,7 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
         return unseenSource(link, m_source.folder);
     if (m_source.isOfStranger)
         return isMovable(link) ? unseenSource(link, m_source.folder) : link;
-    return movedSource(link, file, m_source.folder, m_folder);
+    return movedSource(link, file, m_source.folder, m_folder, m_source.isSame ? Moving::Document : Moving::Pages);
 }
 
 /// People get what they saw, as a copy.

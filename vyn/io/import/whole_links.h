@@ -9,10 +9,14 @@ bool isRelativeLink(const QString &address);
 QString localFile(const QString &address, const QString &folder);
 /// The same for what a document shows or plays. Empty also for what it only guessed: known tells what people linked or loaded.
 QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known);
+enum class Moving {
+    Document,
+    Pages, ///< into another one: what they would read of workbooks there waits for people, if they came by mail or as a download
+};
 /// What such a link becomes when its document moves from one folder to another, or loses its own (`to` is empty): it goes on showing that file.
 /// Where it showed nothing, a stranger may have guessed what people have: it never means a file of that name in the new place.
 /// file: its shownFile.
-QString movedSource(const QString &link, const QString &file, const QString &from, const QString &to);
+QString movedSource(const QString &link, const QString &file, const QString &from, const QString &to, Moving what);
 /// What an address in a document of one folder becomes in one of another folder, or in one that has none yet (`to` is empty), for clicks to
 /// lead to the same file.
 QString movedLink(const QString &address, const QString &from, const QString &to, const drawing::LinkFolder &known);

@@ -1,5 +1,6 @@
 #include "vyn/io/objects/object_sign.h"
 
+#include "core/base/file_endings.h"
 #include "core/base/files.h"
 #include "core/paint/variant_image.h"
 
@@ -11,7 +12,6 @@
 #include <QIcon>
 #include <QImage>
 #include <QImageReader>
-#include <QMimeDatabase>
 #include <QPainter>
 #include <QPainterPath>
 #include <QtEndian>
@@ -94,7 +94,7 @@ QImage signOfFile(const QString &path, const QString &label, const QString &icon
     painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
     painter.scale(Scale, Scale);
     const QRect place((Width - IconSize) / 2, 0, IconSize, IconSize);
-    const QMimeType type = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
+    const QMimeType type = kindByName(path);
     const QIcon icon = QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName()));
     painter.save();
     if (!own.isNull()) {

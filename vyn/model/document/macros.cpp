@@ -149,6 +149,12 @@ static bool hasMacro(ISlideBase *page, const QString &name) { return hasMacro(pa
 
 static const QLatin1String kGuest("*!"), kWithPage("*+!"); ///< of no file that has a name; the second means a macro that came with its page
 
+static bool holdsMacrosOfOthers(KPresentation *presentation)
+{
+    const std::vector<RawParts::Part> &parts = presentation->getRecord()->rawParts().parts();
+    return std::any_of(parts.begin(), parts.end(), [](const RawParts::Part &part) { return part.name != kType && isMacroPart(part.name); });
+}
+
 QString guestMacro(const QString &wanted, KPresentation *presentation, const QStringList &along)
 {
     // No file holds these signs: without them it may be the name of a macro, once the presentation is opened again.
@@ -160,7 +166,9 @@ QString guestMacro(const QString &wanted, KPresentation *presentation, const QSt
     const std::vector<ISlideBase *> pages = allPages(presentation);
     const bool isThere = hasMacro(presentation->getRecord(), name)
         || std::any_of(pages.begin(), pages.end(), [&](ISlideBase *page) { return hasMacro(page, name) && (!isAlong || arrivalOf(page).isEmpty()); });
-    return isThere && !macro.startsWith(kGuest) ? (isAlong ? kWithPage : kGuest) + macro : macro;
+    // People's own macros, and those that come later, may have that name, too. Other programs would look for one with our mark.
+    const bool isMeant = isThere || !holdsMacrosOfOthers(presentation);
+    return isMeant && !macro.isEmpty() && !macro.startsWith(kGuest) ? (isAlong ? kWithPage : kGuest) + macro : macro;
 }
 
 QString macroOfPage(ISlideBase *page, const QString &macro)
@@ -218,12 +226,14 @@ static bool holdsMacros(KPresentation *presentation)
 
 bool markKeptMacros(drawing::AbstractShape *shape, KPresentation *presentation, const QStringList &along)
 {
-    if (shape->rawParts().parts().empty() || !holdsMacros(presentation)) // reading large workbooks and films takes seconds
+    if (shape->rawParts().parts().empty())
         return false;
+    const bool mayBeHidden = holdsMacros(presentation); // else reading large workbooks and films isn't worth seconds
     bool isChanged = false;
     RawParts marked;
     for (RawParts::Part part : shape->rawParts().parts()) {
-        const bool mayHaveActions = part.bytes && (part.owner.startsWith(QLatin1String("graphicData")) || part.owner.startsWith(QLatin1String("alternate")));
+        const bool isMarkup = mayBeHidden || part.contentType.isEmpty() || part.contentType.endsWith(QLatin1String("xml"));
+        const bool mayHaveActions = part.bytes && isMarkup && (part.owner.startsWith(QLatin1String("graphicData")) || part.owner.startsWith(QLatin1String("alternate")));
         const QByteArray markup = mayHaveActions ? part.bytes->read() : QByteArray(), now = withGuestMacros(markup, presentation, along);
         if (now != markup) {
             part.bytes = zbase::byteSource(now, part.bytes->name());
@@ -245,6 +255,13 @@ bool takeGuestMark(QString *macro)
         }
     }
     return false;
+}
+
+QByteArray withoutGuestMarks(QByteArray markup)
+{
+    for (const QLatin1String mark : { kWithPage, kGuest })
+        markup.replace(QByteArray("macro?name=") + mark.data(), "macro?name=");
+    return markup;
 }
 
 static const QLatin1String kGuestControl(" *"); ///< no macro can be called like that

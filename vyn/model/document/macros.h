@@ -47,6 +47,8 @@ bool markKeptMacros(drawing::AbstractShape *shape, KPresentation *presentation, 
 QString macroOfAction(const QString &action);
 /// The other way round: every name comes back as it was. What a guard looked at must be what the next opening reads.
 QString actionOfMacro(const QString &macro);
+/// The markup of a page without the marks of such actions: the same design may be known from elsewhere.
+QByteArray withoutGuestMarks(QByteArray markup);
 /// Takes that mark away; false where there is none.
 bool takeGuestMark(QString *macro);
 /// The same for the name of such a control. Others keep theirs, as macros find them by it.

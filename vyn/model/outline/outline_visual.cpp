@@ -6,10 +6,10 @@
 #include "core/text/text_selection.h"
 #include "vyn/model/outline/outline_commands.h"
 #include "vyn/model/outline/outline_frame.h"
-#include "vyn/model/outline/outline_layout.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/text/slide_text_filter.h"
 #include "vyn/model/textedit/typing_rules.h"
+#include "vyn/model/textview/seen_text_view_hit.h"
 
 // -------------------------------------------------------------------------------------------------------------- visual
 
@@ -50,6 +50,20 @@ void VynOutlineVisual::autoFit(int)
 ZavHitTest VynOutlineVisual::hitTestSelf(const QPointF &point, bool)
 {
     return rect().contains(point) ? frameHit() : ZavHitTest();
+}
+
+namespace {
+
+class KVynOutlineTextViewHit : public SeenTextViewHit {
+    std::vector<Part> parts(ITextStream *) override
+    {
+        std::vector<Part> all;
+        for (const KVynObjUnit &unit : static_cast<KVynOutlineTextStream *>(m_render->getTextFrame()->textstream())->units())
+            all.push_back({ quintptr(unit.text), unit.revision, unit.slide, unit.isTitle, unit.letters, unit.length, unit.firstPara, unit.firstField });
+        return all;
+    }
+};
+
 }
 
 KTextViewHitBase *VynOutlineVisual::createTextViewHit(const QRect &region, int flags)

@@ -4,9 +4,12 @@
 #include "core/layer/context.h"
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
+#include "core/text/text_format.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/text/slide_text_filter.h"
 #include "vyn/model/text/text_fonts.h"
 #include "vyn/model/textedit/typing_rules.h"
-#include "vyn/model/textview/text_view_hit.h"
+#include "vyn/model/textview/seen_text_view_hit.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -45,9 +48,74 @@ ITextStream *VynNotespageTextFrameVisual::getITextStreamForRender() const
     return &m_text;
 }
 
+namespace {
+
+class KVynNotesPageTextViewHit : public SeenTextViewHit {
+public:
+    HRESULT _Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache) override
+    {
+        constexpr int Long = 1000;
+        if (!stream || stream->GetParaCount() <= Long) {
+            forgetParts();
+            return KVynTextViewHit::_Render(stream, rect, cache);
+        }
+        if (!*cache || !looksLike((*cache)->paragraphs().front().layout->source(), stream))
+            forgetParts();
+        m_slideNumber = getCurPageNum();
+        return SeenTextViewHit::_Render(stream, rect, cache);
+    }
+
+private:
+    /// The first paragraph tells whether others have got another style or theme.
+    bool looksLike(const TxParaSource &former, ITextStream *stream) const
+    {
+        TxParaSource now;
+        return TxSourceReader(stream, m_render->getTheme(), 1, TxUpright::None).next(now) && now.para.isEqual(former.para)
+            && now.formats.first().isEqual(former.formats.first());
+    }
+    std::vector<Part> parts(ITextStream *stream) override
+    {
+        constexpr int Together = 100;
+        const TxData &data = dynamic_cast<KTextStreamBase *>(m_render->getTextFrame()->textstream())->data();
+        std::vector<Part> all;
+        const TxSpan *span = data.spans.constData();
+        for (int i = 0, at = 0; i < data.paras.size(); at += data.paras[i++].length) {
+            const TxPara &paragraph = data.paras[i];
+            if (all.empty() || ((i - all.back().firstPara) % Together == 0 && !isInList(stream, i)))
+                all.push_back({ quintptr(all.size() + 1), 0, m_slideNumber, false, {}, 0, i, data.fieldAt(at) });
+            Part &part = all.back();
+            part.letters += data.text.midRef(at, paragraph.length);
+            part.revision = qHash(paragraph.pap.get(), part.revision);
+            for (int left = paragraph.length; left > 0; left -= span++->length)
+                part.revision = qHash(span->chp.get(), part.revision * 31 + uint32_t(span->length));
+        }
+        for (Part &part : all) {
+            part.revision = qHash(part.letters, part.revision);
+            part.length = part.letters.size();
+        }
+        m_laidOut = data; // while others are compared with it, nothing else lies where its formats are
+        return all;
+    }
+    /// Whose numbers go on from before.
+    static bool isInList(ITextStream *stream, int paragraph)
+    {
+        zbase::tv_stdptr<KTextParaBase> format;
+        return SUCCEEDED(stream->GetCurTextPara(paragraph, format.put(), nullptr))
+            && (format->GetPropA(Pap::Level, nullptr, nullptr) || format->GetPropA(Pap::ListType, nullptr, nullptr) == TxNumberList);
+    }
+
+    TxData m_laidOut;
+};
+
+}
+
 KTextViewHitBase *VynNotespageTextFrameVisual::createTextViewHit(const QRect &region, int flags)
 {
-    return createNotesPageTextViewHit(this, region, unsigned(flags), 0, 0);
+    auto *hit = zbase::KComObject<KVynNotesPageTextViewHit>::create();
+    unsigned wrap = unsigned(flags);
+    hit->Init(this);
+    hit->SetTextRegion(region, &wrap, nullptr);
+    return hit;
 }
 
 HRESULT VynNotespageTextFrameVisual::createTextFilterHelper(IKTextHost *host, IKTextEdit **out)

@@ -69,25 +69,12 @@ bool KVynTextViewHit::needRender()
 
 // -------------------------------------------------------------------------------------------------------------- making
 
-template <class Hit>
-static KTextViewHitBase *create(
+KTextViewHitBase *_TxCreateVynTextViewHit(
     drawing::AbstractTextframeVisual *visual, const QRect &region, unsigned flags, unsigned second, int renderContent)
 {
-    auto *hit = zbase::KComObject<Hit>::create();
+    auto *hit = zbase::KComObject<KVynTextViewHit>::create();
     hit->Init(visual);
     hit->SetRenderContent(renderContent);
     hit->SetTextRegion(region, &flags, &second);
     return hit;
-}
-
-KTextViewHitBase *_TxCreateVynTextViewHit(
-    drawing::AbstractTextframeVisual *visual, const QRect &region, unsigned flags, unsigned second, int renderContent)
-{
-    return create<KVynTextViewHit>(visual, region, flags, second, renderContent);
-}
-
-KTextViewHitBase *createNotesPageTextViewHit(
-    drawing::AbstractTextframeVisual *visual, const QRect &region, unsigned flags, unsigned second, int renderContent)
-{
-    return create<KVynNotesPageTextViewHit>(visual, region, flags, second, renderContent);
 }

@@ -30,18 +30,14 @@ protected:
     /// Not behind the last line.
     int scrollTo(double top);
 
-private:
     int getCurPageNum();
 
-    zbase::tv_stdptr<IKTextFilter> m_textFilter;
     int m_slideNumber = -1; ///< of the last layout
-};
 
-/// Speaker's notes below a slide, which scroll in their pane.
-class KVynNotesPageTextViewHit : public KVynTextViewHit { };
+private:
+    zbase::tv_stdptr<IKTextFilter> m_textFilter;
+};
 
 /// With one reference for the caller.
 KTextViewHitBase *_TxCreateVynTextViewHit(
-    drawing::AbstractTextframeVisual *visual, const QRect &region, unsigned flags, unsigned second, int renderContent);
-KTextViewHitBase *createNotesPageTextViewHit(
     drawing::AbstractTextframeVisual *visual, const QRect &region, unsigned flags, unsigned second, int renderContent);

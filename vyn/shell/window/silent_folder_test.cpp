@@ -1,6 +1,7 @@
 // A folder of somebody's may lie on a server that doesn't answer any more. Whoever asks the disk about it then waits for as
 // long, so the window's thread asks nothing that nobody wanted to know.
 #include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/recent_files_pane.h"
 #include "core/base/file_lock.h"
@@ -22,6 +23,7 @@
 #include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
 
@@ -253,6 +255,9 @@ TEST_F(SilentFolder, isNotCalledByDocuments)
     createShapes(first, page, shapes.put());
     ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 100, 100, zbase::tv_stdptr<vynoldapi::Shape>().put()));
     ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(film).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 100, 100, zbase::tv_stdptr<vynoldapi::Shape>().put()));
+    zbase::tv_stdptr<vynoldapi::Shape> sign;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 100, 100, sign.put()));
+    KVynOleCoreObject::embed(getCoreShapeOfApiShape(sign.get()), { program->file("server/host/notes.txt"), {}, true }, true);
     ASSERT_EQ(S_OK, first->writeCopy(deck, FormatPptx)); // whose reader has agreed to nothing
     treatAsNetwork(program->file("server"), "autofs");
     s_touched = 0;
@@ -270,6 +275,14 @@ TEST_F(SilentFolder, isNotCalledByDocuments)
     prepareTestAnswers({ AnswerNo });
     EXPECT_EQ(S_FALSE, KVynOleLinks(opened).Update(asker, KImgDownLoadMgr::hiddenPictures(opened)));
     EXPECT_EQ(0, s_touched);
+    VynOpenArgs asNew;
+    asNew.untitled = true;
+    KVPresentation *made = program->open(deck, asNew);
+    ASSERT_TRUE(made);
+    EXPECT_EQ(0, s_touched) << "its links become whole, and the object keeps its sign";
+    made->Close(VARIANT_FALSE);
+    EXPECT_EQ(film, KxHyperlinkDlg::addressAndPlace(film).first);
+    EXPECT_EQ(0, s_touched) << "who looks where a link leads";
     prepareTestAnswers({ AnswerYes });
     EXPECT_EQ(S_OK, KVynOleLinks(opened).Update(asker, KImgDownLoadMgr::hiddenPictures(opened)));
     EXPECT_TRUE(KImgDownLoadMgr::hiddenPictures(opened).empty());

@@ -4,8 +4,10 @@
 #include "core/layer/selection.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_view_hit.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -295,6 +297,51 @@ TEST_F(Panes, notesScrollWithTheirCaret)
 
     pane->scroll(LineDown);
     EXPECT_LT(visual->getTextRenderOffset().y(), down);
+}
+
+/// Whoever went on to the next slide waited for all of them.
+TEST_F(Panes, ofLongNotesTheSeenOnesAreLaidOut)
+{
+    constexpr int Count = 20000, Listed = 95, LastListed = 105;
+    zbase::tv_stdptr<INotesPage> notes;
+    slides[0]->queryNotesPage(notes.put());
+    const Xfrm place { 685800, 4400550, 5486400, 3600450 };
+    VynIndividualShape *shape = LayoutCreator::BuildOneShape(notes.get(), -1, { PlaceholderBody }, &place, {});
+    shape->makeTextFrame();
+    auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream());
+    QString lines;
+    for (int i = 0; i < Count; ++i)
+        lines += QStringLiteral("%1 say it\r").arg(i);
+    text->InsertText(0, 0, wstr(lines.chopped(1)), lines.size() - 1, nullptr, 0);
+    const auto startOf = [&](int paragraph) { return lines.indexOf(QStringLiteral("%1 ").arg(paragraph)); };
+    for (int i = Listed; i <= LastListed; ++i)
+        text->SetAutonum(startOf(i), 3, 1, 1, nullptr, nullptr);
+
+    const auto pane = this->pane(NotesView, { 500, 100 });
+    pane->painted();
+    auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(pane->control->getContext()))->textFrameVisual();
+    const auto laidOut = [&] { return visual->viewHit()->upToDateCache(); };
+    const auto read = [&](int paragraph) { return laidOut()->paragraphs()[size_t(paragraph)].layout->source(); };
+    ASSERT_EQ(size_t(Count), laidOut()->paragraphs().size());
+    EXPECT_EQ("0 say it", read(0).text);
+    EXPECT_EQ("", read(Count / 2).text.trimmed());
+    pane->agent->SetFocused(true);
+    visual->setTextEditState(true);
+    auto *caret = static_cast<drawing::TextSelection *>(shape->textFrame()->getSelection(selection));
+    for (const int paragraph : { LastListed, Count / 2, Count - 1 }) {
+        caret->setTextRange(startOf(paragraph), startOf(paragraph));
+        pane->agent->NotifySelection(1);
+        EXPECT_EQ(QStringLiteral("%1 say it").arg(paragraph), read(paragraph).text);
+        const ZavRenderCache::Paragraph &seen = laidOut()->paragraphs()[size_t(paragraph)];
+        const double top = seen.top + visual->getTextRenderOffset().y();
+        EXPECT_TRUE(top > -1 && top < visual->getStreamPage().height()) << paragraph << ' ' << top;
+    }
+    EXPECT_EQ(LastListed - Listed + 1, read(LastListed).bullet.number);
+    text->InsertText(startOf(Count - 1), 0, u"x", 1, nullptr, 0);
+    pane->agent->Notify(SlideContentChanged, nullptr);
+    EXPECT_EQ(QStringLiteral("x%1 say it").arg(Count - 1), read(Count - 1).text);
+    const auto &all = laidOut()->paragraphs();
+    EXPECT_GT(Count / 10, std::count_if(all.begin(), all.end(), [](const auto &one) { return one.layout->source().text.contains("say"); }));
 }
 
 TEST_F(Panes, picturesBeyondTheLimitGoInTheOrderOfTheirLastUse)

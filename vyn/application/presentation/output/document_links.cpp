@@ -191,9 +191,9 @@ QString MovedLinks::source(const QString &address)
 {
     const drawing::LinkFolder *places = m_sources.contains(address) ? nullptr : placesOf(m_presentation);
     if (places) {
-        const QString file = shownFile(address, m_from, *places), moved = movedSource(address, file, m_from, m_to);
+        const QString file = shownFile(address, m_from, *places), moved = movedSource(address, file, m_from, m_to, Moving::Document);
         // Nobody guesses anything by moving: what was named by its whole path, such as the workbook of a chart, is still updated when people agree.
-        const bool isWhole = isGuessedLink(moved) && !isExactLink(address) && !isRelativeLink(address);
+        const bool isWhole = file.isEmpty() && isGuessedLink(moved) && !isExactLink(address) && !isRelativeLink(address);
         m_sources.insert(address, isWhole ? exactLink(pathOfLink(address)) : moved);
         if (!file.isEmpty())
             m_shown.append(file);

@@ -95,7 +95,7 @@ bool isWayTo(const QString &file, const QString &address, const QString &folder)
 bool belongsTo(KVPresentation *presentation, const QString &address, const QString &file, bool isPlayed)
 {
     const QString folder = QFileInfo(presentation->fullPath()).absolutePath(), real = realPath(file);
-    const bool isChosen = Gate::isAllowed(Asker::of(presentation), Wish::OpenDocuments, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
+    const bool isChosen = Gate::isAllowed(Asker::of(presentation), Wish::OwnLink, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
     const bool isOurs = isPlayed || isChosen || isWayTo(file, address, folder);
     const bool isFilm = isPlayed && isPlayableFile(real);
     const bool isAllowed = isPlayed && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, real);

@@ -432,9 +432,12 @@ TEST_F(PackageTest, whatComesAlongFromWherePeopleKeepEverything)
     const QString notes = films.path() + QStringLiteral(".txt");
     ASSERT_TRUE(QFile::copy(film, notes));
     addLink(qPrintable(QFileInfo(notes).fileName()));
+    const Asker asker = Asker::of(presentation);
+    const QString address = QUrl::fromLocalFile(notes).toString();
     for (const bool isOwn : { false, true }) {
-        if (isOwn)
-            Gate::allowLink(Asker::of(presentation), notes);
+        // Who wants no more questions hasn't chosen what the links lead to.
+        isOwn ? Gate::allowLink(asker, notes) : Gate::allow(asker, Wish::OpenDocuments, address);
+        EXPECT_TRUE(Gate::isAllowed(asker, Wish::OpenDocuments, address));
         const QVector<LinkedFile> all = linkedFiles(presentation);
         const auto found = std::find_if(all.begin(), all.end(), [&notes](const LinkedFile &file) { return file.path == notes; });
         ASSERT_NE(all.end(), found);
@@ -476,6 +479,38 @@ TEST_F(PackageTest, chartsAskForTheirWorkbookInTheirNewPlaceToo)
         EXPECT_EQ(c.asked, KVynOleLinks(presentation).CollectAutomaticLinks(links::Kind::Chart).size()) << c.path;
         EXPECT_EQ(workbook, links::pathOfFile(links::fileOf(chart)));
     }
+}
+
+/// They had it from people, whose own one goes on, or know what the next will be called.
+TEST_F(PackageTest, workbooksThatCameWithASlideAreNotPeoplesOwnOfThatName)
+{
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> made;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+    drawing::AbstractShape *chart = getCoreShapeOfApiShape(made.get());
+    for (const char *name : { "mail/sums.xlsx", "own/sums.xlsx", "mail/march.xlsx" })
+        write(name, "numbers");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("mail/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    KVPresentation *receiver = program.addPresentation();
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("own/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const QStringList links { QStringLiteral("sums.xlsx"), program.file("mail/march.xlsx"), QStringLiteral("april.xlsx") };
+    for (const QString &link : links) {
+        linkData(chart::chartOf(chart), qPrintable(link));
+        links::setUpdatesByItself(chart, true);
+        const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+        ASSERT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+        EXPECT_EQ(1u, KVynOleLinks(presentation).CollectAutomaticLinks(links::Kind::Chart).size());
+    }
+    ASSERT_TRUE(QFile::remove(program.file("mail/march.xlsx")));
+    for (const char *name : { "own/march.xlsx", "own/april.xlsx" })
+        write(name, "people's own");
+    EXPECT_EQ(size_t(links.size()), KVynOleLinks(receiver).CollectLinks().size());
+    EXPECT_TRUE(KVynOleLinks(receiver).CollectAutomaticLinks(links::Kind::Chart).empty());
+    linkData(chart::chartOf(chart), "sums.xlsx");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("own/saved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    EXPECT_TRUE(KVynOleLinks(presentation).CollectAutomaticLinks(links::Kind::Chart).empty());
+    EXPECT_EQ(program.file("own/sums.xlsx"), links::fileOf(chart)) << "people may still update it";
 }
 
 /// People read that workbook there, and a stranger may want other cells of it.

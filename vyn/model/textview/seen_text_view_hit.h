@@ -5,37 +5,47 @@
 #include <map>
 #include <set>
 
-class KVynOutlineTextStream;
-
-/// Lays out what people see of the outline, and what lies around the caret. All other paragraphs stand as empty lines of
-/// about the right number, so that neither a look at thousands of slides nor a change to all of them takes long.
-class KVynOutlineTextViewHit : public KVynTextViewHit {
+/// Lays out what people see of a long text, and what lies around the caret. All other paragraphs stand as empty lines of about the right number,
+/// so that neither a look at thousands of them nor a change to all takes long.
+class SeenTextViewHit : public KVynTextViewHit {
 public:
     HRESULT _Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache) override;
 
 protected:
-    bool isReady() override;
-
-private:
-    using Paragraph = std::shared_ptr<const TxParagraph>;
-    /// A title or text.
-    struct Known {
-        const AbstractTextStream *text;
+    /// Paragraphs that are laid out together. Lists begin anew with each.
+    struct Part {
+        quintptr id; ///< stays when others are changed; 0: unknown
         uint32_t revision;
         int slide; ///< whose number its fields show
         bool isTitle;
+        QString letters;
+        int length; ///< with its last mark, which the letters may lack
+        int firstPara, firstField; ///< counted through the whole text
+    };
+    virtual std::vector<Part> parts(ITextStream *stream) = 0;
+    bool isReady() override;
+    /// They look different, or all of the text is laid out in another way.
+    void forgetParts();
+
+private:
+    using Paragraph = std::shared_ptr<const TxParagraph>;
+    struct Known {
+        quintptr id;
+        uint32_t revision;
+        int slide;
+        bool isTitle;
         bool isGuessed;
-        int count, first, firstField; ///< paragraphs; the others are counted through the outline
+        int count, first, firstField;
         std::vector<Paragraph> paragraphs;
     };
     /// A paragraph that stays where people see it.
     struct Anchor {
-        const AbstractTextStream *text = nullptr;
-        int paragraph = 0; ///< of the text
+        quintptr part = 0;
+        int paragraph = 0; ///< of the part
         double below = 0; ///< the top of the view
     };
 
-    void listTexts(KVynOutlineTextStream *outline, const TxLayout &layout, TxSourceReader &reader);
+    void listParts(ITextStream *stream, const TxLayout &layout, TxSourceReader &reader);
     void read(Known &known, const TxLayout &layout, TxSourceReader &reader);
     Paragraph guess(bool isTitle, int length, const TxLayout &layout);
     /// Indices of guessed ones in the view and within a page of the caret.

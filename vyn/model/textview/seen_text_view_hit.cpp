@@ -1,33 +1,26 @@
-#include "vyn/model/outline/outline_layout.h"
+#include "vyn/model/textview/seen_text_view_hit.h"
 
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
-#include "vyn/model/outline/outline_look.h"
-#include "vyn/model/outline/outline_stream.h"
-#include "vyn/model/text/slide_text_filter.h"
 
 #include <QGuiApplication>
 #include <QPalette>
 
 #include <algorithm>
 
-HRESULT KVynOutlineTextViewHit::_Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache)
+HRESULT SeenTextViewHit::_Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache)
 {
-    auto *outline = static_cast<KVynOutlineTextStream *>(m_render->getTextFrame()->textstream());
     const TxLayout layout = layoutFor(rect ? *rect : m_region);
     const QRgb color = QGuiApplication::palette().color(QPalette::WindowText).rgba();
     const Anchor top = anchor(cache->get());
-    if (layout.width != m_width || color != m_color) {
-        m_known.clear();
-        m_guesses[false].clear();
-        m_guesses[true].clear();
-    }
+    if (layout.width != m_width || color != m_color)
+        forgetParts();
     m_width = layout.width;
     m_color = color;
 
     TxSourceReader reader(stream, layout.theme, 1, TxUpright::None);
     reader.setMath(layout.math, layout.width);
-    listTexts(outline, layout, reader);
+    listParts(stream, layout, reader);
     for (std::set<size_t> lacking;;) {
         std::vector<Paragraph> all;
         for (const Known &known : m_known)
@@ -47,36 +40,45 @@ HRESULT KVynOutlineTextViewHit::_Render(ITextStream *stream, const QRect *rect, 
     }
 }
 
-bool KVynOutlineTextViewHit::isReady()
+void SeenTextViewHit::forgetParts()
+{
+    m_known.clear();
+    for (const bool isTitle : { false, true }) {
+        m_guesses[isTitle].clear();
+        m_examples[isTitle] = {};
+    }
+}
+
+bool SeenTextViewHit::isReady()
 {
     return missing(*m_cache).empty();
 }
 
 /// What people have seen of a text stays until it changes.
-void KVynOutlineTextViewHit::listTexts(KVynOutlineTextStream *outline, const TxLayout &layout, TxSourceReader &reader)
+void SeenTextViewHit::listParts(ITextStream *stream, const TxLayout &layout, TxSourceReader &reader)
 {
-    const std::vector<KVynObjUnit> &units = outline->units();
+    const std::vector<Part> all = parts(stream);
     // After a change those before it keep their place from the start, those behind it from the end.
-    const int shift = int(m_known.size()) - int(units.size());
+    const int shift = int(m_known.size()) - int(all.size());
     std::vector<Known> now;
-    now.reserve(units.size());
-    for (size_t i = 0; i < units.size(); ++i) {
-        const KVynObjUnit &unit = units[i];
-        const int end = i + 1 < units.size() ? units[i + 1].firstPara : outline->GetParaCount();
-        Known known { unit.text, unit.revision, unit.slide, unit.isTitle, false, end - unit.firstPara, unit.firstPara, unit.firstField, {} };
+    now.reserve(all.size());
+    for (size_t i = 0; i < all.size(); ++i) {
+        const Part &part = all[i];
+        const int end = i + 1 < all.size() ? all[i + 1].firstPara : stream->GetParaCount();
+        Known known { part.id, part.revision, part.slide, part.isTitle, false, end - part.firstPara, part.firstPara, part.firstField, {} };
         for (const int at : { int(i), int(i) + shift }) {
             Known *old = at >= 0 && at < int(m_known.size()) ? &m_known[size_t(at)] : nullptr;
-            if (known.paragraphs.empty() && old && old->text == known.text && old->revision == known.revision
+            if (known.paragraphs.empty() && old && old->id == known.id && old->revision == known.revision
                 && old->slide == known.slide && old->isTitle == known.isTitle) {
                 known.paragraphs = std::move(old->paragraphs);
                 known.isGuessed = old->isGuessed;
             }
         }
-        if (known.paragraphs.empty() && m_examples[unit.isTitle].formats.isEmpty())
+        if (known.paragraphs.empty() && m_examples[part.isTitle].formats.isEmpty())
             read(known, layout, reader);
         for (int from = 0; int(known.paragraphs.size()) < known.count;) {
-            const int mark = unit.letters.indexOf(QChar(TxParagraphMark), from), behind = mark < 0 ? unit.length : mark + 1;
-            known.paragraphs.push_back(guess(unit.isTitle, behind - from, layout));
+            const int mark = part.letters.indexOf(QChar(TxParagraphMark), from), behind = mark < 0 ? part.length : mark + 1;
+            known.paragraphs.push_back(guess(part.isTitle, behind - from, layout));
             known.isGuessed = true;
             from = behind;
         }
@@ -85,7 +87,7 @@ void KVynOutlineTextViewHit::listTexts(KVynOutlineTextStream *outline, const TxL
     m_known = std::move(now);
 }
 
-void KVynOutlineTextViewHit::read(Known &known, const TxLayout &layout, TxSourceReader &reader)
+void SeenTextViewHit::read(Known &known, const TxLayout &layout, TxSourceReader &reader)
 {
     known.paragraphs.clear();
     known.isGuessed = false;
@@ -99,15 +101,15 @@ void KVynOutlineTextViewHit::read(Known &known, const TxLayout &layout, TxSource
     }
 }
 
-KVynOutlineTextViewHit::Paragraph KVynOutlineTextViewHit::guess(bool isTitle, int length, const TxLayout &layout)
+SeenTextViewHit::Paragraph SeenTextViewHit::guess(bool isTitle, int length, const TxLayout &layout)
 {
     Paragraph &known = m_guesses[isTitle][length];
     if (!known) {
-        constexpr double LetterWidth = 0.5 * OutlineFontSize;
         TxParaSource source = m_examples[isTitle];
+        const double letter = 0.5 * source.formats.first().size;
         source.bullet = {};
         source.hasMath = false;
-        const int breaks = int(length * LetterWidth / qMax(LetterWidth, layout.width));
+        const int breaks = int(length * letter / qMax(letter, layout.width));
         TxSourceReader::replaceText(source, QString(breaks, QChar(QChar::LineSeparator)), TxUpright::None);
         source.map = { { length, breaks + 1, true } };
         known = layout.paragraph(std::move(source));
@@ -115,7 +117,7 @@ KVynOutlineTextViewHit::Paragraph KVynOutlineTextViewHit::guess(bool isTitle, in
     return known;
 }
 
-size_t KVynOutlineTextViewHit::holderOf(int paragraph) const
+size_t SeenTextViewHit::holderOf(int paragraph) const
 {
     const auto behind = std::upper_bound(
         m_known.begin(), m_known.end(), paragraph, [](int wanted, const Known &known) { return wanted < known.first; });
@@ -131,7 +133,7 @@ static int paragraphAt(const ZavRenderCache &text, double y)
     return qMax(0, int(behind - all.begin()) - 1);
 }
 
-std::set<size_t> KVynOutlineTextViewHit::missing(const ZavRenderCache &text) const
+std::set<size_t> SeenTextViewHit::missing(const ZavRenderCache &text) const
 {
     std::set<size_t> found;
     if (m_known.empty())
@@ -152,7 +154,7 @@ std::set<size_t> KVynOutlineTextViewHit::missing(const ZavRenderCache &text) con
 }
 
 /// The first in the view whose height is known, or the one at its top. Whoever is at the start stays there.
-KVynOutlineTextViewHit::Anchor KVynOutlineTextViewHit::anchor(const ZavRenderCache *text) const
+SeenTextViewHit::Anchor SeenTextViewHit::anchor(const ZavRenderCache *text) const
 {
     const double top = -m_render->getTextRenderOffset().y();
     if (!text || m_known.empty() || top <= 0)
@@ -166,12 +168,12 @@ KVynOutlineTextViewHit::Anchor KVynOutlineTextViewHit::anchor(const ZavRenderCac
         paragraph = first;
         known = &m_known[holderOf(paragraph)];
     }
-    return { known->text, paragraph - known->first, top - text->paragraphs()[size_t(paragraph)].top };
+    return { known->id, paragraph - known->first, top - text->paragraphs()[size_t(paragraph)].top };
 }
 
-void KVynOutlineTextViewHit::keep(const Anchor &anchor, const ZavRenderCache &text)
+void SeenTextViewHit::keep(const Anchor &anchor, const ZavRenderCache &text)
 {
-    const auto known = std::find_if(m_known.begin(), m_known.end(), [&](const Known &one) { return anchor.text && one.text == anchor.text; });
+    const auto known = std::find_if(m_known.begin(), m_known.end(), [&](const Known &one) { return anchor.part && one.id == anchor.part; });
     if (known == m_known.end())
         return;
     const int paragraph = known->first + qMin(anchor.paragraph, known->count - 1);
