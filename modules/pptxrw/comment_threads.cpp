@@ -323,7 +323,7 @@ ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawPa
             const QString id = people.string("id"_x), name = people.string("name"_x);
             if (!said.contains(id.toUtf8()))
                 continue;
-            m_authors.push_back({ id, name, {} });
+            add({ id, name, {} });
             if (!m_isNameless)
                 m_knownAuthors.push_back(people.fragment());
         }
@@ -336,20 +336,30 @@ ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawPa
     }
 }
 
+void ThreadWriter::add(const Author &author)
+{
+    for (const auto &[places, name] : { std::pair { &m_byId, author.id }, { &m_byName, author.name } }) {
+        if (!places->contains(name)) // the first one counts
+            places->insert(name, m_authors.size());
+    }
+    m_authors.push_back(author);
+}
+
 QString ThreadWriter::authorOf(IComment *comment)
 {
     const QString kept = attributeOf(comment, "authorId"), name = toQString(comment->GetAuthorName());
-    const auto find = [this](QString Author::*what, const QString &wanted) {
-        return std::find_if(m_authors.begin(), m_authors.end(), [&](const Author &author) { return author.*what == wanted; });
+    const auto find = [this](const QHash<QString, size_t> &places, const QString &wanted) {
+        const auto place = places.constFind(wanted);
+        return place == places.constEnd() ? nullptr : &m_authors[*place];
     };
-    auto known = find(&Author::id, kept);
+    const Author *known = find(m_byId, kept);
     // Whoever changes another one's words signs them.
-    const bool isSignedAnew = known != m_authors.end() && !known->name.isEmpty() && known->name != name;
+    const bool isSignedAnew = known && !known->name.isEmpty() && known->name != name;
     if (kept.isEmpty() || isSignedAnew)
-        known = find(&Author::name, name);
-    if (known != m_authors.end())
+        known = find(m_byName, name);
+    if (known)
         return known->id;
-    m_authors.push_back({ kept.isEmpty() || isSignedAnew ? idFor(name) : kept, name, toQString(comment->GetAuthorInitials()) });
+    add({ kept.isEmpty() || isSignedAnew ? idFor(name) : kept, name, toQString(comment->GetAuthorInitials()) });
     return m_authors.back().id;
 }
 

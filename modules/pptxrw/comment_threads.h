@@ -2,6 +2,7 @@
 // Comments as newer programs write them: threads, in parts of another kind and with authors of their own.
 #include "core/store/raw_parts.h"
 
+#include <QHash>
 #include <QSet>
 
 #include <vector>
@@ -52,11 +53,13 @@ private:
     struct Author {
         QString id, name, initials;
     };
+    void add(const Author &author);
     QString authorOf(IComment *comment);
     void begin(dml::WriteContext &, const char *element, IComment *comment);
 
     std::vector<QByteArray> m_knownAuthors; ///< as the file has them, but for those of whom nothing is left
     std::vector<Author> m_authors; ///< the known ones first
+    QHash<QString, size_t> m_byId, m_byName; ///< their places: there may be as many as comments
     QSet<QString> m_taken; ///< ids of remarks
     bool m_isUsed = false;
     const bool m_isNameless;

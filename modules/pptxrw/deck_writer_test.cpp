@@ -1,4 +1,5 @@
 // Opens, changes and saves files as the program does.
+#include "core/base/budget.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
@@ -310,6 +311,30 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
         EXPECT_EQ("Ann:Who? Ann:So Bo:New\none", said(threads.get()));
     }
     EXPECT_EQ(thread, related(*opc::Package::fromBytes(savedBytes(again)), "ppt/slides/slide1.xml", "comments"));
+}
+
+// Files of strangers may have as many authors as comments.
+TEST(DeckWriter, commentsOfManyPeopleAreSavedSoon)
+{
+    constexpr int Many = 40000, MostSeconds = 8;
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, newerDeck()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        tv_stdptr<IComments> comments;
+        tv_stdptr<ICommentAuthors> authors;
+        p->slides()->item(0)->getComments(comments.put());
+        p->getCommentAuthors(authors.put());
+        for (int i = 0; i < Many; ++i) {
+            tv_stdptr<IComment> added;
+            ASSERT_EQ(S_OK, comments->Add(added.put()));
+            signComment(added.get(), authors.get(), QStringLiteral("a%1").arg(i), "a");
+        }
+    }
+    const double before = Budget::worked();
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    EXPECT_LT(Budget::worked() - before, MostSeconds);
+    EXPECT_EQ(Many + 1, related(*saved, "ppt/presentation.xml", "authors").count("<p188:author ") + related(*saved, "ppt/presentation.xml", "authors").count("\"Ann\""));
 }
 
 TEST(DeckWriter, whoChangesARemarkSignsItAndKeepsItsAnswers)

@@ -33,6 +33,7 @@ std::vector<SavedSlide> savedSlides(const QString &page, const KImportHtml &pict
         QString markup;
         KImportHtml pictures;
         qint64 left = 1 << 30; // what all slides use comes into each of them
+        std::optional<PageDrawings> drawn {}; // once all are there
     };
     const auto drawings = std::make_shared<Drawings>(Drawings { {}, pictures });
     for (auto found = section.globalMatch(page); found.hasNext();) {
@@ -49,7 +50,9 @@ std::vector<SavedSlide> savedSlides(const QString &page, const KImportHtml &pict
                 return bytes ? bytes->read() : QByteArray();
             };
             int behind = 0;
-            const QString element = drawings->left > 0 ? drawingAsPicture(drawings->markup, place, pictureAt, &behind) : QString();
+            if (!drawings->drawn)
+                drawings->drawn.emplace(drawings->markup, 64 << 20);
+            const QString element = drawings->left > 0 ? drawings->drawn->asPicture(place, pictureAt, &behind) : QString();
             const int from = element.indexOf(QLatin1Char(',')) + 1;
             const QByteArray file = QByteArray::fromBase64(element.midRef(from, element.lastIndexOf(QLatin1Char('"')) - from).toLatin1());
             drawings->left -= file.size();

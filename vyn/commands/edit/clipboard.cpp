@@ -461,7 +461,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     // Slides that were copied in an outline are text for other texts.
     if (format == PasteFormatKind::Slides && pane != OutlineView && writtenText() && data->hasText())
         format = PasteFormatKind::Text;
-    if (format == PasteFormatKind::Html && isMimeDataHasOnlyOneHtmlImage(htmlIn(data)))
+    if (format == PasteFormatKind::Html && isMimeDataHasOnlyOneHtmlImage(data))
         format = PasteFormatKind::Image; // it lies on the page, not in a text
     if (wish.type == PastePlainText || wish.type == PasteHtml)
         format = PasteFormatKind::Text;

@@ -343,8 +343,11 @@ TEST(PasteFormats, theBestFormatThatThePaneTakes)
         EXPECT_EQ(F::Html, choosePasteFormat(&markup, SlideView).format) << withText;
         EXPECT_EQ(withText ? F::Text : F::None, choosePasteFormat(&markup, NotesView).format) << withText;
     }
-    EXPECT_FALSE(isMimeDataHasOnlyOneHtmlImage("<img src=a><img src=b>"));
-    EXPECT_FALSE(isMimeDataHasOnlyOneHtmlImage("<p>see <img src=a></p>"));
+    for (const char *markup : { "<img src=a><img src=b>", "<p>see <img src=a></p>" }) {
+        QMimeData more;
+        more.setData("text/html", markup);
+        EXPECT_FALSE(isMimeDataHasOnlyOneHtmlImage(&more)) << markup;
+    }
 }
 
 TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
@@ -505,6 +508,7 @@ TEST_F(ClipboardTest, bringsBooksButNoMillionLines)
         { "smileys", smiley.repeated(50000), false, false },
         { "page", QStringLiteral("<p>") + smiley.repeated(9000) + QStringLiteral("<p>a").repeated(9), true, false },
         { "coloured words", QStringLiteral("<b>a</b>b").repeated(100000), true, false },
+        { "links", QStringLiteral("<a href=\"http://a/\">one</a><a href=\"http://b/\">two</a>").repeated(30000), true, false },
     };
     int cuts = 0;
     const auto hears = std::exchange(PasteLimit::onCut(), [&cuts] { ++cuts; });

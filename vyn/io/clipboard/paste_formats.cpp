@@ -129,8 +129,9 @@ std::vector<KPasteSpecItem> enumClipboardPasteFormats(const QMimeData *data)
 }
 
 /// Tables, or pictures that came along.
-static bool holdsMore(const QMimeData *data, const QString &html)
+static bool holdsMore(const QMimeData *data)
 {
+    const QString html = htmlIn(data);
     if (!html.contains(QLatin1String("<table"), Qt::CaseInsensitive) && !html.contains(QLatin1String("<img"), Qt::CaseInsensitive))
         return false;
     const KImportHtml page = wholePageIn(data);
@@ -162,8 +163,7 @@ KPasteSpecItem choosePasteFormat(const QMimeData *data, int pane, PasteMode mode
             continue;
         if (item.format == F::Html) {
             // A browser that copies a picture puts it into markup as well.
-            const QString html = htmlIn(data);
-            const bool onlyPicture = isMimeDataHasOnlyOneHtmlImage(html);
+            const bool onlyPicture = isMimeDataHasOnlyOneHtmlImage(data);
             const auto picture = std::find_if(offered.begin(), offered.end(),
                 [&](const KPasteSpecItem &other) { return isPicture(other.format) && (bit(other.format) & accepted); });
             if (onlyPicture && picture != offered.end())
@@ -173,7 +173,7 @@ KPasteSpecItem choosePasteFormat(const QMimeData *data, int pane, PasteMode mode
             const bool isPlainBetter = onlyPicture
                 || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isClipboardFromSpreadsheet(data) && !hasDocClipboardInfo(data)
                     && !hasRichText(data));
-            if (isPlainBetter && ((onlyPicture && !(accepted & Pictures)) || !holdsMore(data, html)))
+            if (isPlainBetter && ((onlyPicture && !(accepted & Pictures)) || !holdsMore(data)))
                 continue;
         }
         // Slides among masters give their masters, masters among slides their slides.

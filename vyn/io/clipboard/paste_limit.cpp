@@ -50,3 +50,9 @@ int PasteLimit::granted(const QString &text)
 }
 
 bool PasteLimit::grantsParagraph() { return take(TxWork::Paragraph); }
+
+bool PasteLimit::grantsLink()
+{
+    constexpr int Link = 40; // an object of its own for the document
+    return take(Link);
+}

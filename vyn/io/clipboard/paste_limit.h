@@ -17,6 +17,8 @@ public:
     static int granted(const QString &text);
     /// One more paragraph may.
     static bool grantsParagraph();
+    /// Letters that came in may lead somewhere.
+    static bool grantsLink();
 
     /// Hears when something was left out.
     static std::function<void()> &onCut();

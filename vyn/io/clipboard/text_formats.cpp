@@ -410,8 +410,9 @@ bool holdsList(const QString &html)
     return page.pieces().size() == 1 && std::any_of(page.pieces().front().paragraphs.begin(), page.pieces().front().paragraphs.end(), isPoint);
 }
 
-bool isMimeDataHasOnlyOneHtmlImage(const QString &html)
+bool isMimeDataHasOnlyOneHtmlImage(const QMimeData *data)
 {
+    const QString html = data->hasHtml() ? htmlIn(data) : QString(); // rich text becomes markup without pictures, and takes long to read
     if (!html.contains(QLatin1String("<img"), Qt::CaseInsensitive))
         return false;
     const KImportHtml page(html);

@@ -41,7 +41,7 @@ QString positionedSigns(QString text, int position);
 /// A text with points, without tables or pictures.
 bool holdsList(const QString &html);
 /// Nothing but one picture, as browsers copy them.
-bool isMimeDataHasOnlyOneHtmlImage(const QString &html);
+bool isMimeDataHasOnlyOneHtmlImage(const QMimeData *data);
 /// What the data offers as markup, or as rich text that becomes such; empty when none.
 QString htmlIn(const QMimeData *data);
 /// What stands there, for those who insert it: some word processors write cross references and the form of numbers into rich

@@ -446,42 +446,48 @@ void KImportProperty::add(const QString &rules)
     }
 }
 
-bool KImportProperty::fits(const QString &selector, const QString &element, const QString &classes, const QString &id)
+QStringList KImportProperty::namesOf(const QString &element, const QString &classes, const QString &id)
 {
-    const int sign = std::max(selector.indexOf('.'), selector.indexOf('#'));
-    if (sign != 0 && selector.leftRef(sign) != element)
-        return false;
-    const QStringRef more = selector.midRef(sign + 1);
-    if (sign < 0 || selector[sign] == '#')
-        return sign < 0 || !more.compare(id, Qt::CaseInsensitive);
-    return classes.contains(more, Qt::CaseInsensitive) && classes.split(' ').contains(more.toString(), Qt::CaseInsensitive);
+    constexpr int Most = 100;
+    const QStringList own = classes.toLower().split(' ', Qt::SkipEmptyParts).mid(0, Most);
+    QStringList names { element };
+    for (const QString &name : own)
+        names.append('.' + name);
+    for (const QString &name : own)
+        names.append(element + '.' + name);
+    if (!id.isEmpty())
+        names.append({ '#' + id.toLower(), element + '#' + id.toLower() });
+    return names;
 }
 
-void KImportProperty::apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id,
-    const std::function<bool(const QStringList &)> &isInside) const
+/// Each selector fits an element around, in their order.
+static bool isInside(const KImportProperty::Around &around, const QStringList &selectors)
+{
+    int left = selectors.size();
+    for (size_t i = 0; i < around.size() && left; ++i)
+        left -= around[i].contains(selectors[left - 1]);
+    return !left;
+}
+
+void KImportProperty::apply(HtmlStyle *style, const QStringList &names, const std::function<Around()> &around) const
 {
     constexpr qint64 MostLetters = 10000000;
     constexpr int Look = 10; // around an element takes as long as so many of them
-    const auto use = [&](const QString &selector) {
-        const auto rule = m_rules.constFind(selector.toLower());
+    std::optional<Around> known; // for the hundreds of rules that may ask
+    for (const QString &name : names) {
+        const auto rule = m_rules.constFind(name);
         if (rule != m_rules.constEnd() && (m_letters += rule->size()) < MostLetters)
             applyDeclarations(style, *rule);
-        const auto inner = m_innerRules.constFind(selector.toLower());
+        const auto inner = m_innerRules.constFind(name);
         for (size_t i = 0; inner != m_innerRules.constEnd() && i < inner->size() && (m_letters += Look) < MostLetters; ++i) {
-            if (!isInside((*inner)[i].around))
+            if (!known)
+                known = around();
+            if (!isInside(*known, (*inner)[i].around))
                 continue;
             applyDeclarations(style, (*inner)[i].declarations);
             m_letters += (*inner)[i].declarations.size();
         }
-    };
-    use(element);
-    const QStringList names = classes.split(' ', Qt::SkipEmptyParts).mid(0, 20);
-    for (const QString &name : names)
-        use('.' + name);
-    for (const QString &name : names)
-        use(element + '.' + name);
-    if (!id.isEmpty())
-        use('#' + id);
+    }
 }
 
 void KImportProperty::applyDeclarations(HtmlStyle *style, const QString &declarations)

@@ -2,6 +2,7 @@
 // What style sheets say of texts and cells, as far as slides know it.
 #include <QColor>
 #include <QHash>
+#include <QSet>
 #include <QString>
 
 #include <functional>
@@ -79,11 +80,11 @@ public:
     /// Knows how elements usually look.
     KImportProperty();
     void add(const QString &rules);
-    /// isInside: of elements that these selectors name, the innermost last.
-    void apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id,
-        const std::function<bool(const QStringList &)> &isInside) const;
-    /// One selector: "td", ".total", "td.total" or "#top".
-    static bool fits(const QString &selector, const QString &element, const QString &classes, const QString &id);
+    /// What selectors may call an element: "td", ".total", "td.total" or "#top". Later ones count more.
+    static QStringList namesOf(const QString &element, const QString &classes, const QString &id);
+    /// names: of the element. around: those of each around it, the innermost first; asked for when a rule needs them.
+    using Around = std::vector<QSet<QString>>;
+    void apply(HtmlStyle *style, const QStringList &names, const std::function<Around()> &around) const;
     /// As the attribute "style" has them.
     static void applyDeclarations(HtmlStyle *style, const QString &declarations);
 

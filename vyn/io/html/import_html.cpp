@@ -142,7 +142,9 @@ QString prepared(const QString &markup, const QUrl &base, size_t mostMarks, QStr
     QString result;
     size_t drawings = 0, marks = 0;
     // What all drawings use comes into each of them. Who pastes some waits without a word; pages that are opened have Cancel.
-    const qint64 most = qint64(markup.size()) + (base.isEmpty() ? 12 << 20 : 64 << 20);
+    const int shared = base.isEmpty() ? 12 << 20 : 64 << 20;
+    const qint64 most = qint64(markup.size()) + shared;
+    PageDrawings drawn(markup, shared);
     int end = -1; ///< of the last element's start
     result.reserve(markup.size());
     const auto skipTo = [&](int from, const char *end) {
@@ -167,7 +169,7 @@ QString prepared(const QString &markup, const QUrl &base, size_t mostMarks, QStr
             at = skipTo(open, "</script");
         } else if (rest.startsWith(QLatin1String("<svg"), Qt::CaseInsensitive) && open + 4 < markup.size() && !markup[open + 4].isLetterOrNumber()) {
             if (++drawings <= MostPieces && result.size() <= most)
-                result += drawingAsPicture(markup, open, [&base](const QString &address) { return localPicture(address, base); }, &at);
+                result += drawn.asPicture(open, [&base](const QString &address) { return localPicture(address, base); }, &at);
             else
                 at = skipTo(open, "</svg");
         } else {
@@ -346,11 +348,46 @@ QString signsAround(const xmlNode *node)
     return QStringLiteral("()");
 }
 
+/// The style sheets of a page, for its elements.
+class PageRules {
+public:
+    explicit PageRules(const QString &rules) { m_sheet.add(rules); }
+
+    void apply(HtmlStyle *style, const xmlNode *node) const
+    {
+        m_sheet.apply(style, namesOf(node).inOrder, [&] {
+            KImportProperty::Around around;
+            for (const xmlNode *above = node->parent; above && above->type == XML_ELEMENT_NODE && around.size() < MostDepth; above = above->parent)
+                around.push_back(namesOf(above).all);
+            return around;
+        });
+    }
+
+private:
+    struct Names {
+        QStringList inOrder;
+        QSet<QString> all;
+    };
+    Names namesOf(const xmlNode *node) const
+    {
+        constexpr int Most = 1000; // those around the next elements are among them
+        if (const auto known = m_names.constFind(node); known != m_names.constEnd())
+            return *known;
+        if (m_names.size() >= Most)
+            m_names.clear();
+        const QStringList names = KImportProperty::namesOf(nameOf(node), attributeOf(node, "class"), attributeOf(node, "id"));
+        return *m_names.insert(node, { names, QSet<QString>(names.begin(), names.end()) });
+    }
+
+    KImportProperty m_sheet;
+    mutable QHash<const xmlNode *, Names> m_names;
+};
+
 class Walker {
 public:
     /// `tables`: around this one.
-    Walker(const KImportProperty &sheet, const QUrl &base, KImportHtml::Wanted wanted, std::vector<HtmlPiece> *pieces, int tables = 0)
-        : m_sheet(sheet)
+    Walker(const PageRules &rules, const QUrl &base, KImportHtml::Wanted wanted, std::vector<HtmlPiece> *pieces, int tables = 0)
+        : m_rules(rules)
         , m_base(base)
         , m_wanted(tables > MostTables ? KImportHtml::OnlyText : wanted)
         , m_onlyText(m_wanted == KImportHtml::OnlyText)
@@ -436,6 +473,9 @@ private:
         const auto isCell = [](const xmlNode *one) { return nameOf(one) == QLatin1String("td") || nameOf(one) == QLatin1String("th"); };
         const auto isPlain = [](const xmlNode *one) { return nameOf(one) == QLatin1String("p") || nameOf(one) == QLatin1String("div") || !blocks().contains(nameOf(one)); };
         const auto isAlone = [](const xmlNode *one) {
+            auto *const own = const_cast<xmlNode *>(one);
+            if (xmlPreviousElementSibling(own) || xmlNextElementSibling(own)) // before long texts are looked through
+                return false;
             for (const xmlNode *other = one->parent->children; other; other = other->next) {
                 if (other != one && !xmlIsBlankNode(other))
                     return false;
@@ -524,7 +564,7 @@ private:
     /// Some spreadsheets leave it to the cell's format to paint losses red.
     static QColor colorOfNumber(const xmlNode *node, const QColor &otherwise)
     {
-        while (node && node->type == XML_ELEMENT_NODE && nameOf(node) != QLatin1String("td"))
+        for (size_t depth = 0; depth < MostDepth && node && node->type == XML_ELEMENT_NODE && nameOf(node) != QLatin1String("td"); ++depth)
             node = node->parent;
         const bool isCell = node && node->type == XML_ELEMENT_NODE;
         const QString format = isCell ? attributeOf(node, "sdnum").section(';', 2) : QString(); // after two languages
@@ -545,15 +585,7 @@ private:
             style.hasGrid = attributeOf(node, "border").toInt() > 0;
         if (style.hasGrid && (name == QLatin1String("td") || name == QLatin1String("th")))
             KImportProperty::applyDeclarations(&style, QStringLiteral("border:solid"));
-        std::vector<std::array<QString, 3>> elements; // around this one, for the hundreds of rules that may ask
-        m_sheet.apply(&style, name, attributeOf(node, "class"), attributeOf(node, "id"), [&](const QStringList &around) {
-            for (const xmlNode *above = elements.empty() ? node->parent : nullptr; above && above->type == XML_ELEMENT_NODE; above = above->parent)
-                elements.push_back({ nameOf(above), attributeOf(above, "class"), attributeOf(above, "id") });
-            int left = around.size();
-            for (size_t i = 0; i < elements.size() && left; ++i)
-                left -= KImportProperty::fits(around[left - 1], elements[i][0], elements[i][1], elements[i][2]);
-            return !left;
-        });
+        m_rules.apply(&style, node);
         if (name == QLatin1String("ol") || name == QLatin1String("li")) {
             static const QHash<QString, int> types { { "1", 3 }, { "a", 0 }, { "A", 1 }, { "i", 6 }, { "I", 7 } };
             style.numbering = types.value(attributeOf(node, "type"), style.numbering);
@@ -802,7 +834,7 @@ private:
                 addColumns(table.get(), at);
             else if (name == QLatin1String("caption"))
                 readCaption(table.get(), at);
-            at = following(at, node, !isCell && name != QLatin1String("table"));
+            at = following(at, node, !isCell && name != QLatin1String("table") && name != QLatin1String("caption"));
         }
         if (std::count_if(found.begin(), found.end(), [](const Found &item) { return item.isSeen; }) < (m_wanted == KImportHtml::Cells ? 1 : 2))
             return false;
@@ -911,7 +943,7 @@ private:
     void readCaption(KHtmlTableGrid *table, const xmlNode *node)
     {
         std::vector<HtmlPiece> pieces;
-        Walker(m_sheet, m_base, KImportHtml::OnlyText, &pieces, m_tables + 1).walk(node, styleOf(node, m_opened.inherited()));
+        Walker(m_rules, m_base, KImportHtml::OnlyText, &pieces, m_tables + 1).walk(node, styleOf(node, m_opened.inherited()));
         if (!pieces.empty())
             table->caption = std::move(pieces.front().paragraphs);
     }
@@ -921,23 +953,31 @@ private:
         KHtmlTableCell cell;
         cell.area = area;
         // What table and row say counts for the cell, too.
-        std::vector<const xmlNode *> way;
-        for (const xmlNode *above = node; above != table && way.size() < MostDepth; above = above->parent)
-            way.push_back(above);
-        HtmlStyle style = m_opened.inherited();
-        style.left = 0;
-        style.background = m_opened.background;
-        for (auto at = way.rbegin(); at != way.rend(); ++at) {
-            const HtmlStyle outer = style;
-            style = styleOf(*at, outer);
+        const auto styleWithin = [this](const HtmlStyle &outer, const xmlNode *inner) {
+            HtmlStyle style = styleOf(inner, outer);
             style.background = style.background.isValid() ? style.background : outer.background;
             style.height = style.height > 0 ? style.height : outer.height;
             style.anchor = style.anchor >= 0 ? style.anchor : outer.anchor;
+            return style;
+        };
+        std::vector<const xmlNode *> way { table };
+        for (const xmlNode *above = node->parent; above != table && way.size() < MostDepth; above = above->parent)
+            way.insert(way.begin() + 1, above);
+        // Most stand in the row of the cell before.
+        const auto last = std::mismatch(way.begin(), way.end(), m_wayToCell.begin(), m_wayToCell.end(), [](const xmlNode *one, const auto &known) { return one == known.first; });
+        m_wayToCell.erase(last.second, m_wayToCell.end());
+        for (auto at = last.first; at != way.end(); ++at) {
+            HtmlStyle style = *at == table ? m_opened.inherited() : styleWithin(m_wayToCell.back().second, *at);
+            if (*at == table) {
+                style.left = 0;
+                style.background = m_opened.background;
+            }
+            m_wayToCell.emplace_back(*at, style);
         }
-        cell.style = style;
+        const HtmlStyle style = cell.style = styleWithin(m_wayToCell.back().second, node);
         constexpr double Line = 30; // points
         std::vector<HtmlPiece> pieces;
-        Walker(m_sheet, m_base, m_wanted, &pieces, m_tables + 1).walk(node, style.inherited());
+        Walker(m_rules, m_base, m_wanted, &pieces, m_tables + 1).walk(node, style.inherited());
         double height = 0;
         for (HtmlPiece &piece : pieces) {
             if (piece.kind == HtmlPiece::Text) {
@@ -957,7 +997,7 @@ private:
         return cell;
     }
 
-    const KImportProperty &m_sheet;
+    const PageRules &m_rules;
     const QUrl &m_base;
     const KImportHtml::Wanted m_wanted;
     const bool m_onlyText;
@@ -967,6 +1007,7 @@ private:
     std::vector<HtmlPiece> m_pictures; ///< within the current paragraph
     std::vector<HtmlStyle> m_styles;
     HtmlStyle m_opened;
+    std::vector<std::pair<const xmlNode *, HtmlStyle>> m_wayToCell; ///< from its table to the last one's row
     HtmlParagraph m_current;
     QString m_sign; ///< of a point, as it was written
     struct List {
@@ -1033,8 +1074,7 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
 {
     QString rules;
     const QByteArray page = prepared(markup, m_base, wanted == Figures ? MostMarksOfFigures : MostMarks, &rules).toUtf8();
-    KImportProperty sheet;
-    sheet.add(rules);
+    const PageRules sheet(rules);
     // Without the last option all that follows 256 nested elements is missing.
     constexpr int Options = HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET | HTML_PARSE_IGNORE_ENC
         | HTML_PARSE_COMPACT | XML_PARSE_HUGE;

@@ -1,3 +1,4 @@
+#include "core/base/budget.h"
 #include "core/base/files_beside.h"
 #include "core/text/text_ids.h"
 #include "vyn/io/html/drawings.h"
@@ -391,7 +392,7 @@ TEST(ImportHtml, drawingsShowOneLargePictureOnlySomeTimes)
     const QString drawing = "<svg width=\"99\">" + QStringLiteral("<image href=\"a.png\"/>").repeated(1000) + "</svg>";
     const QByteArray picture(8 << 20, 'x');
     int end = 0;
-    EXPECT_LT(drawingAsPicture(drawing, 0, [&picture](const QString &) { return picture; }, &end).size(), 64 << 20);
+    EXPECT_LT(PageDrawings(drawing, 0).asPicture(0, [&picture](const QString &) { return picture; }, &end).size(), 64 << 20);
     EXPECT_EQ(drawing.size(), end);
 }
 
@@ -404,6 +405,33 @@ TEST(ImportHtml, endlessMarkupEnds)
         KImportHtml(QString(element).repeated(many) + "end");
     EXPECT_EQ("T [b:end]", piecesOf(QString("<b>").repeated(1000) + "end"));
     EXPECT_LT(time.elapsed(), 20000);
+}
+
+// Small pages, too, stand still where each element looks through a long text or all of the page.
+TEST(ImportHtml, elementsMayNameWhatTheyLike)
+{
+    /// With the number of each in the place of @.
+    const auto each = [](int count, const char *markup) {
+        QString all;
+        for (int i = 0; i < count; ++i)
+            all += QString::fromLatin1(markup).replace('@', QString::number(i));
+        return all;
+    };
+    const QString drawing = "<svg width=\"99\">" + each(200, "<use href=\"#a@\"/>") + "</svg>";
+    const struct { const char *name; QString markup; } cases[] = {
+        { "a long class", "<style>" + each(100, ".b@ p{color:red}") + "</style><div class=\"" + QString(300000, 'a') + "\">" + each(100, "<p>x</p>") },
+        { "names that no drawing finds", drawing.repeated(100) + QString(3000000, 'x') },
+        { "definitions far from their drawings", drawing.repeated(100) + each(200, "<g id=\"a@\"></g>") + QString(3000000, 'x') },
+        { "a long format of all rows", "<table><tbody style=\"" + QStringLiteral("color:red;").repeated(10000) + "\">" + QString("<tr>" + QStringLiteral("<td>x").repeated(70)).repeated(50) + "</table>" },
+        { "names of a table in each other", "<table>" + QStringLiteral("<caption>x").repeated(20000) + "<tr><td>a<td>b</table>" },
+        { "a long gap before many lines", "<div>" + QString(1000000, ' ') + QStringLiteral("<p>x").repeated(20000) },
+    };
+    constexpr int MostSeconds = 4;
+    for (const auto &c : cases) {
+        const double before = Budget::worked();
+        EXPECT_FALSE(KImportHtml(c.markup).pieces().empty() || KImportHtml(c.markup, {}, KImportHtml::OnlyText).pieces().empty()) << c.name;
+        EXPECT_LT(Budget::worked() - before, MostSeconds) << c.name;
+    }
 }
 
 TEST(ImportHtml, marksOfNotesAndEmptyLinesMakeNoOtherLettersLarger)
