@@ -266,6 +266,30 @@ TEST_F(PdfDocument, gradientsFadeWhereTheyShould)
     }
 }
 
+TEST_F(PdfDocument, clearPartsOfPicturesStayClear)
+{
+    for (const QImage::Format format : { QImage::Format_ARGB32, QImage::Format_ARGB32_Premultiplied }) {
+        QImage grid(100, 50, format);
+        grid.fill(Qt::transparent);
+        for (int x = 0; x < grid.width(); x += 2) { // pale colours of several kinds
+            for (int y = 0; y < grid.height(); ++y)
+                grid.setPixelColor(x, y, QColor(200 + x / 2, 220, 230 - x / 2, 120));
+        }
+        {
+            ZavPDFGenerator pdf(nullptr, 0);
+            ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+            pdf.startPage(14400, 7200);
+            PainterExt painter(pdf.paintDevice());
+            painter.setupPageCoordinate();
+            painter.drawImage(QRectF(0, 0, 14400, 7200), grid);
+            painter.end();
+            pdf.endPage();
+            ASSERT_EQ(S_OK, pdf.endDocument());
+        }
+        EXPECT_GT(qGray(firstPage().pixel(50, 25)), 220) << format;
+    }
+}
+
 TEST_F(PdfDocument, plansKeepTheirHatching)
 {
     const VariantImage plan = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='100' height='50'>"
