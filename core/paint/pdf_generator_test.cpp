@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/variant.h"
 #include "core/paint/document_structure.h"
+#include "core/paint/ink.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
@@ -268,25 +269,29 @@ TEST_F(PdfDocument, gradientsFadeWhereTheyShould)
 
 TEST_F(PdfDocument, clearPartsOfPicturesStayClear)
 {
-    for (const QImage::Format format : { QImage::Format_ARGB32, QImage::Format_ARGB32_Premultiplied }) {
-        QImage grid(100, 50, format);
-        grid.fill(Qt::transparent);
-        for (int x = 0; x < grid.width(); x += 2) { // pale colours of several kinds
-            for (int y = 0; y < grid.height(); ++y)
-                grid.setPixelColor(x, y, QColor(200 + x / 2, 220, 230 - x / 2, 120));
-        }
+    QImage grid(200, 100, QImage::Format_ARGB32_Premultiplied);
+    grid.fill(Qt::transparent);
+    for (int x = 0; x < grid.width(); x += 5) { // pale lines of many colours
+        for (int y = 0; y < grid.height(); ++y)
+            grid.setPixelColor(x, y, QColor(200 + (x * 7 + y * 3) % 50, 200 + (x + y * 5) % 50, 230, 120));
+    }
+    for (const InkColors colors : { InkColors::All, InkColors::Greys }) {
+        ZavPDFGenerator pdf(nullptr, 0);
+        ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+        pdf.startPage(14400, 7200);
         {
-            ZavPDFGenerator pdf(nullptr, 0);
-            ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
-            pdf.startPage(14400, 7200);
             PainterExt painter(pdf.paintDevice());
-            painter.setupPageCoordinate();
-            painter.drawImage(QRectF(0, 0, 14400, 7200), grid);
-            painter.end();
-            pdf.endPage();
-            ASSERT_EQ(S_OK, pdf.endDocument());
+            PageDevice inked(painter.painter(), colors);
+            PainterExt filtered(&inked);
+            filtered.setupPageCoordinate();
+            QBrush brush;
+            brush.setTextureImage(grid);
+            brush.setTransform(QTransform::fromScale(72, 72));
+            filtered->fillRect(QRectF(0, 0, 14400, 7200), brush);
         }
-        EXPECT_GT(qGray(firstPage().pixel(50, 25)), 220) << format;
+        pdf.endPage();
+        ASSERT_EQ(S_OK, pdf.endDocument());
+        EXPECT_GT(qGray(firstPage().pixel(50, 25)), 245) << int(colors);
     }
 }
 
