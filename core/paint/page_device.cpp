@@ -296,9 +296,9 @@ private:
         if (m_areAreasInked && wanted.style() != Qt::NoBrush)
             return Qt::black;
         QBrush brush = m_ink.brush(wanted);
-        if (m_ink.colors() == InkColors::All && brush.style() == Qt::TexturePattern) {
-            const QImage tile = wanted.textureImage(), shown = shownPart(tile, tile.rect());
-            packForDocument(m_document, shown, m_original);
+        if (m_ink.colors() != InkColors::BlackAndWhite && brush.style() == Qt::TexturePattern) {
+            const QImage tile = brush.textureImage(), shown = shownPart(tile, tile.rect());
+            packForDocument(m_document, shown, m_ink.colors() == InkColors::All ? m_original : QByteArray());
             brush.setTextureImage(shown);
         }
         return brush;

@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/variant.h"
 #include "core/paint/document_structure.h"
+#include "core/paint/ink.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
@@ -263,6 +264,34 @@ TEST_F(PdfDocument, gradientsFadeWhereTheyShould)
         EXPECT_LT(qGreen(page.pixel(52, y)), 60) << y;
         EXPECT_NEAR(qGreen(page.pixel(75, y)), 128, 30) << y;
         EXPECT_GT(qGreen(page.pixel(97, y)), 200) << y;
+    }
+}
+
+TEST_F(PdfDocument, clearPartsOfPicturesStayClear)
+{
+    QImage grid(200, 100, QImage::Format_ARGB32_Premultiplied);
+    grid.fill(Qt::transparent);
+    for (int x = 0; x < grid.width(); x += 5) { // pale lines of many colours
+        for (int y = 0; y < grid.height(); ++y)
+            grid.setPixelColor(x, y, QColor(200 + (x * 7 + y * 3) % 50, 200 + (x + y * 5) % 50, 230, 120));
+    }
+    for (const InkColors colors : { InkColors::All, InkColors::Greys }) {
+        ZavPDFGenerator pdf(nullptr, 0);
+        ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+        pdf.startPage(14400, 7200);
+        {
+            PainterExt painter(pdf.paintDevice());
+            PageDevice inked(painter.painter(), colors);
+            PainterExt filtered(&inked);
+            filtered.setupPageCoordinate();
+            QBrush brush;
+            brush.setTextureImage(grid);
+            brush.setTransform(QTransform::fromScale(72, 72));
+            filtered->fillRect(QRectF(0, 0, 14400, 7200), brush);
+        }
+        pdf.endPage();
+        ASSERT_EQ(S_OK, pdf.endDocument());
+        EXPECT_GT(qGray(firstPage().pixel(50, 25)), 245) << int(colors);
     }
 }
 

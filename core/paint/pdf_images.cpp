@@ -166,19 +166,20 @@ static QByteArray plainColors(const QImage &image)
     return colors;
 }
 
-void packForDocument(const QPainter *document, const QImage &image, const QByteArray &original)
+void packForDocument(const QPainter *document, const QImage &given, const QByteArray &original)
 {
     QPaintEngine *engine = document->paintEngine();
-    if (image.isNull() || !dynamic_cast<QPdfEngine *>(engine))
+    if (given.isNull() || !dynamic_cast<QPdfEngine *>(engine))
         return;
     auto *pdf = static_cast<QPdfEnginePrivate *>(QPaintEnginePrivate::get(engine));
     QHash<qint64, uint> &known = pdf->*knownImages();
-    if (known.contains(image.cacheKey()))
+    if (known.contains(given.cacheKey()))
         return;
+    const QImage image = given.format() == QImage::Format_ARGB32 ? given.convertToFormat(QImage::Format_ARGB32_Premultiplied) : given;
     constexpr int Greys = 8, FullColor = 32;
     const PlainPhoto photo = original.isEmpty() ? PlainPhoto() : plainPhoto(original);
     if (!photo.jpeg.isEmpty() && photo.size == image.size()) {
-        known.insert(image.cacheKey(), uint((pdf->*writeImage())(photo.jpeg, image.width(), image.height(), photo.channels == 1 ? Greys : FullColor, 0, 0, true, false)));
+        known.insert(given.cacheKey(), uint((pdf->*writeImage())(photo.jpeg, image.width(), image.height(), photo.channels == 1 ? Greys : FullColor, 0, 0, true, false)));
         return;
     }
     QRgb color = 0;
@@ -194,7 +195,7 @@ void packForDocument(const QPainter *document, const QImage &image, const QByteA
         if (!isLossless && !filled.save(&jpeg, "JPG", Fine))
             return;
         const int transparency = (pdf->*writeImage())(clear, image.width(), image.height(), Greys, 0, 0, false, false);
-        known.insert(image.cacheKey(), uint((pdf->*writeImage())(isLossless ? plainColors(filled) : jpeg.data(), image.width(), image.height(), FullColor, 0, transparency, !isLossless, false)));
+        known.insert(given.cacheKey(), uint((pdf->*writeImage())(isLossless ? plainColors(filled) : jpeg.data(), image.width(), image.height(), FullColor, 0, transparency, !isLossless, false)));
         return;
     }
     QBuffer soft;
@@ -203,7 +204,7 @@ void packForDocument(const QPainter *document, const QImage &image, const QByteA
         && QImage(reinterpret_cast<const uchar *>(mask.constData()), image.width(), image.height(), image.width(), QImage::Format_Grayscale8).save(&soft, "JPG", Smooth);
     const int transparency = (pdf->*writeImage())(isPhoto ? soft.data() : mask, image.width(), image.height(), Greys, 0, 0, isPhoto, false);
     const char pixel[] = { char(qRed(color)), char(qGreen(color)), char(qBlue(color)) };
-    known.insert(image.cacheKey(), uint((pdf->*writeImage())(QByteArray(pixel, 3), 1, 1, FullColor, 0, transparency, false, false)));
+    known.insert(given.cacheKey(), uint((pdf->*writeImage())(QByteArray(pixel, 3), 1, 1, FullColor, 0, transparency, false, false)));
 }
 
 }

@@ -727,6 +727,20 @@ QString OfDocument::familyFor(const QString &name, bool bold, bool italic) const
 namespace {
 
 /// A file with that face alone, also when it shares its own with others.
+/// With what stands for them while a text is written: letters in parts, such as the Thai am, brackets the other way round, and plain signs for
+/// those that break or join differently.
+QVector<uint> writtenCharacters(const QString &characters)
+{
+    constexpr uint DottedCircle = 0x25CC;
+    QVector<uint> all = characters.toUcs4();
+    for (int i = 0, typed = all.size(); i < all.size(); ++i) {
+        if (i < typed)
+            all.append(QChar::mirroredChar(all[i]));
+        all += QChar::decomposition(all[i]).toUcs4();
+    }
+    return all << ' ' << '-' << DottedCircle;
+}
+
 QByteArray fileOf(const QRawFont &font, const QString &characters)
 {
     const CutFont source([&font](uint32_t tag) {
@@ -735,7 +749,7 @@ QByteArray fileOf(const QRawFont &font, const QString &characters)
     });
     if (!characters.isEmpty()) {
         const HbPtr<hb_subset_input_t> input(hb_subset_input_create_or_fail());
-        for (const uint character : characters.toUcs4())
+        for (const uint character : writtenCharacters(characters))
             hb_set_add(hb_subset_input_unicode_set(input.get()), character);
         const HbPtr<hb_face_t> part(hb_subset_or_fail(source.face(), input.get()));
         if (part)

@@ -39,6 +39,20 @@ TEST(EmbeddedFonts, serveTextsThatAskForThem)
     EXPECT_FALSE(TxEmbeddedFonts::isRefused("Qarlito"));
 }
 
+TEST(EmbeddedFonts, haveThePartsOfLettersThatAreWrittenInParts)
+{
+    const QByteArray saved = TxEmbeddedFonts::save("Noto Sans Thai", false, false, QStringLiteral("ทำ"));
+    if (saved.isEmpty())
+        GTEST_SKIP();
+    const QByteArray start("\0\1\0\0", 4);
+    QRawFont font;
+    for (int at = saved.indexOf(start); at >= 0 && !font.isValid(); at = saved.indexOf(start, at + 1))
+        font.loadFromData(saved.mid(at), 12, QFont::PreferDefaultHinting);
+    for (const uint character : { 0xE17u, 0xE33u, 0xE4Du, 0xE32u })
+        EXPECT_TRUE(font.supportsCharacter(character)) << character;
+    EXPECT_FALSE(font.supportsCharacter(0xE01u));
+}
+
 TEST(EmbeddedFonts, changeNoOthers)
 {
     QByteArray font = strangerFont();

@@ -315,6 +315,8 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
     std::vector<ISlideBase *> slides;
     for (int i = 0; i < added; ++i)
         slides.push_back(presentation->slides()->item(position + i));
+    if (added)
+        showSectionOf(presentation->slides()->item(position));
     selectPages(slides);
     return S_OK;
 }

@@ -202,6 +202,21 @@ TEST_F(NewSlidesTest, goOnlyAfterAQuestionWhereNobodySeesThem)
     }
 }
 
+TEST_F(NewSlidesTest, areSeenWhenTheyArePastedIntoAClosedSection)
+{
+    ASSERT_EQ(S_OK, run(CmdNewSlide));
+    ASSERT_EQ(S_OK, run(CmdAddSection));
+    auto *shown = dynamic_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow());
+    shown->put_ViewType(ViewType::SlideSorter);
+    QCoreApplication::processEvents();
+    shown->selection()->SelectSlide(slides()->item(count() - 1), 0);
+    ASSERT_EQ(S_OK, run(CmdCopy));
+    const int section = KSectionRanges(second->coreDocument()).sectionOf(count());
+    shown->SetSectionExpanded(section, false);
+    ASSERT_EQ(S_OK, run(CmdPaste));
+    EXPECT_TRUE(shown->IsSectionExpanded(section));
+}
+
 TEST_F(NewSlidesTest, ofALongOutlineCanBeStopped)
 {
     const QString path = program->file("outline.txt");

@@ -42,7 +42,6 @@ namespace {
 
 const NamedText newSlideStep { "New Slide" };
 
-void showSectionOf(ISlide *slide);
 HRESULT insertSlides(const NamedText &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert);
 
 /// What works on the selected slides.
@@ -263,9 +262,6 @@ void joinActiveSection(IPresentation *presentation, int position, int count)
         placeInSection(presentation->slides()->item(position + i), window->GetActiveSectionNumber());
 }
 
-namespace {
-
-/// A slide that just came would be hidden in a closed section.
 void showSectionOf(ISlide *slide)
 {
     tv_stdptr<ISections> sections;
@@ -284,6 +280,8 @@ void showSectionOf(ISlide *slide)
     if (KVDocumentWindow *window = getActiveDocumentWindow())
         window->SetCurrentSectionIndex(0);
 }
+
+namespace {
 
 HRESULT insertSlides(const NamedText &name, int position, const std::function<HRESULT(IPresentation *, int)> &insert)
 {

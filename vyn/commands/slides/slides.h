@@ -6,6 +6,7 @@
 
 class QString;
 struct IPresentation;
+struct ISlide;
 struct ISlideBase;
 struct NamedText;
 
@@ -28,6 +29,8 @@ int getNewSlideInsertPos();
 /// Slides that came to the mark join its section; others belong to that of the slide before them. Within the caller's step,
 /// and before they are selected.
 void joinActiveSection(IPresentation *presentation, int position, int count);
+/// A slide that just came would be hidden in a closed section.
+void showSectionOf(ISlide *slide);
 /// One undo step, in which `insert` makes slides at a position (0: before all); the first of them is shown then.
 HRESULT insertBehindSelection(const NamedText &name, const std::function<HRESULT(IPresentation *, int position)> &insert);
 

@@ -259,8 +259,11 @@ bool takeGuestMark(QString *macro)
 
 QByteArray withoutGuestMarks(QByteArray markup)
 {
-    for (const QLatin1String mark : { kWithPage, kGuest })
-        markup.replace(QByteArray("macro?name=") + mark.data(), "macro?name=");
+    for (const QLatin1String mark : { kWithPage, kGuest }) {
+        const QByteArray marked = QByteArray("macro?name=") + mark.data();
+        if (markup.contains(marked)) // replacing nothing would copy all of it
+            markup.replace(marked, "macro?name=");
+    }
     return markup;
 }
 
