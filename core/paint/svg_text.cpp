@@ -42,6 +42,8 @@ public:
 
     void walk(SvgNode &node)
     {
+        if (node.kind() == QLatin1String("svg") && !m_pixels)
+            m_pixels = pixelsOfUnit(node);
         m_path.push_back(&node);
         if (node.kind() != QLatin1String("text")) {
             for (SvgNode &child : node.children)
@@ -58,8 +60,18 @@ public:
     }
 
 private:
-    /// Part: that the renderer writes by itself, each time it paints. Edge: of a letter with lines around it, for each unit of its size.
+    /// Part: that the renderer writes by itself, each time it paints. Edge: of a letter with lines around it, for each pixel of its size.
     enum Steps { Letter = 10, Edge = 3, Mark = 80, Part = 100, Font = 2000 };
+
+    /// Some programs count in hundredths of millimetres, though nobody sees larger letters.
+    static double pixelsOfUnit(const SvgNode &drawing)
+    {
+        constexpr double Page = 1000;
+        SvgNumbers box(drawing.attribute(QStringLiteral("viewBox")));
+        box.point(); // the corner
+        const QPointF size = box.point();
+        return Page / std::max({ Page, size.x(), size.y() });
+    }
 
     /// False when an earlier text had it.
     bool takesFont(const QString &font)
@@ -80,7 +92,7 @@ private:
     {
         int64_t steps = Part;
         if (node.name.isEmpty())
-            steps = int64_t(node.text.size() * (Letter + (isStroked() ? Edge * fontSize() : 0))) + std::count_if(node.text.begin(), node.text.end(), [](QChar letter) { return letter.isMark(); }) * int64_t(Mark);
+            steps = int64_t(node.text.size() * (Letter + (isStroked() ? Edge * fontSize() * m_pixels : 0))) + std::count_if(node.text.begin(), node.text.end(), [](QChar letter) { return letter.isMark(); }) * int64_t(Mark);
         else
             steps += takesFont(property("font-family") + property("font-size") + property("font-weight") + property("font-style")) * Font;
         return Budget::take(steps) && std::all_of(node.children.begin(), node.children.end(), [this](const SvgNode &child) {
@@ -388,6 +400,7 @@ private:
 
     const SvgNode &m_document;
     const SvgStyles m_styles;
+    double m_pixels = 0; ///< for each unit, where the whole drawing is shown on a page
     QSet<QString> m_fonts; ///< that texts had so far
     QHash<QString, const SvgNode *> m_shapes; ///< by their ids, once somebody asks
     QHash<QString, QPainterPath> m_knownLines;

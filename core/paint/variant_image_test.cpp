@@ -535,6 +535,16 @@ TEST(VariantImage, partsOfTextsStandWhereTheyBelong)
     }
 }
 
+TEST(VariantImage, manyOutlinedNamesAreSeenInWhateverUnitsTheirMapCounts)
+{
+    QByteArray names;
+    for (int i = 0; i < 200; ++i)
+        names += "<text x='0' y='10000'>Amsterdam</text>";
+    const VariantImage picture = VariantImage::fromRawData(
+        "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 20000 20000' font-size='1000' stroke='#000' stroke-width='900'>" + names + "<text x='0' y='20000'>HHHH</text></svg>");
+    EXPECT_EQ(0xFF000000u, picture.toImage({ 100, 100 }).pixel(7, 97));
+}
+
 TEST(VariantImage, drawingsShowTheHeadsOfTheirArrows)
 {
     // A head of 4 by 4 before its line's end, which leads to the right or down.

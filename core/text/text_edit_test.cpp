@@ -667,6 +667,26 @@ TEST(TextEditing, shrunkTextTakesAllOfALargerFrame)
     }
 }
 
+// Ours would not lead back to theirs in the former frame.
+TEST(TextEditing, shrunkTextOfOtherProgramsKeepsItsSizeUntilAllHasRoom)
+{
+    Editor e("one\rtwo\rthree\rfour\rfive\rsix\rseven\reight", { 3000, 9000 });
+    const double inset = 9000 - e.visual()->getStreamPage().height(), text = e.visual()->viewHit()->upToDateCache()->height();
+    const std::tuple<double, double, double> cases[] = { { 0.85, 0.925, 0.2 }, { 1.01, 1, 0 } };
+    e.frame->setAutoFit(TextAutoFit::ShrinkText);
+    e.frame->setFontScale(0.925);
+    e.frame->setLineSpaceReduction(0.2);
+    for (const auto &[height, scale, reduction] : cases) {
+        {
+            TestStep step(*e.document);
+            e.shape->setExtents(QSizeF(3000, text * height + inset) * EmuPerTwip);
+        }
+        e.visual()->autoFit(0);
+        EXPECT_EQ(scale, e.frame->fontScale()) << height;
+        EXPECT_EQ(reduction, e.frame->lineSpaceReduction()) << height;
+    }
+}
+
 TEST(TextEditing, shrunkTextKeepsItsLinesApart)
 {
     const struct {

@@ -393,8 +393,11 @@ HRESULT KTextViewHitBase::AutoFit(const RECT &rect)
             const auto lineOf = [](const FittedSize &each) { return each.scale * (1 - each.reduction); };
             const bool wasFull = own != sizes.begin() && m_seen.fullness * lineOf(own[-1]) > lineOf(size);
             const auto found = largest(sizes.begin(), own, wasFull ? room : qMin(room, usual + 1));
+            // Other programs have sizes that ours don't lead back to: their lines stay close until all have room.
+            const bool isOurs = own != sizes.end() && own->scale > size.scale - kTolerance;
+            const double moreBetween = isOurs || found->reduction < kTolerance ? size.reduction - found->reduction : 0;
             constexpr double LittleMore = 0.05; // of the letters, or of the room between lines
-            if (found != own && (isKnown || qMax(found->scale - size.scale, size.reduction - found->reduction) > LittleMore))
+            if (found != own && (isKnown || qMax(found->scale - size.scale, moreBetween) > LittleMore))
                 size = *found;
         }
     }

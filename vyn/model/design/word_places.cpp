@@ -20,6 +20,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/slides/titles.h"
 
 #include <algorithm>
 
@@ -166,7 +167,7 @@ WordPlaces::WordPlaces(ISlideBase *slide)
         if (!place || isHeaderFooterType(shape->placeholderType()) || shape->hasTable() || !shape->textFrame() || !shape->textFrame()->hasText())
             continue;
         const size_t others = m_placed.size() - size_t(std::count(m_placed.begin(), m_placed.end(), shape));
-        if (isByHand && !others)
+        if (isByHand && (!others || !isTitleType(shape->placeholderType())))
             continue;
         m_before.push_back({ shape, *place, isByHand, alignmentOf(shape), shape->textFrame()->textAnchorType(), {}, {}, {}, {} });
         if (!others)
@@ -286,8 +287,9 @@ void WordPlaces::keepFree() const
         return;
     if (std::any_of(m_before.begin(), m_before.end(), [this](const Words &words) { return !words.isByHand && (isCovered(words) || isOffGround(words)); }))
         goBack();
+    // Lists are long: in the same room their lines would lie on one another.
     for (const Words &words : m_before) {
-        if (isCovered(words))
+        if (isTitleType(words.shape->placeholderType()) && isCovered(words))
             keepInside(words);
     }
 }

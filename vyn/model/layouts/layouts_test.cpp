@@ -300,6 +300,7 @@ TEST(Layouts, photosMovedWithinTheirPlaceGoAlongToSlidesOfAnotherSize)
         photo->setExtents({ 3e6, 1e6 });
         applyPlaceholderToShape(photo, photo->follow());
         photo->setOffset(photo->offset() + way);
+        photo->setRotation(drawing::Angle::fromDegree(90));
     }
     const QSizeF size = slideSize(deck.document.get());
     {

@@ -152,7 +152,10 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
         applyPlaceholderToShape(object, object->follow());
     for (const auto &[photo, way] : moved) {
         drawing::PictureCrop crop(photo);
-        crop.takeFrame(photo->follow()->transform2DFetcher()->rect().translated(way * scale.wayOfSlideShapes().m11()));
+        const QRectF place = photo->follow()->transform2DFetcher()->rect().translated(way * scale.wayOfSlideShapes().m11());
+        photo->setOffset(place.topLeft()); // first: a crop moves along the sides of a turned photo
+        photo->setExtents(place.size());
+        crop.takeFrame(place);
         crop.store(photo);
     }
     for (const auto &[diagram, place] : diagrams)

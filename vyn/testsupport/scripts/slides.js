@@ -251,6 +251,7 @@ for (const [template, expected] of [["hiding", "1,1"], ["one", "1,0"]]) {
 const [centred, aside, larger] = [[2, 44], [1, 44], [2, 48]].map(([alignment, size], i) => {
     const deck = Application.Presentations.Add(0), text = deck.SlideMaster.Shapes(1).TextFrame.TextRange;
     [text.ParagraphFormat.Alignment, text.Font.Size] = [alignment, size];
+    deck.SlideMaster.Shapes(2).TextFrame.TextRange.Font.Size = size / 2;
     deck.SaveAs(arguments[0] + "/titles" + i + ".pptx");
     return deck.FullName;
 });
@@ -259,10 +260,16 @@ printed.TextFrame.TextRange.Text = "Results";
 const [left, right] = (words => [words.BoundLeft - 3, words.BoundLeft + words.BoundWidth + 3])(printed.TextFrame.TextRange);
 for (const x of [80, left - 100, right])
     sponsored.Slides(1).Shapes.AddShape(1, x, printed.Top, 100, printed.Height);
+const list = sponsored.Slides.Add(2, vyLayoutText).Shapes(2);
+list.TextFrame.TextRange.Text = "One\rTwo";
+list.Left += 5;
+sponsored.Slides(2).Shapes.AddShape(1, list.TextFrame.TextRange.BoundLeft + list.TextFrame.TextRange.BoundWidth + 1, list.Top, 100, list.Height);
+const [listWidth, listHeight] = [list.Width, list.Height];
 for (const design of [aside, larger, aside, larger, centred]) {
     sponsored.ApplyTemplate(design);
     const words = printed.TextFrame.TextRange;
     same([words.BoundLeft >= left, words.BoundLeft + words.BoundWidth <= right], "true,true", "title between two logos with " + design);
+    same([list.Width, list.Height], [listWidth, listHeight], "place of a list beside a logo with " + design);
 }
 
 // Texts look as before when their layout loses their place, and Reset doesn't lay them on others
