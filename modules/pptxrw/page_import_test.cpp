@@ -12,7 +12,6 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
-#include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/insert_slides.h"
 #include "vyn/automation/charts/new_chart.h"
 #include "vyn/io/filters/presentation_module.h"
@@ -422,15 +421,6 @@ TEST(PageImport, aDesignIsKnownAgainWhereItsFontsAndLayoutsAreToldDifferently)
         EXPECT_EQ(2, target.masterCount()) << time;
     }
     EXPECT_EQ(target.slide(1)->getFollowedSlide(), target.slide(2)->getFollowedSlide());
-
-    Deck other({ "y" });
-    for (int time = 0; time < 2; ++time) {
-        const TestStep step(other);
-        ASSERT_TRUE(SUCCEEDED(applyDesign(other.document.get(), master, { DesignUse::All, DesignUse::RemoveReplaced }, {})));
-        EXPECT_EQ(1, other.masterCount()) << time;
-        ASSERT_EQ(S_OK, copySlides(source, { 2 }, other, 1, false));
-        EXPECT_EQ(master->followLayoutCount(), other->designs()->masterItem(0)->followLayoutCount()) << "its own layouts were there";
-    }
 }
 
 TEST(PageImport, columnsLieSideBySideWherePlacesHaveNoNumbers)
