@@ -42,6 +42,7 @@ Bytes bytesOf(const QByteArray &bytes) { return { bytes.constData(), size_t(byte
 
 struct Atom {
     Bytes kind, content;
+    bool isWhole = false; ///< all that it claims to hold is there
 };
 
 /// Takes the next atom of a film off the bytes. False at the end, or when they are none.
@@ -61,7 +62,7 @@ bool takeAtom(Bytes *bytes, Atom *out)
     if (size < header)
         return false;
     const size_t end = std::min<quint64>(size, bytes->size());
-    *out = { bytes->substr(4, 4), bytes->substr(header, end - header) };
+    *out = { bytes->substr(4, 4), bytes->substr(header, end - header), size <= bytes->size() };
     bytes->remove_prefix(end);
     return true;
 }
@@ -93,17 +94,16 @@ bool namesAnotherFilm(Bytes description, int depth = 0)
 
 bool beginsWithAtom(Bytes bytes)
 {
-    static constexpr Bytes kFirst[] = { "ftyp", "moov", "mdat", "free", "skip", "wide", "pnot" };
+    static constexpr Bytes kFirst[] = { "ftyp", "moov", "mdat", "free", "skip", "wide", "pnot", "PICT", "pict", "uuid", "moof", "styp", "sidx", "junk", "udta", "meta" };
     return std::find(std::begin(kFirst), std::end(kFirst), bytes.substr(std::min<size_t>(4, bytes.size()), 4)) != std::end(kFirst);
 }
 
 bool isFilmOfAtoms(Bytes bytes)
 {
-    if (!beginsWithAtom(bytes))
-        return false;
     Atom atom;
     while (takeAtom(&bytes, &atom)) {
-        if (atom.kind == "rmra" || (atom.kind == "moov" && namesAnotherFilm(atom.content)))
+        // Players make room for all that a description claims to hold.
+        if (atom.kind == "rmra" || (atom.kind == "moov" && (!atom.isWhole || namesAnotherFilm(atom.content))))
             return false;
     }
     return true;
@@ -141,6 +141,9 @@ bool isPlayableMedium(const QByteArray &whole)
     Budget budget(Work);
     const Budget::Use measured(&budget);
     const QByteArray bytes = withoutTag(whole);
+    // What is behind the last atom that was read may lead anywhere. The length of the first one may look like the sign of another container.
+    if (beginsWithAtom(bytesOf(bytes)))
+        return isFilmOfAtoms(bytesOf(bytes)) && !budget.isSpent();
     // Else a list of addresses would pass for one.
     const bool hasChunks = bytes.startsWith("RIFF") || bytes.startsWith("RIFX") || bytes.startsWith("RF64") || bytes.startsWith("FORM");
     const bool isKnown = std::any_of(std::begin(kContainers), std::end(kContainers), [&](const Signature &signature) {
@@ -148,8 +151,7 @@ bool isPlayableMedium(const QByteArray &whole)
     });
     const bool isFrameOfSound = bytes.size() > 2 && uchar(bytes[0]) == 0xFF && (uchar(bytes[1]) & 0xE0) == 0xE0 && uchar(bytes[1]) != 0xFF
         && uchar(bytes[1]) != 0xFE; // FF FE begins a text
-    // What is behind the last atom that was read may lead anywhere.
-    return isKnown || isFrameOfSound || isTransportStream(bytes) || (isFilmOfAtoms(bytesOf(bytes)) && !budget.isSpent());
+    return isKnown || isFrameOfSound || isTransportStream(bytes);
 }
 
 QByteArray descriptionOfMedium(const std::function<QByteArray(qint64 place, qint64 count)> &read)

@@ -278,7 +278,7 @@ private:
 
     Operand named(const QString &name, const QString &sheet)
     {
-        constexpr int MostNames = 100, Longest = 8192;
+        constexpr int MostNames = 20, Longest = 1000; // each series of a chart may ask
         const QString meant = m_book.definitionOf(name, sheet.isEmpty() ? m_sheet : sheet);
         if (meant.isEmpty() || meant.size() > Longest || ++m_names > MostNames)
             return { fail(), {} };

@@ -218,6 +218,9 @@ int Workbook::lastPattern() const
     return numbers.isEmpty() ? 0 : *std::max_element(numbers.begin(), numbers.end());
 }
 
+/// No name has such a sign.
+static QString keyOfName(const QString &name, const QString &sheet) { return (sheet + QLatin1Char('!') + name).toLower(); }
+
 bool Workbook::read(const QByteArray &file)
 {
     const auto package = opc::Package::fromBytes(file);
@@ -226,7 +229,7 @@ bool Workbook::read(const QByteArray &file)
         return false;
     const opc::Relationships &parts = package->relationships(way->target);
     std::vector<Sheet> sheets;
-    std::vector<Name> names;
+    QHash<QString, QString> names;
     QStringList all; // also those without cells
     xml::Reader xml(package->read(way->target));
     if (!xml.readRoot())
@@ -238,7 +241,7 @@ bool Workbook::read(const QByteArray &file)
         for (xml::Children sheet(xml); sheet.next();) {
             if (areNames) {
                 const QString name = xml.string("name"_x), owner = xml.has("localSheetId"_x) ? all.value(int(xml.integer("localSheetId"_x))) : QString();
-                names.push_back({ name, owner, xml.text() });
+                names.insert(keyOfName(name, owner), xml.text());
                 continue;
             }
             all.append(xml.string("name"_x));
@@ -666,13 +669,8 @@ QStringList Workbook::sheetNames() const
 
 QString Workbook::definitionOf(const QString &name, const QString &sheet) const
 {
-    QString formula;
-    for (const Name &each : m_names) {
-        const bool isOwn = !each.sheet.isEmpty() && !each.sheet.compare(sheet, Qt::CaseInsensitive);
-        if (!each.name.compare(name, Qt::CaseInsensitive) && (isOwn || (each.sheet.isEmpty() && formula.isEmpty())))
-            formula = each.formula;
-    }
-    return formula;
+    const QString own = m_names.value(keyOfName(name, sheet));
+    return own.isEmpty() ? m_names.value(keyOfName(name, {})) : own;
 }
 
 const Workbook::Sheet &Workbook::sheet(const QString &name) const

@@ -160,10 +160,7 @@ private:
     QByteArray sheetMarkup(const Sheet &sheet, const QByteArray &old, QStringList *shared = nullptr) const;
 
     std::vector<Sheet> m_sheets;
-    struct Name {
-        QString name, sheet, formula; ///< no sheet: of the whole workbook
-    };
-    std::vector<Name> m_names;
+    QHash<QString, QString> m_names; ///< what they stand for
     struct Style {
         int pattern = 0; ///< its number
         int look = 0; ///< the style of the file that it is otherwise like

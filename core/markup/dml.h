@@ -86,6 +86,7 @@ struct WriteContext {
     bool withPictures = false; ///< objects bring theirs, as the page may lack the old drawing that showed them
     bool isInCell = false; ///< table cells say themselves how their text is arranged
     bool isPlain = false; ///< for programs that know less: equations as letters in a line, letters of one colour
+    bool namesFontsOnly = false; ///< to compare documents: each describes a font once, whatever those say that come into it
     const drawing::EffectList *groupEffects = nullptr; ///< that each shape has by itself in the plain form of a group
     std::vector<unsigned> objectPictures {}; ///< ids of the pictures that embedded objects bring along
     const drawing::AbstractShape *loose = nullptr; ///< written without the groups around it, to look as it does in them

@@ -60,6 +60,8 @@ void writeFont(WriteContext &c, const char *name, int id)
         c.xml.empty(name).attribute("typeface", reference);
     else if (id >= 0 && c.fonts && SUCCEEDED(c.fonts->GetAt(id, &family))) {
         c.xml.empty(name).attribute("typeface", family.name());
+        if (c.namesFontsOnly)
+            return;
         if (std::any_of(std::begin(family.panose), std::end(family.panose), [](uint8_t b) { return b != 0; })) {
             const QByteArray panose(reinterpret_cast<const char *>(family.panose), 10);
             c.xml.attribute("panose", panose.toHex().toUpper());

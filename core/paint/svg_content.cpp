@@ -135,11 +135,22 @@ bool isPassiveSvg(const QByteArray &svg)
 {
     static const QRegularExpression outside(QStringLiteral("\\\\|@import|\\b(?:src|image|image-set)\\(|url\\(\\s*+[\"']?+\\s*+(?!#|data:image/)"), QRegularExpression::CaseInsensitiveOption);
     QXmlStreamReader in(svg);
+    QString text; ///< since the last element begun or ended: comments part it only for us
+    bool isStyle = false;
     while (!in.atEnd()) {
         const QXmlStreamReader::TokenType token = in.readNext();
-        if (token == QXmlStreamReader::ProcessingInstruction || token == QXmlStreamReader::EntityReference || (token == QXmlStreamReader::Characters && outside.match(in.text()).hasMatch()))
+        if (token == QXmlStreamReader::ProcessingInstruction || token == QXmlStreamReader::EntityReference)
             return false;
-        if (token != QXmlStreamReader::StartElement)
+        if (token == QXmlStreamReader::Characters)
+            text += in.text();
+        if (token != QXmlStreamReader::StartElement && token != QXmlStreamReader::EndElement)
+            continue;
+        // Browsers join the pieces of a style sheet around elements, too.
+        if (outside.match(text).hasMatch() || (isStyle && token == QXmlStreamReader::StartElement))
+            return false;
+        text.clear();
+        isStyle = token == QXmlStreamReader::StartElement && in.name() == QLatin1String("style");
+        if (token == QXmlStreamReader::EndElement)
             continue;
         if (!isPassiveElement(in))
             return false;

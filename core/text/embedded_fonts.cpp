@@ -3,6 +3,7 @@
 #include "core/runtime/log.h"
 #include "core/text/cut_font.h"
 #include "core/text/fonts.h"
+#include "core/text/lent_letters.h"
 
 #include <QCryptographicHash>
 #include <QFontDatabase>
@@ -551,7 +552,7 @@ bool isEditingAllowed(const QByteArray &font)
 struct Brought {
     Cuts cuts; ///< for all texts
     QSet<QString> refused;
-    QSet<QString> ofDocuments; ///< families
+    QHash<QString, QString> ofDocuments; ///< by family, the name that its document uses
 };
 
 Brought &brought()
@@ -606,6 +607,19 @@ QString familyFor(const QString &name, bool bold, bool italic)
 }
 
 bool isOfDocument(const QString &family) { return brought().ofDocuments.contains(family); }
+
+QString lenderInUse(uint32_t character, bool bold, bool italic)
+{
+    const QHash<QString, QString> &all = brought().ofDocuments;
+    QString lender;
+    for (auto font = all.begin(); s_inUse && font != all.end(); ++font) {
+        const QString &family = font.key();
+        const bool isOwn = s_inUse->familyFor(font.value(), bold, italic) == family;
+        if (isOwn && (lender.isEmpty() || family < lender) && TxFonts::hasCharacter(family, character, bold, italic))
+            lender = family;
+    }
+    return lender;
+}
 
 Use::Use(std::shared_ptr<const OfDocument> fonts)
     : m_outer(std::exchange(s_inUse, std::move(fonts)))
@@ -681,9 +695,10 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
         loaded.insert(key, shown);
         if (!owner.isEmpty())
             keepFromOtherTexts(shown);
-        (owner.isEmpty() ? ours : brought().ofDocuments).insert(shown);
-        if (owner.isEmpty())
-            ours.insert(family);
+        if (!owner.isEmpty())
+            brought().ofDocuments.insert(shown, family.isEmpty() ? own : family);
+        else
+            ours.unite({ shown, family });
         TxFonts::refresh();
     }
     rememberCut(cuts, family.isEmpty() ? own : family, data, loaded.value(key));

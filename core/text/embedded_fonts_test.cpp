@@ -82,6 +82,9 @@ TEST(EmbeddedFonts, lendOtherTextsNoLetters)
     const TxEmbeddedFonts::OfDocument fonts({ wrapped(font, "Warlito", 0) });
     EXPECT_TRUE(QFontMetrics(QFont(fonts.familyFor("Warlito"))).inFontUcs4(Rare));
     EXPECT_FALSE(QFontMetrics(QFont("Carlito")).inFontUcs4(Rare));
+    EXPECT_EQ("Carlito", TxFonts::familyFor(Rare, "Carlito"));
+    const TxEmbeddedFonts::Use own(std::make_shared<TxEmbeddedFonts::OfDocument>(fonts));
+    EXPECT_EQ(fonts.familyFor("Warlito"), TxFonts::familyFor(Rare, "Carlito")) << "but those of its document";
 }
 
 TEST(EmbeddedFonts, withLettersThatTakeForEverAreRefused)

@@ -1,6 +1,7 @@
 #include "core/text/fonts.h"
 
 #include "core/text/embedded_fonts.h"
+#include "core/text/lent_letters.h"
 
 #include "core/runtime/at_exit.h"
 #include "core/text/font_substitutes.h"
@@ -511,7 +512,9 @@ QString familyFor(uint32_t character, const QString &first, int language, bool b
         if (answer == first)
             answer = familyOfScript(character, first);
     }
-    return answer;
+    // Documents bring letters that a machine may lack.
+    const QString lender = TxEmbeddedFonts::inUse() && !hasCharacter(answer, character) ? TxEmbeddedFonts::lenderInUse(character, bold, italic) : QString();
+    return lender.isEmpty() ? answer : lender;
 }
 
 double lentSize(const QString &family, const QString &own, bool bold)

@@ -871,6 +871,8 @@ double TxSourceReader::mathWidth(const TxParaFormat &para, double width)
 
 bool TxSourceReader::next(TxParaSource &out)
 {
+    const auto ownFonts = KFontTable::broughtTo(d->table);
+    const TxEmbeddedFonts::Use brought(ownFonts ? ownFonts : TxEmbeddedFonts::inUse());
     out = TxParaSource();
     TxBeanGCPRange range;
     KTextParaBase *para = d->nextPara(&range);

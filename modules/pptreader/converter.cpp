@@ -66,6 +66,13 @@ int layoutType(const Page::Atom &atom)
     return TitleLayout;
 }
 
+/// Below the title, where masters have their text.
+bool hasOneContent(int type)
+{
+    constexpr int Table = 4, Diagram = 7, Chart = 8, Anything = 16;
+    return type == TextLayout || type == Table || type == Diagram || type == Chart || type == Anything;
+}
+
 const char *layoutName(int type)
 {
     switch (type) {
@@ -372,7 +379,7 @@ private:
         return merged.isEmpty() ? chooseLayout(master, layoutTypeOf(slide, master)) : merged;
     }
 
-    /// One for each type in use. Titles and the only text stand where the master has them; others, which it doesn't know,
+    /// One for each type in use. Titles and the only text or object stand where the master has them; others, which it doesn't know,
     /// where the first slides have them.
     QString chooseLayout(const Master &master, int type)
     {
@@ -397,7 +404,7 @@ private:
             }
         }
         const int kind = type > WideTextLayout ? int(TextLayout) : type;
-        bool hasText = kind != TextLayout;
+        bool hasText = !hasOneContent(kind);
         for (auto &[index, place] : places) {
             const PlaceholderMark &mark = place.second.placeholder;
             const bool isKnown = type != TitleLayout && !mark.isFooter() && (isTitle(mark) || !hasText);

@@ -118,13 +118,14 @@ struct More {
     U kindOfTrigger = 1;
     U kindOfText = 0; ///< the title's
     U form = 7; ///< of the slide
+    U kinds = 0; ///< of its first places, a byte for each
     QByteArray pictures {}; ///< their stream
 };
 
 /// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
 QByteArray smallDeck(const More &more = {})
 {
-    const QByteArray slideAtom = record(0x3EF, bytes(more.form, U(0), U(0), U(0x80000000), U(0), H(7), H(0)));
+    const QByteArray slideAtom = record(0x3EF, bytes(more.form, more.kinds, U(0), U(0x80000000), U(0), H(7), H(0)));
     const QByteArray masterAtom = record(0x3EF, bytes(U(1), U(0), U(0), U(0), U(0), H(7), H(0)));
     const QByteArray page =
         record(0xF004, record(0xF00A, bytes(U(1), U(5))) + record(0xF009, bytes(U(0), U(0), U(0), U(0))));
@@ -414,6 +415,29 @@ TEST(BinaryPresentations, oneWideTextIsNoHalfOfTwoColumns)
         auto *layout = dynamic_cast<ISlideLayout *>(p->slides()->item(0)->getFollowedSlide());
         ASSERT_TRUE(layout);
         EXPECT_EQ(right > 5000 ? vyLayoutText : vyLayoutTwoColumnText, layout->slideLayoutType());
+    }
+}
+
+TEST(BinaryPresentations, anOnlyObjectHasTheRoomOfTheMastersText)
+{
+    const auto place = [](U id, U kind, H right) {
+        return record(0xF004,
+            record(0xF00A, bytes(id, U(0xA00)), 1) + record(0xF010, bytes(H(1500), H(288), right, H(4000)))
+                + record(0xF011, record(0xBC3, bytes(U(1), uint8_t(kind), uint8_t(0), H(0)))));
+    };
+    constexpr U Title = 0x0D, Body = 0x0E, Anything = 0x13, Chart = 0x14;
+    for (const U kind : { Chart, Anything }) {
+        More more;
+        more.form = 1;
+        more.kinds = Title | kind << 8;
+        more.onMaster = place(4, Body, 5472);
+        more.onSlide = place(5, kind, 2800);
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(more)));
+        const auto widthOn = [](ISlideBase *page) { return slidePlaceholders(page).at(1)->extents().width() * 576 / 914400; };
+        ISlide *slide = p->slides()->item(0);
+        EXPECT_NEAR(2800 - 288, widthOn(slide), 1) << kind;
+        EXPECT_NEAR(5472 - 288, widthOn(slide->getFollowedSlide()), 1) << kind;
     }
 }
 

@@ -131,7 +131,7 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
         int style = 0;
         for (const char *element : { "p:regular", "p:bold", "p:italic", "p:boldItalic" }) {
             const QByteArray data = TxEmbeddedFonts::save(
-                name, style & 1, style & 2, onlyUsed ? fonts.GetSubSetStr(font) : QString());
+                name, style & 1, style & 2, onlyUsed || fonts.isLender(font) ? fonts.GetSubSetStr(font) : QString());
             ++style;
             if (!data.isEmpty())
                 cuts.emplace_back(element, data);

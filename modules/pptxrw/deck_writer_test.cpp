@@ -37,6 +37,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/guides/guide_lines.h"
@@ -1127,6 +1128,45 @@ TEST(DeckWriter, othersShowFootersThatOnlySomeSlidesHave)
     const auto saved = opc::Package::fromBytes(savedBytes(p));
     EXPECT_FALSE(saved->read("ppt/slides/slide1.xml").contains("a:lvl1pPr"));
     EXPECT_TRUE(saved->read("ppt/slides/slide2.xml").contains("<a:lvl1pPr/>")) << "without it they take language and looks from the layout";
+}
+
+TEST(DeckWriter, fontsThatLendLettersComeAlong)
+{
+    const QString lender = TxFonts::familyFor(0x0E01, QStringLiteral("Carlito"));
+    if (TxFonts::installedFamily(QStringLiteral("Carlito")).isEmpty() || lender == QLatin1String("Carlito"))
+        GTEST_SKIP();
+    const auto box = [](const QByteArray &run) {
+        return "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:p>" + run + "</a:p></p:txBody></p:sp>";
+    };
+    const QByteArray format = "<a:rPr lang=\"th-TH\"><a:latin typeface=\"Carlito\"/><a:cs typeface=\"Carlito\"/></a:rPr>";
+    const struct {
+        QByteArray run;
+        const char *letters;
+    } cases[] = {
+        { "<a:r>" + format + "<a:t>ab\u0E01\u0E02</a:t></a:r>", "\u0E01\u0E02" },
+        { "<a:fld id=\"{1}\" type=\"datetime2\">" + format + "<a:t>x</a:t></a:fld>", "มกราคมกุมภาพันธ์มีนาคมเมษายนพฤษภาคมมิถุนายนกรกฎาคมสิงหาคมกันยายนตุลาคมพฤศจิกายนธันวาคมจันทร์อังคารพุธพฤหัสบดีศุกร์เสาร์อาทิตย์ที่" },
+    };
+    for (const auto &c : cases) {
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+        file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
+            { { "slide", "ppt/slides/slide1.xml" } });
+        file.add("ppt/slides/slide1.xml", "slide", page("sld", box(c.run)));
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        p->setEmbedFonts(1);
+        KVynEmbedFontExp fonts(p.document.get());
+        fonts.CachUsedFonts();
+        QString kept;
+        for (const auto &[font, characters] : fonts.UsedFonts())
+            kept += fonts.fontName(font) == lender && fonts.isLender(font) ? fonts.GetSubSetStr(font) : QString();
+        QString missing = QString::fromUtf8(c.letters);
+        for (const QChar letter : std::as_const(kept))
+            missing.remove(letter);
+        EXPECT_EQ("", missing.toStdString());
+        const auto saved = opc::Package::fromBytes(savedBytes(p));
+        EXPECT_TRUE(saved->read("ppt/presentation.xml").contains("<p:font typeface=\"" + lender.toUtf8() + '"'));
+    }
 }
 
 TEST(DeckWriter, presentationsBringTheirFontsAlong)

@@ -6,6 +6,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/theme.h"
+#include "core/text/font_table.h"
 #include "core/text/marked_words.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -27,6 +28,7 @@
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
@@ -389,6 +391,36 @@ TEST(PageImport, slidesBringTheirDesignOnce)
     EXPECT_FALSE(target.slide(1)->getThemeOverride()) << "colours of its own belong to the old design";
     EXPECT_EQ(2, target.masterCount()) << "the old design went";
     EXPECT_EQ(target->designs()->masterItem(0), target.slide(1)->getFollowedSlide()->getFollowedSlide());
+}
+
+TEST(PageImport, aDesignIsKnownAgainWhereItsFontsAndLayoutsAreToldDifferently)
+{
+    Deck source({ "a", "b" }), target({ "x" });
+    IMaster *master = source->designs()->masterItem(0);
+    master->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+    TxFontFamilyName font(QStringLiteral("Tinos"), 0);
+    tv_stdptr<IKFontTable> fonts, others;
+    int id = -1;
+    ASSERT_TRUE(SUCCEEDED(source->getFontTable(fonts.put())) && SUCCEEDED(target->getFontTable(others.put())));
+    ASSERT_EQ(S_OK, others->Add(font, nullptr));
+    font.pitchAndFamily = 18;
+    ASSERT_EQ(S_OK, fonts->Add(font, &id));
+    zav::KStyleSheet *titles = nullptr;
+    master->getMasterDataLink()->GetStyleSheet(TextTypeTitle, &titles);
+    ASSERT_TRUE(titles);
+    titles->ensureLevel(0, false)->setProperty(Chp::FontLatin, id);
+    // A copy of the second has a number in its name.
+    ISlideLayout *used = master->followLayout(1);
+    ASSERT_EQ(S_OK, used->setName(wstr(pageName(master->followLayout(0)))));
+    tv_stdptr<ISlide> slide;
+    ASSERT_EQ(S_OK, newSlide(2, used, slide.put()));
+
+    for (int time = 0; time < 2; ++time) {
+        const TestStep step(target);
+        ASSERT_EQ(S_OK, copySlides(source, { 2 }, target, 1, true));
+        EXPECT_EQ(2, target.masterCount()) << time;
+    }
+    EXPECT_EQ(target.slide(1)->getFollowedSlide(), target.slide(2)->getFollowedSlide());
 }
 
 TEST(PageImport, columnsLieSideBySideWherePlacesHaveNoNumbers)

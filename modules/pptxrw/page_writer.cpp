@@ -21,6 +21,7 @@
 #include "vyn/model/records/header_footer_record.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/slide.h"
@@ -350,6 +351,7 @@ static QByteArray digestOf(KPresentation *presentation, ISlideBase *page, const 
     c.fonts = fonts.get();
     c.host = &host;
     c.raw = &page->getRecord()->rawParts();
+    c.namesFontsOnly = names.isForAnySlides;
     const PageWriter writer(page, additions);
     writer.write(c);
     writer.writeThemeOverride(c);
@@ -376,17 +378,21 @@ static PageNames ofAnySlides()
     return names;
 }
 
+static QByteArray nameAttribute(ISlideBase *page)
+{
+    const QString name = pageName(page);
+    return name.isEmpty() ? QByteArray() : " name=\"" + name.toHtmlEscaped().toUtf8() + '"';
+}
+
 QByteArray PageWriter::layoutDigest(KPresentation *presentation, ISlideBase *layout, Additions additions)
 {
-    return digestOf(presentation, layout, ofAnySlides(), additions, { " preserve=\"1\"" });
+    // Of two with one name, a copy's has got a number.
+    return digestOf(presentation, layout, ofAnySlides(), additions, { " preserve=\"1\"", nameAttribute(layout) }) + nameWithoutNumber(pageName(layout)).toUtf8();
 }
 
 QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master, Additions additions)
 {
-    const WCHAR *name = nullptr;
-    QList<QByteArray> leftOut { " preserve=\"1\"" };
-    if (SUCCEEDED(master->getName(&name)) && name && *name)
-        leftOut.append(" name=\"" + toQString(name).toHtmlEscaped().toUtf8() + '"');
+    const QList<QByteArray> leftOut { " preserve=\"1\"", nameAttribute(master) };
     tv_stdptr<ITheme> theme;
     xml::Writer out;
     dml::WriteContext c { out };

@@ -20,6 +20,7 @@
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/server.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -54,7 +55,7 @@ Asker Asker::of(IKDocument *document)
     asker.m_kind = Presentation;
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (presentation && presentation->coreDocument())
-        asker.m_self = presentation->coreDocument()->identity();
+        asker.m_self = presentation->coreDocument()->identity(), asker.m_hidesGuests = holdsMacrosOfOthers(presentation->coreDocument());
     if (presentation && KAxVynServer::containerOf(presentation)) {
         asker.m_inside = presentation->fullPath();
         asker.m_part = QFileInfo(asker.m_inside).fileName();
@@ -391,7 +392,8 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     const Answers answers = answersOf(whoAnswers(asker, wish));
     const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(wish, {})); // earlier versions kept it so
     const bool isOwn = wish == Wish::OpenDocuments && answers.contains(nameOf(Wish::OwnLink, subjectOf(asker, wish, target)));
-    if (isForAll || isOwn || answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
+    const bool isKept = wish != Wish::RunMacroOfOthers || !asker.m_hidesGuests;
+    if (isForAll || isOwn || (isKept && answers.contains(nameOf(wish, subjectOf(asker, wish, target)))))
         return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
         return false;
@@ -454,7 +456,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         const Question question = questionOf(wish, readableName(QDir::toNativeSeparators(asker.m_path), 2 * NameLine), readableName(asker.m_part, 2 * NameLine), names);
         bool isTicked = false;
         const Stamp asked = stampOf(asker.m_path);
-        if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
+        if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, wish == Wish::RunMacroOfOthers && asker.m_hidesGuests ? QString() : question.tick, &isTicked) != AnswerYes)
             break;
         for (int i = 0; i < now.size(); ++i) {
             if (subjectOf(asker, wish, now[i]) == subjects[i]) // others may have led its name to another file meanwhile

@@ -360,7 +360,8 @@ static bool hasWantedReaders(KVPresentation *presentation, IKShellService *shell
     return !readersOf(presentation->coreDocument()).isEmpty();
 }
 
-static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *shell, int preferred)
+/// wanted: the file that people chose in the dialog before, if there was one.
+static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *shell, int preferred, const QString &wanted)
 {
     if (!isExportFormat(preferred) && !hasWantedReaders(presentation, shell))
         return {};
@@ -379,13 +380,14 @@ static Target showSaveAsDialog(KVPresentation *presentation, IKShellService *she
     };
     const int index = int(place(usual) < int(types.size()) ? place(usual) : place(FormatPptx));
     KOpenSaveDlgParams::Wishes wishes;
-    wishes.folder = SaveFolder::of(presentation);
-    wishes.defaultFileName = defaultFileNameFromDocument(presentation);
+    wishes.folder = wanted.isEmpty() ? SaveFolder::of(presentation) : QFileInfo(wanted).path();
+    wishes.defaultFileName = wanted.isEmpty() ? defaultFileNameFromDocument(presentation) : QFileInfo(wanted).completeBaseName();
     // Whoever has to save elsewhere shouldn't be led back there.
-    const bool mayReplace = presentation->hasFile()
-        ? SUCCEEDED(presentation->saving().mayWrite(presentation->fullPath())) && !presentation->fileLock().isChangedByOthers(presentation->fullPath())
-        : presentation->saving().origin.isEmpty()
-            || !QFileInfo::exists(wishes.folder + QLatin1Char('/') + wishes.defaultFileName + QLatin1String(types[size_t(index)]->extension));
+    const bool mayReplace = !wanted.isEmpty()
+        || (presentation->hasFile()
+                ? SUCCEEDED(presentation->saving().mayWrite(presentation->fullPath())) && !presentation->fileLock().isChangedByOthers(presentation->fullPath())
+                : presentation->saving().origin.isEmpty()
+                    || !QFileInfo::exists(wishes.folder + QLatin1Char('/') + wishes.defaultFileName + QLatin1String(types[size_t(index)]->extension)));
     if (!mayReplace)
         wishes.defaultFileName = freeName(wishes.folder, wishes.defaultFileName);
     wishes.filter = dialogFilter(types);
@@ -563,7 +565,7 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     Target target;
     int answer = 0;
     do {
-        target = showSaveAsDialog(presentation, shell.get(), preferred);
+        target = showSaveAsDialog(presentation, shell.get(), preferred, target.path);
         if (target.path.isEmpty())
             return S_FALSE;
         if (!mayLoseMacros(presentation, target.format))

@@ -204,6 +204,7 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
     program.shell.whenTold = [&] { program.shell.kind = 2; };
     EXPECT_EQ(saveAsByUser(deck), S_OK);
     EXPECT_EQ(program.shell.told.size(), 1);
+    EXPECT_EQ(program.shell.asked, "deck") << "the name typed before the warning";
     EXPECT_EQ(deck->format(), FormatPptm);
 
     edit(deck);

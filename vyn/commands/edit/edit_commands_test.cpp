@@ -14,7 +14,9 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
+#include "vyn/application/gate/link_target.h"
 #include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/saving/save.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -32,6 +34,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comments.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -48,7 +51,9 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 
+#include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QTemporaryDir>
 #include <QUrl>
 
@@ -71,6 +76,13 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "cats cat concat cat.", "cat", false, true, { 5, 16 } },
         { "各校学生用AI学习OpenAI。", "学生", false, true, { 2 } },
         { "各校学生用AI学习OpenAI。", "AI", false, true, { 5 } },
+        { "โรงแรมคลื่นทอง", "โรงแรม", false, true, { 0 } },
+        { "โรงแรมคลื่นทอง", "คลื่นทอง", false, true, { 6 } },
+        { "ชอบมากและมา", "มา", false, true, { 9 } },
+        { "顧客データ", "データ", false, true, { 2 } },
+        { "顧客データ", "デ", false, true, {} },
+        { "โรงแรมABCโรงแรม5", "โรงแรม", false, true, { 0, 9 } },
+        { "โรงแรมABCโรงแรม5", "abc", false, true, { 6 } },
         { "anything", "", false, false, {} },
         { "ที่ ที", "ที", false, false, { 4 } },
         { "กำ ก", "ก", false, false, { 3 } },
@@ -844,6 +856,47 @@ TEST_F(EditCommandsTest, linksThatPeopleOnlyLookAtAreNotTheirOwn)
     ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(QStringLiteral("http://example.org/")).get()));
     ASSERT_EQ(S_OK, setLink(click.get(), seen));
     EXPECT_TRUE(isAllowed());
+}
+
+TEST_F(EditCommandsTest, linkedFilesBesideThePresentationGoAlongWithIt)
+{
+    const auto save = [this](const char *name) {
+        KSaveRequest request;
+        request.saveAs = true;
+        request.path = program->file(name);
+        return second->save(request);
+    };
+    for (const char *folder : { "talk", "talk/more", "elsewhere" })
+        QDir(program->folder.path()).mkdir(QLatin1String(folder));
+    ASSERT_EQ(S_OK, save("talk/talk.pptx"));
+    write(0, 0, "see here");
+    auto *text = dynamic_cast<KTextStreamBase *>(placeholder(0, 0)->textFrame()->ensureTextStream());
+    const auto address = [text] { return linkOf(actionOf(text, { 4, 4 }, 1).get()).address; };
+    const std::pair<const char *, const char *> cases[] = { { "elsewhere/plan.pdf", nullptr }, { "talk/Plan #2.pdf", nullptr }, { "talk/plan.pdf", "plan.pdf" },
+        { "talk/more/två planer.pdf", "more/två planer.pdf" } };
+    for (const auto &[name, link] : cases) {
+        const QString file = program->folder.filePath(QString::fromUtf8(name));
+        ASSERT_TRUE(QFile(file).open(QFile::WriteOnly));
+        LinkValue value;
+        value.jump = LinkValue::ToAddress;
+        value.address = file;
+        ASSERT_EQ(S_OK, setLink(actionOf(text, { 4, 4 }, 1).get(), value));
+        EXPECT_EQ(link ? QString::fromUtf8(link) : file, address());
+    }
+    const QString file = program->folder.filePath(QString::fromUtf8(cases[3].first));
+    const auto target = [this](const char *deck, const QString &link) { return outsideTarget(link, QFileInfo(program->file(deck)).path()).toLocalFile(); };
+    constexpr const char *decks[] = { "talk/again.ppt", "elsewhere/talk.pptx", "elsewhere/talk.ppt", "talk/last.pptx" };
+    for (const char *deck : decks) {
+        ASSERT_EQ(S_OK, save(deck));
+        EXPECT_EQ(file, target(deck, address())) << deck;
+    }
+    for (const char *deck : { decks[0], decks[1], decks[2] }) {
+        const KVPresentation *again = program->open(program->file(deck));
+        zbase::tv_stdptr<IKHyperlinkMgr> links;
+        zbase::tv_stdptr<IKHyperlink> link;
+        ASSERT_TRUE(again && again->coreDocument()->hyperlinkManager(links.put()) == S_OK && links->GetItem(0, link.put()) == S_OK) << deck;
+        EXPECT_EQ(file, target(deck, toQString(link->GetAddress()))) << deck;
+    }
 }
 
 TEST_F(EditCommandsTest, allLinksOfTheSelectedTextGo)

@@ -1,6 +1,7 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/base/files_beside.h"
 #include "core/base/variant.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/format_item.h"
@@ -36,8 +37,10 @@
 #include "vyn/model/text/text_fonts.h"
 
 #include <QClipboard>
+#include <QDir>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QRegularExpression>
 #include <QUrl>
 
 using drawing::AbstractShape;
@@ -70,11 +73,31 @@ LinkValue linkOf(vynoldapi::ActionSetting *setting)
     return value;
 }
 
-HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &value)
+/// As dialogs give it back: who only looks where a stranger's link leads has chosen nothing.
+static bool isChosen(const LinkValue &value, const LinkValue &before)
+{
+    return value.jump == LinkValue::ToAddress && value.address != KxHyperlinkDlg::addressAndPlace(before.address).first;
+}
+
+/// A file beside the presentation goes to others with it, and they needn't learn how people's home is called.
+static LinkValue withoutFolder(LinkValue value)
+{
+    static const QRegularExpression special(QStringLiteral("[%#?:\\\\]")); // which mean something else in addresses
+    const QString folder = Asker::of(KVApplication::getInstance()->activePresentation()).folder(), path = value.address;
+    const QString link = path.startsWith(QLatin1Char('/')) && !folder.isEmpty() ? QDir(folder).relativeFilePath(path) : QString();
+    if (link.isEmpty() || link.startsWith(QLatin1String("../")) || link.contains(special) || KxHyperlinkDlg::completeAddress(link) != link || !liesBeside(path, folder))
+        return value;
+    if (value.text == path)
+        value.text = link;
+    value.address = link;
+    return value;
+}
+
+HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &wanted)
 {
     tv_stdptr<vynoldapi::Hyperlink> link;
-    // As dialogs give it back: who only looks where a stranger's link leads has chosen nothing.
-    const QString before = KxHyperlinkDlg::addressAndPlace(linkOf(setting).address).first;
+    const bool isNew = isChosen(wanted, linkOf(setting));
+    const LinkValue value = isNew ? withoutFolder(wanted) : wanted;
     if (value.jump == LinkValue::ToShow)
         setting->put_SlideShowName(zbase::tv_bstr(value.show).get());
     HRESULT hr = setting->put_Action(value.jump);
@@ -88,7 +111,7 @@ HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &value)
         link->put_Address(zbase::tv_bstr(value.address).get());
         link->put_SubAddress(zbase::tv_bstr(value.place).get());
         // Nobody asks people about their own documents, least of all before an audience.
-        if (value.address != before)
+        if (isNew)
             Gate::allowLink(Asker::of(KVApplication::getInstance()->activePresentation()), value.address);
     }
     return link->put_ScreenTip(zbase::tv_bstr(value.tip).get());
@@ -295,8 +318,9 @@ public:
         value.page = page;
         return value;
     }
-    HRESULT setLink(const LinkValue &value) override
+    HRESULT setLink(const LinkValue &wanted) override
     {
+        const LinkValue value = isChosen(wanted, link()) ? withoutFolder(wanted) : wanted;
         const bool isNew = !hasLink();
         const bool isWritten = m_text && (!m_range.length || (!value.text.isEmpty() && value.text != shownText(m_text, m_range)));
         const OwnLook before = isWritten ? OwnLook::of(hyperlink().get()) : OwnLook();

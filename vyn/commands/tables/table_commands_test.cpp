@@ -1,7 +1,9 @@
 #include "core/layer/command_ids.h"
+#include "core/layer/input.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/tables/tables.h"
+#include "vyn/shell/window/dialog_shell_for_tests.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/windows/panes/pane.h"
@@ -10,6 +12,8 @@
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
+
+#include <QDialog>
 
 namespace {
 
@@ -85,6 +89,29 @@ TEST_F(TableCommands, whatIsTypedAfterInsertingGoesIntoTheNewCells)
         const auto *frame = table->cellAt(row, 1)->textFrame();
         const auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
         EXPECT_EQ(row == 2 ? "x" : "", text ? text->text().trimmed().toStdString() : std::string()) << row;
+    }
+}
+
+TEST_F(TableCommands, afterSplittingACellTheNextKeysFillTheNewOne)
+{
+    tables::insert(1, 1);
+    tables::active()->editCell(0, 0);
+    auto *view = static_cast<KVPane *>(selection::view());
+    view->OnWideChar('1');
+    DialogShell shell;
+    program->application->setShellApplication(&shell);
+    const KDialogScript confirm = [](QDialog *dialog) { dialog->accept(); };
+    prepareTestAnswers({ QVariant::fromValue(confirm) });
+    run(CmdSplitCells);
+    program->application->setShellApplication(&program->shell);
+    const objtable::TableGraphic *table = tables::active()->table();
+    ASSERT_EQ(2, table->getColCount());
+    view->OnWideChar('2');
+    view->OnKeyboard(KeyDown, KeyTab, 0);
+    view->OnWideChar('3');
+    for (const auto &[column, wanted] : { std::pair { 0, "12" }, { 1, "3" } }) {
+        const auto *frame = table->cellAt(0, column)->textFrame();
+        EXPECT_EQ(wanted, frame && frame->textstream() ? frame->textstream()->text().trimmed().toStdString() : std::string());
     }
 }
 

@@ -203,9 +203,14 @@ class SplitCommand final : public CommandHandler {
             { most(table->getColCount(), cells.colCount()), most(table->getRowCount(), cells.rowCount()) });
         if (parts.isEmpty() || parts == QSize(1, 1))
             return S_FALSE;
-        return tables::change("Split Cell", [parts](TableGraphic *table, const Range &cells) {
+        const bool wasWriting = selection::editedText();
+        const HRESULT hr = tables::change("Split Cell", [parts](TableGraphic *table, const Range &cells) {
             return splitCellsUxV(table, cells, parts.height(), parts.width());
         });
+        // Selected with the new cells, the text would go with the first letter that is typed.
+        if (wasWriting)
+            control->placeCaret(cells.firstRow, cells.firstCol, true);
+        return hr;
     }
     void tell(const CommandCall &, ICommandItem &item) override { item.setEnabled(tables::canChange()); }
 };

@@ -277,7 +277,7 @@ void writeEmbeddedFonts(KContentWriter &out, KPresentation *presentation)
     out.attributes(all.addBool(content::OnlyUsedCharacters, onlyUsed));
     for (const auto &[font, characters] : fonts.UsedFonts()) {
         for (int cut = 0; cut < Cuts && out.isOk(); ++cut) {
-            const QByteArray data = TxEmbeddedFonts::save(fonts.fontName(font), cut & Bold, cut & Italic, onlyUsed ? fonts.GetSubSetStr(font) : QString());
+            const QByteArray data = TxEmbeddedFonts::save(fonts.fontName(font), cut & Bold, cut & Italic, onlyUsed || fonts.isLender(font) ? fonts.GetSubSetStr(font) : QString());
             KAttributes list;
             if (!data.isEmpty())
                 out.element(content::EmbeddedFont, list.addInt(content::Index, font).addInt(content::FontCut, cut).addBytes(content::Bytes, data));

@@ -149,7 +149,7 @@ static bool hasMacro(ISlideBase *page, const QString &name) { return hasMacro(pa
 
 static const QLatin1String kGuest("*!"), kWithPage("*+!"); ///< of no file that has a name; the second means a macro that came with its page
 
-static bool holdsMacrosOfOthers(KPresentation *presentation)
+bool holdsMacrosOfOthers(KPresentation *presentation)
 {
     const std::vector<RawParts::Part> &parts = presentation->getRecord()->rawParts().parts();
     return std::any_of(parts.begin(), parts.end(), [](const RawParts::Part &part) { return part.name != kType && isMacroPart(part.name); });

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/text/embedded_fonts.h"
+#include "core/text/fonts.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/text/used_fonts.h"
 
@@ -51,19 +52,48 @@ bool KVynEmbedFontExp::CanEmbed(const QString &name)
     return TxEmbeddedFonts::canSave(name);
 }
 
-void KVynEmbedFontExp::AddCacheChar(int font, const QString &text)
+bool KVynEmbedFontExp::isWanted(int font)
 {
     const auto known = m_decided.find(font);
-    if (known == m_decided.end()) {
-        const QString name = fontName(font);
-        const bool isWanted = m_presentation->embedFonts() != OnlyBroughtFonts || !TxEmbeddedFonts::familyFor(name).isEmpty();
-        m_decided[font] = isWanted && !name.isEmpty() && !isIgnoreFont(name) && CanEmbed(name);
-    }
-    if (m_decided[font])
+    if (known != m_decided.end())
+        return known->second;
+    const QString name = fontName(font);
+    const bool isAsked = m_presentation->embedFonts() != OnlyBroughtFonts || !TxEmbeddedFonts::familyFor(name).isEmpty();
+    return m_decided[font] = isAsked && !name.isEmpty() && !isIgnoreFont(name) && CanEmbed(name);
+}
+
+void KVynEmbedFontExp::AddCacheChar(int font, const QString &text)
+{
+    if (isWanted(font))
         m_used[font].add(text);
+    std::set<uint> &letters = m_letters[font];
+    for (const uint character : text.toUcs4()) {
+        const bool isEverywhere = character < 0x80;
+        if (!isEverywhere && (QChar::isLetter(character) || QChar::isMark(character)))
+            letters.insert(character);
+    }
+}
+
+/// Thai text in a font without Thai letters is seen here in another one, which the next machine may lack.
+void KVynEmbedFontExp::addLenders()
+{
+    for (const auto &[font, letters] : m_letters) {
+        const QString name = fontName(font), installed = TxFonts::installedFamily(name);
+        const QString own = installed.isEmpty() ? TxFonts::substitute(name) : installed;
+        for (const uint letter : letters) {
+            const QString family = TxFonts::familyFor(letter, own);
+            int lender = -1;
+            if (family == own || !TxFonts::hasCharacter(family, letter) || FAILED(m_fonts->Add(TxFontFamilyName(family), &lender)) || !isWanted(lender))
+                continue;
+            if (!m_used.count(lender))
+                m_lenders.insert(lender);
+            m_used[lender].add(QString::fromUcs4(&letter, 1));
+        }
+    }
 }
 
 void KVynEmbedFontExp::CachUsedFonts()
 {
     visitUsedFonts(m_presentation, InTextsAndBullets, [this](int font, const QString &text) { AddCacheChar(font, text); });
+    addLenders();
 }

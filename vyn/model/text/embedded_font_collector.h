@@ -35,6 +35,8 @@ public:
     const std::map<int, UsedCharSet> &UsedFonts() const { return m_used; }
     /// The characters in use, in order; empty when the font is needed as a whole.
     QString GetSubSetStr(int font) const;
+    /// It shows letters that the fonts of the texts lack, and no text names it. Some of these are huge: nobody wants all of one.
+    bool isLender(int font) const { return m_lenders.count(font); }
     QString fontName(int font) const;
 
     /// Every machine has these.
@@ -43,10 +45,14 @@ public:
     static bool CanEmbed(const QString &name);
 
 private:
+    bool isWanted(int font);
     void AddCacheChar(int font, const QString &text);
+    void addLenders();
 
     IPresentation *m_presentation;
     zbase::tv_stdptr<IKFontTable> m_fonts;
     std::map<int, bool> m_decided; ///< asking for a font's rights takes time
     std::map<int, UsedCharSet> m_used;
+    std::map<int, std::set<uint>> m_letters; ///< of texts in any font
+    std::set<int> m_lenders;
 };

@@ -14,6 +14,8 @@
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
+#include "core/text/word_gaps.h"
+#include "core/text/words.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -123,6 +125,15 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
     // Chinese and Japanese words stand side by side, without blanks.
     const auto hasNoBlanks = [](QChar letter) { return letter.script() == QChar::Script_Han || letter.script() == QChar::Script_Hiragana; };
     const auto isLetter = [&](int at) { return at >= 0 && at < in.size() && (in[at].isLetterOrNumber() || in[at].isMark()) && !hasNoBlanks(in[at]); };
+    // So do Thai ones and others, but parts of a word are words there, too: a dictionary tells where one ends.
+    const std::vector<int> borders = wholeWords && std::any_of(in.begin(), in.end(), joinsWords) ? wordBordersOf(in) : std::vector<int>();
+    const auto isBorder = [&](int at) {
+        const QChar before = in[at - 1], behind = in[at];
+        const bool isLengthened = before.category() == QChar::Letter_Modifier || behind.category() == QChar::Letter_Modifier; // by a sign that several scripts have
+        return (joinsWords(before) != joinsWords(behind) && !isLengthened)
+            || ((joinsWords(before) || joinsWords(behind)) && std::binary_search(borders.begin(), borders.end(), at));
+    };
+    const auto isInWord = [&](int at, int beside) { return isLetter(beside) && !isBorder(at); };
     // Thai vowels and tones above a consonant belong to its letter.
     const auto isThai = [](QChar letter) { return letter.script() == QChar::Script_Thai; };
     const bool wholeLetters = std::any_of(text.begin(), text.end(), isThai);
@@ -145,7 +156,7 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
         if (at < 0 || at == in.size())
             return found;
         const int end = at + wanted.size();
-        if ((wholeWords && (isLetter(at - 1) || isLetter(end) || isInNumber(at - 1, at, 1) || isInNumber(end, end - 1, -1))) || (wholeLetters && (isInLetter(at) || isInLetter(end))) || isInSign(at) || isInSign(end) || isLineEnd(at) || isLineEnd(end - 1)) {
+        if ((wholeWords && (isInWord(at, at - 1) || isInWord(end, end) || isInNumber(at - 1, at, 1) || isInNumber(end, end - 1, -1))) || (wholeLetters && (isInLetter(at) || isInLetter(end))) || isInSign(at) || isInSign(end) || isLineEnd(at) || isLineEnd(end - 1)) {
             ++at;
             continue;
         }

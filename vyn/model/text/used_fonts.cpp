@@ -6,6 +6,7 @@
 #include "core/drawing/shape_tree.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/model.h"
+#include "core/text/date_characters.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/letter_case.h"
@@ -67,12 +68,13 @@ void FontWalk::inRun(KTextFontBase *font, const QString &text, drawing::IThemeAg
     }
     const std::pair<uint32_t, const QString &> slots_[] = { { Chp::FontLatin, latin }, { Chp::FontAsian, asian },
         { Chp::FontComplex, complex }, { Chp::FontSymbol, symbols } };
+    const auto fontOf = [&](uint32_t property) { return _TxFontFamilyParse(int(font->GetPropA(property, nullptr)), theme, fonts, language); };
     for (const auto &[property, characters] : slots_) {
         if (characters.isEmpty())
             continue;
-        int id = int(font->GetPropA(property, nullptr));
-        if (TxThemeFont::isReference(id))
-            id = _TxFontFamilyParse(id, theme, fonts, language);
+        int id = fontOf(property);
+        if (id < 0 && property != Chp::FontSymbol)
+            id = fontOf(Chp::FontLatin); // it serves the scripts for which the design has no font
         if (id >= 0)
             visit(id, characters);
     }
@@ -133,8 +135,11 @@ void FontWalk::inModel(AbstractModel *model, drawing::IThemeAgent *theme) const
             if (FAILED(text->GetCurTextFont(span, font.put(), &run)) || run.length <= 0)
                 break;
             QString characters = content.mid(run.start, run.length).remove(QLatin1Char('\r'));
-            if (font && font->GetPropA(Chp::FieldType, nullptr))
+            const int field = font ? int(font->GetPropA(Chp::FieldType, nullptr)) : int(TxFieldNone);
+            if (field)
                 characters = shownText(text, run) + plainCharacters(); // tomorrow it says something else
+            if (field >= TxFieldDateFirst && field != TxFieldMath)
+                characters += charactersOfDates(font->GetLanguageID());
             if (font && font->GetPropA(Chp::Capitals, nullptr)) {
                 for (int i = 0, count = characters.size(); i < count; ++i)
                     characters += shownCapital(characters, i, font->GetLanguageID());

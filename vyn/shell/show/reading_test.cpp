@@ -1,6 +1,5 @@
 // A show that somebody reads in the document window.
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/shell_dialog.h"
 #include "core/app/speech/speech_for_tests.h"
 #include "core/app/view/view.h"
 #include "core/app/window/sub_window.h"
@@ -21,6 +20,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/show_windows.h"
+#include "vyn/shell/window/dialog_shell_for_tests.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/show/count_down_widget.h"
 
@@ -54,21 +54,6 @@ struct ReadingTest : WindowTest {
             slide->get_SlideIndex(&index);
         return index;
     }
-};
-
-/// Opens the program's own dialogs.
-struct DialogShell final : zbase::KNonAddRefReleaseUnknown<IKShellService> {
-    HRESULT QueryInterface(const GUID &id, void **out) override
-    {
-        *out = id == iidOf<IKShellService>() || id == iidOf<IUnknown>() ? this : nullptr;
-        return *out ? S_OK : E_NOINTERFACE;
-    }
-    HRESULT NewDialog(int id, IUnknown *object, IUnknown *environment, IGeneralEvent *event, void *data, IShellDialog **out) override
-    {
-        return KxShellDialogFactory::newDialog(id, nullptr, object, environment, event, data, out);
-    }
-    int MessageBoxA(const WCHAR *text, const WCHAR *, uint32_t flags) override { return zMessageBox(nullptr, toQString(text), {}, flags); }
-    int InputBox(int, IROStringsMap *, IROStringsMap **, IUnknown *, void *) override { return DialogCancelled; }
 };
 
 }

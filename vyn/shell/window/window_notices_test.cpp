@@ -12,6 +12,7 @@
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
@@ -84,19 +85,22 @@ TEST_F(WindowNoticesTest, theNewerFileOpensWithoutAQuestionWhereAllIsSaved)
     ASSERT_EQ(S_OK, first->writeCopy(newer, FormatPptx));
     ASSERT_TRUE(QFile::remove(path) && QFile::rename(newer, path));
     second->notices().add(KPresentationNotices::Outdated);
-    const KVPresentation *const old = second;
+    const QString old = second->coreDocument()->identity();
     prepareTestAnswers({ AnswerCancel });
     for (const KxVynDrTipWidget *bar : window->findChildren<KxVynDrTipWidget *>()) {
         if (bar->isVisible())
             bar->findChild<QPushButton *>()->click();
     }
-    const auto shown = [&] { return program->application->presentations()->findByPath(path); };
+    const auto isShown = [&] {
+        KVPresentation *presentation = program->application->presentations()->findByPath(path);
+        return presentation && presentation->coreDocument()->identity() != old; // it may lie in the same place of the memory
+    };
     QElapsedTimer time;
-    for (time.start(); (!shown() || shown() == old) && time.elapsed() < 10000;)
+    for (time.start(); !isShown() && time.elapsed() < 10000;)
         QCoreApplication::processEvents();
     EXPECT_EQ(1, qApp->property("testAnswers").toList().size()) << "nothing to save";
     prepareTestAnswers({});
-    ASSERT_TRUE(shown() && shown() != old);
+    ASSERT_TRUE(isShown());
     const QVector<backup::Copy> kept = backup::findAll(program->application->autoRecoverFolder());
     EXPECT_TRUE(std::any_of(kept.begin(), kept.end(), [&](const backup::Copy &copy) { return copy.document == path; })) << "his own work";
 }

@@ -2,7 +2,7 @@
 #include "vyn/ui/views/notice_bar.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/notice_box.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/speech/speech.h"
 #include "core/app/style/style.h"
 #include "core/base/files.h"
@@ -162,10 +162,12 @@ void checkLinks(KVPresentation *presentation, bool mayAsk)
     static const bool isSilent = zrt::product::isSupported(QStringLiteral("DisableUpdateExternalDataLinkDialog"));
     if (!isSilent) {
         notices.add(Links);
-        KNoticeBox box { {}, question.text(), { { QCoreApplication::translate("KxVynDrTipWidget", "Don't Update"), AnswerNo },
-            { QCoreApplication::translate("KxVynDrTipWidget", "Update Links"), AnswerYes } }, AnswerNo };
+        const auto asks = [] {
+            return zMessageBox(nullptr, question.text(), {}, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger,
+                { QCoreApplication::translate("KxVynDrTipWidget", "Update Links"), QCoreApplication::translate("KxVynDrTipWidget", "Don't Update") });
+        };
         const QPointer<KPresentationNotices> alive(&notices);
-        if (!mayDo(presentation, RightEdit) || !mayAsk || box.ask() != AnswerYes || !alive)
+        if (!mayDo(presentation, RightEdit) || !mayAsk || asks() != AnswerYes || !alive)
             return;
         notices.remove(Links);
     }
@@ -242,6 +244,8 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
     row->addWidget(m_button);
     row->addStretch();
     row->addWidget(close);
+    m_button->installEventFilter(this);
+    m_rest.setSingleShot(true);
     // Whoever types goes on typing after a click.
     for (QWidget *widget : std::initializer_list<QWidget *> { m_button, close })
         widget->setFocusPolicy(Qt::TabFocus);
@@ -272,6 +276,13 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
             presentation->notices().add(KPresentationNotices::FlashObjects);
         checkLinks(presentation, mayAsk);
     });
+}
+
+bool KxVynDrTipWidget::eventFilter(QObject *, QEvent *event)
+{
+    // The second click on a file's name would agree to what that file wants, before anybody has read it.
+    const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    return isPress && event->spontaneous() && m_rest.isActive();
 }
 
 void KxVynDrTipWidget::setWanted(bool wanted)
@@ -329,6 +340,9 @@ void KxVynDrTipWidget::showNext()
         const QString text = tr(row.text).arg(hasOwnText ? all.begin()->second : nameList({ QFileInfo(m_presentation->fullPath()).fileName() }));
         if (m_isWanted && (wasHidden || text != m_text->text()))
             speech::say(text);
+        constexpr int Glance = 1000;
+        if (wasHidden || text != m_text->text())
+            m_rest.start(Glance);
         m_text->setText(text);
         m_text->setMaximumWidth(m_text->fontMetrics().size(0, text).width() + px(4)); // the button follows it
         m_button->setText(row.button ? tr(row.button) : QString());

@@ -25,6 +25,7 @@ public:
     void setWanted(bool wanted);
 
 private:
+    bool eventFilter(QObject *button, QEvent *event) override;
     void showNext();
     /// Others may save the file, put another one in its place, or work with it.
     void lookForNewer();
@@ -34,7 +35,7 @@ private:
     QLabel *m_text;
     QPushButton *m_button;
     bool m_isWanted = true;
-    QTimer m_looking;
+    QTimer m_looking, m_rest;
     QDateTime m_told; ///< the newer file that people have heard of
     bool m_wasTaken = false; ///< by somebody else, when it was looked at last
 };
