@@ -140,11 +140,12 @@ enum Hidden { WithoutHidden, WithHidden };
 
 static std::vector<const Cell *> cellsIn(const Workbook &book, const std::vector<Range> &ranges, Hidden hidden = WithoutHidden)
 {
-    constexpr int Most = 100000;
+    constexpr int Most = 100000, MostHidden = 1000000; // whole sheets may be
+    int looked = 0;
     std::vector<const Cell *> cells;
     for (const Range &range : ranges) {
-        for (int row = range.top; row <= range.bottom && int(cells.size()) < Most; ++row) {
-            for (int column = range.left; column <= range.right && int(cells.size()) < Most; ++column) {
+        for (int row = range.top; row <= range.bottom && int(cells.size()) < Most && looked < MostHidden; ++row) {
+            for (int column = range.left; column <= range.right && int(cells.size()) < Most && ++looked < MostHidden; ++column) {
                 if (hidden == WithHidden || !book.isHidden(range.sheet, row, column))
                     cells.push_back(&book.cell(range.sheet, row, column));
             }

@@ -173,6 +173,11 @@ static std::optional<QString> valueOf(IUnknown *object, const Interface *face, c
 Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KVariant> arguments)
 {
     Outcome outcome;
+    if (!object) { // such as the slides of a presentation that a macro has closed while it is recorded
+        outcome.error = QStringLiteral("There is nothing that has “%1”").arg(name);
+        outcome.code = E_POINTER;
+        return outcome;
+    }
     const Interface *face = Interface::of(object);
     QString title = face ? face->displayName() : QStringLiteral("The object");
     if (title.startsWith(QLatin1String("Zav")))

@@ -331,6 +331,8 @@ TEST_F(ChartDataTest, pastedFiguresSayWhatTheySaidBefore)
     ASSERT_TRUE(cells->model()->setData(cell(1), "12"));
     EXPECT_EQ(QStringLiteral("12%"), cell(1).data().toString()) << "typed over a share";
     EXPECT_EQ(QStringLiteral("12%"), cell(1).data(Qt::EditRole).toString());
+    ASSERT_TRUE(cells->model()->setData(cell(1), QStringLiteral("€52,310.45")));
+    EXPECT_EQ(QStringLiteral("€52,310.45"), cell(1).data().toString()) << "euros are none";
 }
 
 // The line of a combined chart became that of another name.

@@ -375,7 +375,8 @@ public:
         const auto typed = [&](Workbook &book, int i, int k) {
             const QString text = lines[i][k];
             const Range cell { m_range.sheet, row + i, column + k, row + i, column + k };
-            const std::optional<double> amount = isPercent(modelFor(cell.top, cell.left)) && !text.contains(QLatin1Char('%')) ? typedAmount(text) : std::nullopt;
+            const bool hasUnit = std::any_of(text.begin(), text.end(), [](QChar c) { return c == QLatin1Char('%') || c.isLetter() || c.category() == QChar::Symbol_Currency; });
+            const std::optional<double> amount = isPercent(modelFor(cell.top, cell.left)) && !hasUnit ? typedAmount(text) : std::nullopt;
             if (amount && isOne && std::abs(*amount) >= 1)
                 return text + QLatin1Char('%');
             if (amount && !isOne && largest > LargestShare)
