@@ -14,6 +14,7 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/command_route.h"
@@ -36,6 +37,7 @@
 #include "vyn/model/text/marked_text.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/view/controls/outline_document_control.h"
+#include "vyn/view/panes/pane.h"
 
 #include <QKeyEvent>
 #include <QMimeData>
@@ -100,6 +102,16 @@ TEST_F(WindowTest, theOutlineBeginsWherePeopleAre)
     const double top = -outline->getTextRenderOffset().y();
     EXPECT_GT(caret.top(), top - 1);
     EXPECT_LT(caret.bottom(), top + outline->rect().height() + 1);
+
+    // From there on they go where they like.
+    view->repaint();
+    const auto scroll = [&](int code) {
+        zbase::queryInterface<IKPaneInfo>(view->coreView())->GetPaneAgent()->Refresh(ScrolledVertically, code, 0);
+        return -outline->getTextRenderOffset().y();
+    };
+    const double up = scroll(PageUp), further = scroll(LineUp);
+    EXPECT_LT(up, top - 1);
+    EXPECT_LT(further, up - 1);
 }
 
 TEST_F(OutlinePaneTest, allOfItCanBeSelected)

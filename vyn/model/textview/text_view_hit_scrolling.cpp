@@ -64,7 +64,7 @@ HRESULT KVynTextViewHit::OnTxScroll(int code, int amount, int *delta, int *offse
         else if (code == TxScrollLineDown)
             target = lines.start(qMin(lines.at(top) + 1, lines.last()));
         else if (code == TxScrollLineUp)
-            target = lines.start(lines.at(top - 1));
+            target = lines.start(qMax(0, lines.at(top) - (lines.start(lines.at(top)) >= top))); // there may be room between them
         else if (code == TxScrollPageDown)
             target = text->height() > top + page ? lines.start(lines.at(top + page)) : top;
         else if (code == TxScrollPageUp)

@@ -20,6 +20,7 @@ HRESULT OutlineDocumentVisual::paint(zpt::PainterExt *painter, const KDrawingEnv
         return S_OK;
     m_pane->view()->GetViewportService()->PreparePainter(painter, 0);
     painter->fill(getDocVisualSlideColors(NotesBackgroundColor, Qt::white));
+    paintByService(painter); // paints nothing, but hears that people see it now
     return text()->paint(painter, environment);
 }
 

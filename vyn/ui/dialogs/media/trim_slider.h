@@ -23,6 +23,7 @@ public:
     /// The one that was moved last.
     Handle activeHandle() const { return m_active; }
     QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return { 0, sizeHint().height() }; }
 
 Q_SIGNALS:
     /// By the user.
