@@ -522,7 +522,9 @@ double lentSize(const QString &family, const QString &own, bool bold)
     if (family != own && (family == letterLender(own) || family == RareSerifs))
         return letterWidth(own, bold) / qMax(letterWidth(family, bold), 0.1);
     // Bold words are no longer than others in the usual fonts.
-    return family == QLatin1String("Noto Naskh Arabic") ? (bold ? 0.857 : 0.9) : 1;
+    static const QString naskh = QStringLiteral("Noto Naskh Arabic");
+    const bool isNaskh = family == naskh || family.startsWith(naskh + QLatin1String(" (")); // as the second document that brings it has it
+    return isNaskh ? (bold ? 0.857 : 0.9) : 1;
 }
 
 /// Lines are as high as other systems make them: by the clipping heights of the face.

@@ -76,3 +76,9 @@ TEST(Fonts, signsThatAFaceSpoilsAreLentByOneOfItsKind)
         }
     }
 }
+
+TEST(Fonts, lentArabicLettersHaveOneSizeInAllDocumentsThatBringThem)
+{
+    for (const bool bold : { false, true })
+        EXPECT_EQ(TxFonts::lentSize("Noto Naskh Arabic", "Carlito", bold), TxFonts::lentSize("Noto Naskh Arabic (2)", "Carlito", bold));
+}

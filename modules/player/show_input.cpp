@@ -607,7 +607,8 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
     if (!isKiosk) {
         if (typeDigit(key))
             return S_OK;
-        if (const int number = std::exchange(m_typed, 0); number && key == KeyEnter) {
+        // Some keyboards need Shift for each digit.
+        if (const int number = key == KeyShift ? 0 : std::exchange(m_typed, 0); number && key == KeyEnter) {
             if (goToNumber(number))
                 showSlide(WithTransition);
             return S_OK;

@@ -89,6 +89,16 @@ TEST_F(RibbonTest, buttonsAndKeysReachTheCore)
     Q_EMIT keys.shortcutAt("Ctrl+B")->activated();
     QCoreApplication::processEvents();
     EXPECT_EQ(2u, window.target.run.size()) << "keys obey the state, too";
+
+    // One key for both signs.
+    std::string signs;
+    keys.add(QKeySequence("Ctrl+Shift+<"), [&signs] { signs += '<'; });
+    keys.add(QKeySequence("Ctrl+Shift+>"), [&signs] { signs += '>'; });
+    QKeyEvent press(QEvent::ShortcutOverride, Qt::Key_Greater, Qt::ControlModifier | Qt::ShiftModifier);
+    QCoreApplication::sendEvent(&window, &press);
+    for (const char *either : { "Ctrl+Shift+<", "Ctrl+Shift+>" })
+        Q_EMIT keys.shortcutAt(either)->activatedAmbiguously();
+    EXPECT_EQ(">>", signs);
 }
 
 TEST_F(RibbonTest, smallToolBarsLastUntilSomethingElseIsDone)

@@ -117,8 +117,10 @@ int latinKey(const QKeyEvent &event)
 
 uint32_t keyOfShow(const QKeyEvent &event)
 {
-    constexpr quint32 PlaceOfComma = 59;
-    const quint32 sign = event.nativeScanCode() - PlaceOfComma;
+    constexpr quint32 PlaceOfComma = 59, PlaceOfOne = 10, Digits = 10;
+    const quint32 sign = event.nativeScanCode() - PlaceOfComma, digit = event.nativeScanCode() - PlaceOfOne;
+    if (digit < Digits) // French ones need Shift, and a minus on the six would end the show
+        return '0' + (digit + 1) % Digits;
     return sign == 0 ? uint32_t(KeyComma) : sign == 1 ? uint32_t(KeyPeriod) : virtualKey(latinKey(event));
 }
 

@@ -1,3 +1,4 @@
+#include "core/app/view/keys.h"
 #include "core/app/view/scroll_bar.h"
 #include "core/app/view/view.h"
 #include "core/app/view/view_for_tests.h"
@@ -93,6 +94,15 @@ TEST_F(ViewWidget, littleWaysCountWhereThereIsSomethingToPull)
             mouse(QEvent::MouseButtonRelease, 2000 + FewPixels, 2000, Qt::LeftButton);
         }
     }
+}
+
+TEST(KeysOfShow, digitsAreTheirKeysOnFrenchKeyboards)
+{
+    const struct { int key; quint32 place; const char *text; } cases[] = { { Qt::Key_Ampersand, 10, "&" }, { Qt::Key_Minus, 15, "-" }, { Qt::Key_0, 19, "0" } };
+    std::string keys;
+    for (const auto &c : cases)
+        keys += char(keyOfShow(QKeyEvent(QEvent::KeyPress, c.key, Qt::NoModifier, c.place, 0, 0, c.text)));
+    EXPECT_EQ("160", keys);
 }
 
 TEST_F(ViewWidget, aSystemDragTakesTheReleaseButNotTheNextPress)

@@ -6,6 +6,7 @@
 #include "core/app/speech/speech.h"
 
 #include <QCoreApplication>
+#include <QKeyEvent>
 #include <QShortcut>
 #include <QWidget>
 
@@ -23,6 +24,7 @@ KShortcuts::KShortcuts(KCommands *commands, QWidget *window)
     , m_all(commands)
     , m_window(window)
 {
+    window->installEventFilter(this);
     rebind();
 }
 
@@ -54,9 +56,24 @@ void KShortcuts::add(const QKeySequence &keys, const std::function<void()> &acti
     auto *shortcut = new QShortcut(keys, m_window);
     shortcut->setContext(Qt::WindowShortcut);
     connect(shortcut, &QShortcut::activated, this, action);
-    // Other names for the same keys, as keyboards differ.
-    connect(shortcut, &QShortcut::activatedAmbiguously, this, action);
+    // Where < and > share a key, it may mean both: then the sign counts that the keyboard writes.
+    connect(shortcut, &QShortcut::activatedAmbiguously, this, [this, shortcut, action] {
+        QShortcut *meant = shortcutAt(m_pressed.toString(QKeySequence::PortableText));
+        if (meant && meant != shortcut && meant->isEnabled())
+            Q_EMIT meant->activated();
+        else
+            action();
+    });
     m_shortcuts.insert(keys.toString(QKeySequence::PortableText), shortcut);
+}
+
+bool KShortcuts::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::ShortcutOverride) {
+        const auto *key = static_cast<const QKeyEvent *>(event);
+        m_pressed = QKeySequence(key->key() | int(key->modifiers() & ~Qt::KeypadModifier));
+    }
+    return false;
 }
 
 KCommand *KShortcuts::commandAt(const QKeySequence &keys) const

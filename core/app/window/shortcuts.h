@@ -28,10 +28,12 @@ public:
     static void tellState(KCommand *command);
 
 private:
+    bool eventFilter(QObject *window, QEvent *event) override;
     void run(KCommand *command);
 
     KCommands *m_all;
     QWidget *m_window;
+    QKeySequence m_pressed; ///< as the keyboard names them
     QHash<QString, QPointer<QShortcut>> m_shortcuts;
     QHash<QString, QPointer<KCommand>> m_commands;
 };

@@ -472,8 +472,13 @@ TEST_F(DeskTest, countsTheSlidesOfTheShowAlone)
     settings->SetEndSlide(4);
     ASSERT_EQ(S_OK, second->StartPresenterShow(0));
     EXPECT_EQ(QStringLiteral("Slide 1 of 2"), label("bottomTextLabel", QStringLiteral("Slide 1 of 2")));
-    for (const ULONG key : { ULONG('4'), ULONG(KeyEnter) })
-        qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, key, 0);
+    const auto press = [this](std::initializer_list<ULONG> keys) {
+        for (const ULONG key : keys)
+            qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, key, 0);
+    };
+    press({ '3', KeyShift, KeyEnter });
+    EXPECT_EQ(QStringLiteral("Slide 1 of 2"), label("bottomTextLabel", QStringLiteral("Slide 1 of 2"))) << "some keyboards need Shift for digits";
+    press({ '4', KeyEnter });
     EXPECT_EQ(QStringLiteral("Slide 2 of 2"), label("bottomTextLabel", QStringLiteral("Slide 2 of 2")));
     ASSERT_EQ(S_OK, static_cast<vynoldapi::SlideShowView *>(second->showWindows()->activeWindow()->GetActiveShowView())->GotoSlide(1));
     EXPECT_EQ(QString(""), label("bottomTextLabel", QString(""))) << "it isn't one of them";

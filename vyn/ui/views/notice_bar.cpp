@@ -2,7 +2,6 @@
 #include "vyn/ui/views/notice_bar.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/message_box.h"
 #include "core/app/speech/speech.h"
 #include "core/app/style/style.h"
 #include "core/base/files.h"

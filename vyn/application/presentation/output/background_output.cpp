@@ -5,6 +5,7 @@
 #include "core/paint/pdf_generator.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/presentation/output/copy_job.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/output/package.h"
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
@@ -137,6 +138,7 @@ bool makePdf(KVPresentation *copy, const OutputRequest &output, const std::funct
     request.path = output.path;
     readDetails(output, request.openPassword, request.rightsPassword, pages, request.isOfd, request.asSlides, choice.withheldRights, choice.embedsFonts, choice.title);
     PdfProgress progress(goOn);
+    keepClickedLinks(copy, output.folder);
     return pages.give(copy) && isDone(exportPdf(copy, request, choice, &progress), output.path, problem);
 }
 
@@ -154,6 +156,7 @@ bool makeFile(KVPresentation *copy, const OutputRequest &output, const std::func
     request.copy = request.quiet = true;
     request.path = output.path;
     readDetails(output, request.format, request.onlySlide);
+    keepClickedLinks(copy, output.folder);
     return goOn(0, 1) && isDone(copy->save(request), output.path, problem);
 }
 

@@ -76,7 +76,7 @@ QByteArray told(const OutputRequest &request, const CopiedPresentation &original
 {
     QByteArray bytes;
     QDataStream data(&bytes, QIODevice::WriteOnly);
-    data << original.path << original.password << original.pictures << request.path << request.maker << request.details << apiWatermark();
+    data << original.path << original.password << original.pictures << request.path << request.maker << request.details << request.folder << apiWatermark();
     return bytes.toBase64() + '\n';
 }
 
@@ -84,7 +84,7 @@ bool understand(const QByteArray &line, OutputRequest *request, CopiedPresentati
 {
     QDataStream data(QByteArray::fromBase64(line));
     QString watermark;
-    data >> original->path >> original->password >> original->pictures >> request->path >> request->maker >> request->details >> watermark;
+    data >> original->path >> original->password >> original->pictures >> request->path >> request->maker >> request->details >> request->folder >> watermark;
     SetAPIWatermarkInfo(watermark);
     return data.status() == QDataStream::Ok;
 }
@@ -258,7 +258,7 @@ void CopyJob::run(const CopiedPresentation &original)
     m_maker->setProcessChannelMode(QProcess::SeparateChannels);
     m_maker->setStandardErrorFile(QProcess::nullDevice());
     m_maker->start(QCoreApplication::applicationDirPath() + QLatin1String("/vyn"), { QStringLiteral("--job=") + m_folder.path() });
-    m_maker->write(told({ m_made->filePath(QFileInfo(m_request.path).fileName()), m_request.maker, m_request.details }, original));
+    m_maker->write(told({ m_made->filePath(QFileInfo(m_request.path).fileName()), m_request.maker, m_request.details, {}, QFileInfo(m_request.path).path() }, original));
 }
 
 void CopyJob::read()

@@ -15,6 +15,7 @@ struct OutputRequest {
     QString maker; ///< see registerOutputMaker
     QByteArray details {}; ///< what its maker reads
     QString title {}; ///< what people see meanwhile; else the path says it
+    QString folder {}; ///< for its maker: where the path will lead to in the end
 };
 
 /// Makes it of the copy. Leaves nothing when goOn answers false or something fails, which problem tells then.

@@ -240,6 +240,16 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
     keepLinks(presentation, std::make_shared<MovedLinks>(presentation, from, to));
 }
 
+void keepClickedLinks(KVPresentation *copy, const QString &to)
+{
+    const QString from = QFileInfo(copy->fullPath()).path();
+    if (from == to || !from.startsWith(QLatin1Char('/'))) // a new one has no place
+        return;
+    MovedLinks links(copy, from, to);
+    const TransactionLockGuard unrecorded(copy->coreDocument(), true);
+    eachClickedAddress(copy, [&links](const QString &address) { return links.target(address); });
+}
+
 void FormerLinks::noteMove(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links)
 {
     m_shown = m_clicked = {};

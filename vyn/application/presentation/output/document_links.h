@@ -50,6 +50,9 @@ private:
 void keepLinks(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links);
 void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
 
+/// For a document that is made of this copy in another folder: its links open the same files.
+void keepClickedLinks(KVPresentation *copy, const QString &to);
+
 /// Undo and redo bring back links from before a presentation moved, which would show what bears their names in the new place.
 class FormerLinks {
 public:

@@ -33,6 +33,7 @@
 #include "vyn/application/designs/template_pool.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/automation/shapes/media/links.h"
@@ -478,6 +479,21 @@ TEST_F(PackageTest, chartsAskForTheirWorkbookInTheirNewPlaceToo)
         ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file(c.path)).get(), KVariant::missing(), 11, {}), S_OK);
         EXPECT_EQ(c.asked, KVynOleLinks(presentation).CollectAutomaticLinks(links::Kind::Chart).size()) << c.path;
         EXPECT_EQ(workbook, links::pathOfFile(links::fileOf(chart)));
+    }
+}
+
+TEST_F(PackageTest, documentsMadeInOtherFoldersLeadToTheSameFiles)
+{
+    write("talk/plan.txt", "plan");
+    write("elsewhere/other.txt", "other");
+    addLink("plan.txt");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const std::pair<const char *, QString> cases[] = { { "talk", "plan.txt" }, { "elsewhere", program.file("talk/plan.txt") } };
+    for (const auto &[folder, address] : cases) {
+        keepClickedLinks(presentation, program.file(folder));
+        QStringList links;
+        eachAddress(presentation, [&links](const QString &link) { return links << link, link; });
+        EXPECT_EQ(QStringList(address), links) << folder;
     }
 }
 
