@@ -50,7 +50,7 @@ void ShowOrder::followDocument(IKPlayerCtrlPara *show)
         return;
     // When the slide is gone, the next one of those behind it follows.
     int place = int(now.size()) - !isAtEnd();
-    for (int i = m_index; !isAtEnd() && i < int(m_slides.size()); ++i) {
+    for (int i = std::max(0, m_index); !isAtEnd() && i < int(m_slides.size()); ++i) { // it may wait before the first one
         // One that comes several times stays the same of them.
         const auto &slide = m_slides[size_t(i)];
         auto found = std::find(now.begin(), now.end(), slide);
