@@ -359,6 +359,9 @@ HRESULT KVynSlideSelectTool::MoveSelection(int slidesBefore, int section)
         if (!step.done)
             return S_FALSE;
     }
+    // Where only the section is another one, no slide's place tells of it.
+    if (const auto events = zbase::queryInterface<IPresentationEventHost>(m_host.presentationInfo))
+        events->FireEvent(PresentationEvent::Sections, 0);
     showInSection(section, false);
     // The list hears of the new order first, and then follows what moved.
     if (IPaneService *agent = m_host.pane->GetPaneAgent())

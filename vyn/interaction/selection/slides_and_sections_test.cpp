@@ -235,6 +235,19 @@ TEST_F(InteractionTest, slidesComeAndGoInTheSectionWherePeopleAre)
     EXPECT_TRUE(window->IsSectionExpanded(2));
 }
 
+// It seemed to have stayed, and went with the next section when people removed that.
+TEST_F(InteractionTest, aSlideDroppedBelowTheNextHeaderIsSeenThere)
+{
+    divide();
+    UilHostBinding host;
+    ASSERT_EQ(S_OK, uilBindHost(&host, static_cast<VynAbstractDocumentControl *>(pane->documentControl())));
+    click(4);
+    const POINT before = pointOf(4, false), next = pointOf(5, false);
+    EXPECT_EQ(S_OK, KVynSlideSelectTool(host).MoveSelection(4, 2));
+    EXPECT_GT(pointOf(4, false).y, before.y);
+    EXPECT_EQ(next.y, pointOf(5, false).y);
+}
+
 TEST_F(InteractionTest, sectionsHoldSlidesThatFollowEachOtherWhateverPeopleDrop)
 {
     divide();
