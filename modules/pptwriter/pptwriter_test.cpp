@@ -41,7 +41,7 @@
 #include "vyn/automation/diagrams/diagram_nodes.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
-#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/clipboard/html_for_tests.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/control_object.h"

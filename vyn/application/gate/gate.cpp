@@ -55,7 +55,8 @@ Asker Asker::of(IKDocument *document)
     asker.m_kind = Presentation;
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (presentation && presentation->coreDocument())
-        asker.m_self = presentation->coreDocument()->identity(), asker.m_hidesGuests = holdsMacrosOfOthers(presentation->coreDocument());
+        asker.m_self = presentation->coreDocument()->identity();
+    asker.m_hidesGuests = presentation && presentation->coreDocument() && holdsMacrosOfOthers(presentation->coreDocument());
     if (presentation && KAxVynServer::containerOf(presentation)) {
         asker.m_inside = presentation->fullPath();
         asker.m_part = QFileInfo(asker.m_inside).fileName();
@@ -453,10 +454,12 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
             names.append(shown(asker, wish, target));
             subjects.append(subjectOf(asker, wish, target));
         }
-        const Question question = questionOf(wish, readableName(QDir::toNativeSeparators(asker.m_path), 2 * NameLine), readableName(asker.m_part, 2 * NameLine), names);
+        Question question = questionOf(wish, readableName(QDir::toNativeSeparators(asker.m_path), 2 * NameLine), readableName(asker.m_part, 2 * NameLine), names);
+        if (wish == Wish::RunMacroOfOthers && asker.m_hidesGuests)
+            question.tick.clear(); // the next one that asks may be a guest
         bool isTicked = false;
         const Stamp asked = stampOf(asker.m_path);
-        if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, wish == Wish::RunMacroOfOthers && asker.m_hidesGuests ? QString() : question.tick, &isTicked) != AnswerYes)
+        if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
             break;
         for (int i = 0; i < now.size(); ++i) {
             if (subjectOf(asker, wish, now[i]) == subjects[i]) // others may have led its name to another file meanwhile

@@ -28,6 +28,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/html_for_tests.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation_host.h"

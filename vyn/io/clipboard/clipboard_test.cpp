@@ -33,6 +33,7 @@
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/paste_text.h"
+#include "vyn/io/clipboard/html_for_tests.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/slides/master.h"

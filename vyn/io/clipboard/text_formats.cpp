@@ -314,16 +314,6 @@ static void keepEmphasis(HtmlParagraph *paragraph)
     }
 }
 
-int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLook look)
-{
-    return insertPage(text, position, KImportHtml(html, {}, KImportHtml::OnlyText), look);
-}
-
-int insertPage(KTextStreamBase *text, int position, const KImportHtml &page, HtmlLook look)
-{
-    return page.pieces().empty() ? -1 : insertSeen(text, position, page.pieces().front().paragraphs, look);
-}
-
 int insertSeen(KTextStreamBase *text, int position, std::vector<HtmlParagraph> paragraphs, HtmlLook look)
 {
     ISlideBase *slide = getSlideBase(text->GetTextFrame());

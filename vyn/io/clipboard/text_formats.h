@@ -22,11 +22,7 @@ QString htmlPage(const QString &body);
 
 /// Without a format it takes that of the character before.
 int insertPlainText(KTextStreamBase *text, int position, const QString &plain, zav::KPropertyBag *format = nullptr);
-/// With the formats that the markup names itself.
-int insertHtml(KTextStreamBase *text, int position, const QString &html, HtmlLook look = HtmlLook::Own);
-/// page: read as text only.
-int insertPage(KTextStreamBase *text, int position, const KImportHtml &page, HtmlLook look);
-/// Light words of dark pages don't vanish on light slides.
+/// With the formats that the markup names itself. Light words of dark pages don't vanish on light slides.
 int insertSeen(KTextStreamBase *text, int position, std::vector<HtmlParagraph> paragraphs, HtmlLook look);
 
 /// The words of a web page where plain text says something else: "10⁶" were 106, points lose their levels and numbers, and nobody

@@ -8,7 +8,7 @@
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/tables.h"
-#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/clipboard/html_for_tests.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/import/outline_file.h"
 #include "vyn/model/document/presentation_for_tests.h"

@@ -166,7 +166,7 @@ QString guestMacro(const QString &wanted, KPresentation *presentation, const QSt
     const std::vector<ISlideBase *> pages = allPages(presentation);
     const bool isThere = hasMacro(presentation->getRecord(), name)
         || std::any_of(pages.begin(), pages.end(), [&](ISlideBase *page) { return hasMacro(page, name) && (!isAlong || arrivalOf(page).isEmpty()); });
-    // People's own macros, and those that come later, may have that name, too. Other programs would look for one with our mark.
+    // People's own macros, and those that come later, may have that name, too.
     const bool isMeant = isThere || !holdsMacrosOfOthers(presentation);
     return isMeant && !macro.isEmpty() && !macro.startsWith(kGuest) ? (isAlong ? kWithPage : kGuest) + macro : macro;
 }

@@ -35,7 +35,7 @@ QString macroModuleOf(ISlideBase *page);
 // Actions and controls find macros by their names. A stranger may have guessed those of the presentation into which people copy his: so
 // only macros that come along on the same page are found by what comes from elsewhere as before.
 
-/// Those of other programs keep their names wherever their buttons are copied, or they wouldn't be found.
+/// Their buttons keep the names wherever they are copied: other programs would look for a macro with our mark.
 bool holdsMacrosOfOthers(KPresentation *presentation);
 /// What an action calls another macro from then on. People are asked before it runs. along: the macros that came with its page; the action may
 /// lose them when it is copied to another page, or saved in a format that has none for pages.

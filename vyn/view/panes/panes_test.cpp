@@ -45,6 +45,16 @@ protected:
     {
         return ShownPane::create(p.document.get(), kind, selection, size);
     }
+    /// The text below the first slide.
+    VynIndividualShape *addNotes()
+    {
+        zbase::tv_stdptr<INotesPage> notes;
+        slides[0]->queryNotesPage(notes.put());
+        const Xfrm place { 685800, 4400550, 5486400, 3600450 };
+        VynIndividualShape *shape = LayoutCreator::BuildOneShape(notes.get(), -1, { PlaceholderBody }, &place, {});
+        shape->makeTextFrame();
+        return shape;
+    }
     static QRectF pageOf(ShownPane *pane)
     {
         zbase::tv_stdptr<IRenderInfo> info;
@@ -267,11 +277,7 @@ TEST_F(Panes, aWheelTurnsListsRowByRowToTheirEnd)
 
 TEST_F(Panes, notesScrollWithTheirCaret)
 {
-    zbase::tv_stdptr<INotesPage> notes;
-    slides[0]->queryNotesPage(notes.put());
-    const Xfrm place { 685800, 4400550, 5486400, 3600450 };
-    VynIndividualShape *shape = LayoutCreator::BuildOneShape(notes.get(), -1, { PlaceholderBody }, &place, {});
-    shape->makeTextFrame();
+    VynIndividualShape *shape = addNotes();
     auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream());
     const QString lines = QStringLiteral("Say it\r").repeated(30).chopped(1);
     text->InsertText(0, 0, wstr(lines), lines.size(), nullptr, 0);
@@ -303,11 +309,7 @@ TEST_F(Panes, notesScrollWithTheirCaret)
 TEST_F(Panes, ofLongNotesTheSeenOnesAreLaidOut)
 {
     constexpr int Count = 20000, Listed = 95, LastListed = 105;
-    zbase::tv_stdptr<INotesPage> notes;
-    slides[0]->queryNotesPage(notes.put());
-    const Xfrm place { 685800, 4400550, 5486400, 3600450 };
-    VynIndividualShape *shape = LayoutCreator::BuildOneShape(notes.get(), -1, { PlaceholderBody }, &place, {});
-    shape->makeTextFrame();
+    VynIndividualShape *shape = addNotes();
     auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream());
     QString lines;
     for (int i = 0; i < Count; ++i)

@@ -4,7 +4,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
-#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/clipboard/html_for_tests.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"

@@ -41,7 +41,7 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/clipboard/paste_text.h"
-#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/clipboard/html_for_tests.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -79,6 +79,13 @@ struct PackageTest : testing::Test {
         forScripts(of)->get_Slides(slides.put());
         slides->Item(KVariant(int32_t(1)), first.put());
         return first;
+    }
+    drawing::AbstractShape *addChart() const
+    {
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        tv_stdptr<vynoldapi::Shape> made;
+        slide(presentation)->get_Shapes(shapes.put());
+        return shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()) == S_OK ? getCoreShapeOfApiShape(made.get()) : nullptr;
     }
     static void linkData(chart::KCTChartLayer *chart, const char *file)
     {
@@ -452,11 +459,8 @@ TEST_F(PackageTest, whatComesAlongFromWherePeopleKeepEverything)
 TEST_F(PackageTest, chartsAskForTheirWorkbookInTheirNewPlaceToo)
 {
     write("numbers/all.xlsx", "numbers");
-    tv_stdptr<vynoldapi::Shapes> shapes;
-    tv_stdptr<vynoldapi::Shape> made;
-    slide(presentation)->get_Shapes(shapes.put());
-    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
-    drawing::AbstractShape *chart = getCoreShapeOfApiShape(made.get());
+    drawing::AbstractShape *const chart = addChart();
+    ASSERT_TRUE(chart);
     const QString workbook = program.file("numbers/all.xlsx");
     QDir().mkpath(program.file("april"));
     {
@@ -500,11 +504,8 @@ TEST_F(PackageTest, documentsMadeInOtherFoldersLeadToTheSameFiles)
 /// They had it from people, whose own one goes on, or know what the next will be called.
 TEST_F(PackageTest, workbooksThatCameWithASlideAreNotPeoplesOwnOfThatName)
 {
-    tv_stdptr<vynoldapi::Shapes> shapes;
-    tv_stdptr<vynoldapi::Shape> made;
-    slide(presentation)->get_Shapes(shapes.put());
-    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
-    drawing::AbstractShape *chart = getCoreShapeOfApiShape(made.get());
+    drawing::AbstractShape *const chart = addChart();
+    ASSERT_TRUE(chart);
     for (const char *name : { "mail/sums.xlsx", "own/sums.xlsx", "mail/march.xlsx" })
         write(name, "numbers");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("mail/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
@@ -532,11 +533,8 @@ TEST_F(PackageTest, workbooksThatCameWithASlideAreNotPeoplesOwnOfThatName)
 /// People read that workbook there, and a stranger may want other cells of it.
 TEST_F(PackageTest, chartsOfOthersWaitForPeopleWhateverTheirLinksSay)
 {
-    tv_stdptr<vynoldapi::Shapes> shapes;
-    tv_stdptr<vynoldapi::Shape> made;
-    slide(presentation)->get_Shapes(shapes.put());
-    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
-    drawing::AbstractShape *chart = getCoreShapeOfApiShape(made.get());
+    drawing::AbstractShape *const chart = addChart();
+    ASSERT_TRUE(chart);
     for (const char *folder : { "one", "two" })
         QDir().mkpath(program.file(folder));
     QFile file(program.file("two/all.xlsx"));
@@ -573,11 +571,8 @@ TEST_F(PackageTest, chartsOfOthersWaitForPeopleWhateverTheirLinksSay)
 // The next filter showed next week's figures in last week's chart.
 TEST_F(PackageTest, chartsThatLeaveTheirWorkbookKeepTheirFigures)
 {
-    tv_stdptr<vynoldapi::Shapes> shapes;
-    tv_stdptr<vynoldapi::Shape> made;
-    slide(presentation)->get_Shapes(shapes.put());
-    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
-    drawing::AbstractShape *shape = getCoreShapeOfApiShape(made.get());
+    drawing::AbstractShape *const shape = addChart();
+    ASSERT_TRUE(shape);
     chart::KCTChartLayer *layer = chart::chartOf(shape);
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     const auto root = layer->shown().clone();
@@ -597,11 +592,8 @@ TEST_F(PackageTest, chartsThatLeaveTheirWorkbookKeepTheirFigures)
 
 TEST_F(PackageTest, linkedChartsTakeTheOnlySheetOrSayThatTheirFiguresAreGone)
 {
-    tv_stdptr<vynoldapi::Shapes> shapes;
-    tv_stdptr<vynoldapi::Shape> made;
-    slide(presentation)->get_Shapes(shapes.put());
-    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
-    drawing::AbstractShape *shape = getCoreShapeOfApiShape(made.get());
+    drawing::AbstractShape *const shape = addChart();
+    ASSERT_TRUE(shape);
     chart::KCTChartLayer *layer = chart::chartOf(shape);
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     chart::Workbook book = *layer->workbook();
