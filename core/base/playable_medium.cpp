@@ -119,7 +119,7 @@ bool isTransportStream(const QByteArray &bytes)
         || (bytes.size() > 2 * Time + Packet && bytes[Time] == Sync && bytes[2 * Time + Packet] == Sync);
 }
 
-/// What players skip before an MP3: a tag, then zeros.
+/// What players skip before an MP3: a tag, then zeros, unless these belong to a length.
 QByteArray withoutTag(const QByteArray &bytes)
 {
     constexpr int Header = 10, HasFooter = 0x10;
@@ -129,7 +129,7 @@ QByteArray withoutTag(const QByteArray &bytes)
     for (int i = 6; i < Header; ++i)
         size = size << 7 | (bytes[i] & 0x7F);
     int begin = std::min(bytes.size(), Header + size + (bytes[5] & HasFooter ? Header : 0));
-    while (begin < bytes.size() && !bytes[begin])
+    while (begin < bytes.size() && !bytes[begin] && !beginsWithAtom(bytesOf(bytes).substr(size_t(begin))))
         ++begin;
     return QByteArray::fromRawData(bytes.constData() + begin, bytes.size() - begin);
 }

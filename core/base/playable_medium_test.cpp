@@ -47,6 +47,7 @@ TEST(PlayableMedium, onlyRealContainersPlay)
         { "playlist that begins like a sound", "#EXTM3U\nWAVE\nhttp://127.0.0.1/a.ts", false },
         { "playlist behind a tag", tag + "#EXTM3U\n#EXTINF:10,\nhttp://127.0.0.1/a.ts", false },
         { "film behind a tag whose end looks like a sound", QByteArray("ID3\4\0\x10\0\0\0\0OggS\0\0\0\0\0\0", 20) + type + atom("moov", other), false },
+        { "film behind a tag, whose length looks like a sound", tag + QByteArray::fromHex("00FFFB90") + "free", false },
         { "playlist in wide letters", QByteArray("\xFF\xFE#\0E\0", 6), false },
         { "description of a stream", "<?xml version=\"1.0\"?><MPD/>", false },
         { "nothing", {}, false },
