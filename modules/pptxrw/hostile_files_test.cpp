@@ -166,6 +166,10 @@ TEST(HostileFiles, costLittle)
     const QString pattern = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"900\" height=\"900\"><pattern id=\"p\" width=\"7\" height=\"7\" patternUnits=\"userSpaceOnUse\"><path d=\"M0 0"
         + QStringLiteral("L5 9L8 2").repeated(20000) + "\"/></pattern>" + QStringLiteral("<rect fill=\"url(#p)\" width=\"900\" height=\"900\"/>").repeated(5000) + "</svg>";
     const auto drawn = [](const QString &content) { return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"900\" height=\"900\">" + content + "</svg>"; };
+    const QString zigzag = "<path id=\"a\" d=\"M0 0" + QStringLiteral("L5 900L800 2").repeated(50000) + "\"/>";
+    const QString used = "<defs>" + zigzag + "</defs>" + QStringLiteral("<use href=\"#a\"/>").repeated(1000);
+    const QString busyPattern = "<pattern id=\"p\" width=\"9\" height=\"9\" patternUnits=\"userSpaceOnUse\">" + QStringLiteral("<circle r=\"3\"/>").repeated(20000) + "</pattern>"
+        + QStringLiteral("<rect fill=\"url(#p)\" width=\"900\" height=\"900\"/>").repeated(3000);
     QString labels;
     for (int i = 0; i < 50000; ++i)
         labels += QStringLiteral("<text dx=\"1\" font-family=\"F%1\">ab</text>").arg(i);
@@ -180,6 +184,8 @@ TEST(HostileFiles, costLittle)
         { "style rules for many parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, rules) },
         { "long lines by the thousand", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, lines) },
         { "one pattern for thousands of parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, pattern) },
+        { "one long line that is used a thousand times", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, drawn(used)) },
+        { "one pattern of thousands of parts for thousands of others", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, drawn(busyPattern)) },
         { "large tags for thousands of shapes, by the name of a drawing", deck(tagged.repeated(8000), slide, {}, { { "tags", "ppt/drawing.svg" } }, "<tagLst><!--" + QString(23000000, ' ') + "--></tagLst>") },
         { "a font without end", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, font) },
         { "a shape without end", deck(shape(gradient, {}, "1e308")) },
