@@ -71,6 +71,40 @@ static void copyDrawnShapes(ISlideBase *from, ISlideBase *to)
         animateCopies(KEzuOperation(from), copies, to, false);
 }
 
+static VynIndividualShape *titleOf(ISlideBase *page)
+{
+    VynIndividualShape *title = GetPlaceholderShape(page, PlaceholderTitle);
+    return title && title->transform2DFetcher() && title->transform2DFetcher()->rotation().value() == 0 ? title : nullptr;
+}
+
+/// Logos came along to a design that has its titles there: these end beside them, as they did before.
+static void keepTitleFree(ISlideBase *from, ISlideBase *to)
+{
+    constexpr double Enough = 0.6; // for titles
+    const VynIndividualShape *former = titleOf(from);
+    VynIndividualShape *title = titleOf(to);
+    if (!title)
+        return;
+    const QRectF whole = title->transform2DFetcher()->rect(), before = former ? former->transform2DFetcher()->rect() : QRectF();
+    QRectF room = whole;
+    for (const drawing::AbstractShape *shape : drawingsSeenOn(to)) {
+        const QRectF logo = placeOnPage(shape);
+        // Bands and lines across the page lie below titles.
+        if (logo.width() > (1 - Enough) * whole.width() || !logo.intersects(room) || logo.intersects(before))
+            continue;
+        if (logo.center().x() > whole.center().x())
+            room.setRight(logo.left());
+        else
+            room.setLeft(logo.right());
+    }
+    if (room == whole || room.width() < Enough * whole.width())
+        return;
+    drawing::Transform2D place = *title->transform2DFetcher();
+    place.setOffset(room.topLeft());
+    place.setExtents(room.size());
+    title->setTransform2D(place);
+}
+
 static void copyHeadersFooters(ISlideBase *from, ISlideBase *to)
 {
     tv_stdptr<IHeaderFooter> shown, target;
@@ -98,11 +132,14 @@ HRESULT copyDesignShape(IMaster *source, IMaster *target)
         rest.insert(target->followLayout(i));
     for (const auto &[from, to] : matches(source, target)) {
         copyDrawnShapes(from, to);
+        keepTitleFree(from, to);
         copyHeadersFooters(from, to);
         rest.erase(to);
     }
-    for (IMasterBase *layout : rest)
+    for (IMasterBase *layout : rest) {
         copyDrawnShapes(source, layout);
+        keepTitleFree(source, layout);
+    }
     return S_OK;
 }
 
