@@ -350,7 +350,8 @@ static int leftOfLevel(AbstractTextStream *text, zav::KPropertyBag *pap)
     return missing ? UsualStep * int(getPropBagValue(pap, Pap::Level)) : TxIndent::amount(int(left));
 }
 
-/// A point that somebody moves to another level goes on with the numbers there, or is the first one below its new neighbour.
+/// A point that somebody moves to another level goes on with the numbers there and hangs as they do, or is the first one below its
+/// new neighbour.
 static void joinNumbers(KTextStreamBase *text, int para, int start)
 {
     const TxData &data = text->data();
@@ -369,6 +370,10 @@ static void joinNumbers(KTextStreamBase *text, int para, int start)
     if (!isNeighbour)
         list.start = 1;
     KPropertyBagRef number(getDefaultParaPropTable());
+    for (const uint32_t id : { Pap::LeftIndent, Pap::FirstIndent }) {
+        if (isNeighbour && data.paras.at(before).pap->state(id) == zav::PropertyState::Present)
+            number.set(id, valueOf(before, id));
+    }
     number.set(Pap::ListId, text->ensureListEntry(list));
     text->SetParaProp({ start, 0 }, number.get(), TxMerge, 0, 0);
 }
