@@ -458,12 +458,12 @@ TEST(TextEditing, pointsBehindAChosenNumberCountOn)
 
 TEST(TextEditing, pointsHangLikeThoseThatTheyJoin)
 {
-    Editor e("one\rtwo");
+    Editor e("one\rtwo\rsix\rten");
     auto *text = dynamic_cast<KTextStreamBase *>(e.frame->textstream());
     const auto formatAt = [text](int paragraph, uint32_t id) { return TxIndent::amount(int(getPropBagValue(text->data().paras.at(paragraph).pap.get(), id))); };
     {
         TestStep step(*e.document);
-        for (const auto &[start, level, room] : { std::tuple(0, 0, 900), { 4, 1, 700 } }) {
+        for (const auto &[start, level, room] : { std::tuple(0, 0, 900), { 4, 1, 700 }, { 8, 0, 900 }, { 12, 0, 900 } }) {
             zav::KPropertyBagRef format(getDefaultParaPropTable());
             format.set(Pap::Level, level);
             format.set(Pap::LeftIndent, TxIndent::twips(level * 720 + room));
@@ -472,10 +472,18 @@ TEST(TextEditing, pointsHangLikeThoseThatTheyJoin)
             text->SetAutonum(start, 3, 1, 1, nullptr, nullptr);
         }
     }
-    e.enter(4);
-    e.key(KeyTab, ShiftKey);
-    EXPECT_EQ(900, formatAt(1, Pap::LeftIndent));
-    EXPECT_EQ(-900, formatAt(1, Pap::FirstIndent));
+    const struct {
+        int place, paragraph;
+        ZAV_ShiftState shift;
+        int left, room;
+    } cases[] = { { 12, 3, 0, 1420, 700 }, { 4, 1, ShiftKey, 900, 900 } };
+    e.enter();
+    for (const auto &c : cases) {
+        e.selection()->setTextRange(c.place, c.place);
+        e.key(KeyTab, c.shift);
+        EXPECT_EQ(c.left, formatAt(c.paragraph, Pap::LeftIndent));
+        EXPECT_EQ(-c.room, formatAt(c.paragraph, Pap::FirstIndent));
+    }
 }
 
 TEST(TextEditing, columnsBeginWhereTheFirstLineDoes)
