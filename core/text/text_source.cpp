@@ -481,7 +481,8 @@ static bool writeVertically(QChar &c)
     const int at = across.indexOf(c);
     if (at >= 0)
         c = down.at(at);
-    return !along.contains(c);
+    const bool isHalfWide = c >= QChar(0xFF61) && c <= QChar(0xFFDC); // upright, they would need twice their room
+    return !along.contains(c) && !isHalfWide;
 }
 
 /// Which fonts show quotes, dashes and dots, which Chinese and Latin texts have in common: wide ones where Chinese letters
