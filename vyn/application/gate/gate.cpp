@@ -56,7 +56,6 @@ Asker Asker::of(IKDocument *document)
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (presentation && presentation->coreDocument())
         asker.m_self = presentation->coreDocument()->identity();
-    asker.m_hidesGuests = presentation && presentation->coreDocument() && holdsMacrosOfOthers(presentation->coreDocument());
     if (presentation && KAxVynServer::containerOf(presentation)) {
         asker.m_inside = presentation->fullPath();
         asker.m_part = QFileInfo(asker.m_inside).fileName();
@@ -393,8 +392,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     const Answers answers = answersOf(whoAnswers(asker, wish));
     const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(wish, {})); // earlier versions kept it so
     const bool isOwn = wish == Wish::OpenDocuments && answers.contains(nameOf(Wish::OwnLink, subjectOf(asker, wish, target)));
-    const bool isKept = wish != Wish::RunMacroOfOthers || !asker.m_hidesGuests;
-    if (isForAll || isOwn || (isKept && answers.contains(nameOf(wish, subjectOf(asker, wish, target)))))
+    if (isForAll || isOwn || answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
         return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
         return false;
@@ -454,9 +452,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
             names.append(shown(asker, wish, target));
             subjects.append(subjectOf(asker, wish, target));
         }
-        Question question = questionOf(wish, readableName(QDir::toNativeSeparators(asker.m_path), 2 * NameLine), readableName(asker.m_part, 2 * NameLine), names);
-        if (wish == Wish::RunMacroOfOthers && asker.m_hidesGuests)
-            question.tick.clear(); // the next one that asks may be a guest
+        const Question question = questionOf(wish, readableName(QDir::toNativeSeparators(asker.m_path), 2 * NameLine), readableName(asker.m_part, 2 * NameLine), names);
         bool isTicked = false;
         const Stamp asked = stampOf(asker.m_path);
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)

@@ -48,7 +48,6 @@ private:
     QString m_life, m_self; ///< of the open presentation, and of the one in it that asks
     bool m_hasFile = false; ///< still the one that was opened: what is allowed is kept with it
     bool m_mayHaveMacros = true; ///< by its kind of file
-    bool m_hidesGuests = false; ///< nothing tells its own buttons from those that came from elsewhere
 };
 
 /// Settings hold the numbers.
