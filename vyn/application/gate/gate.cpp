@@ -5,6 +5,7 @@
 #include "core/app/dialog/tick_box.h"
 #include "core/base/files_beside.h"
 #include "core/base/server_files.h"
+#include "core/drawing/link_folder.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/gpcrypt.h"
@@ -240,7 +241,7 @@ static void addAllowed(const QString &file, const Gate::Answers &answers, QVecto
 {
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Allowed one { file, wishOf(answer.key()), answer.value() };
-        if (!all->contains(one)) // each text of its macros has an answer
+        if (one.wish != Wish::MovedLink && !all->contains(one)) // each text of its macros has an answer
             all->append(one);
     }
 }
@@ -262,7 +263,7 @@ QVector<Allowed> Gate::allowed()
 static bool isAboutMacros(Wish wish) { return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest; }
 
 /// Files and macros of an embedded presentation may have come with it from elsewhere: what was allowed to the one that holds it says nothing of them.
-static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || isAboutMacros(wish) ? asker.alone() : asker; }
+static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || wish == Wish::MovedLink || isAboutMacros(wish) ? asker.alone() : asker; }
 
 Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 {
@@ -270,6 +271,20 @@ Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
     for (auto answer = answers.begin(); answer != answers.end();)
         answer = wishOf(answer.key()) == wish ? std::next(answer) : answers.erase(answer);
     return answers;
+}
+
+void Gate::noteLinks(const QHash<QString, QString> &moved, Answers *answers)
+{
+    for (auto link = moved.begin(); link != moved.end(); ++link)
+        answers->insert(nameOf(Wish::MovedLink, link.key()), link.key() + QLatin1Char('\n') + link.value());
+}
+
+drawing::KnownLinks Gate::linksOf(const Asker &asker)
+{
+    drawing::KnownLinks known { filesToRead(asker) };
+    for (const QString &link : answersAbout(Wish::MovedLink, asker))
+        known.moved.insert(link.section(QLatin1Char('\n'), 0, -2), link.section(QLatin1Char('\n'), -1));
+    return known;
 }
 
 void Gate::takeBack(const Allowed &one)
@@ -369,7 +384,8 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::OpenDocuments:
         return { tr("This link opens “%1”. Open it only if you know where this presentation comes from.").arg(target), open,
             tr("Don't ask again for documents in this presentation") };
-    case Wish::OwnLink: break;
+    case Wish::OwnLink:
+    case Wish::MovedLink: break;
     }
     return {};
 }
