@@ -86,6 +86,14 @@ bool isOwnGroup(gid_t id)
     return !id || (self && name == self->pw_name);
 }
 
+bool knowsItsWriters(const QString &file)
+{
+    static const QList<QByteArray> all { "ext2", "ext3", "ext4", "xfs", "btrfs", "f2fs", "zfs", "jfs", "reiserfs", "bcachefs", "tmpfs", "overlay", "squashfs", // of this computer
+        "nfs", "nfs4", "afs", "ceph", "lustre", "gpfs", // where houses keep homes
+        "ecryptfs", "fuse.gocryptfs", "fuse.cryfs", "fuse.encfs" }; // encrypted ones
+    return all.contains(QStorageInfo(file).fileSystemType());
+}
+
 /// Whether the rights of a place let only this user, or who looks after the computer, put something else there.
 static bool isKeptFromOthers(const QString &place)
 {
@@ -101,9 +109,7 @@ bool mayComeFromOthers(const QString &file)
     const QString real = QFileInfo(file).canonicalFilePath();
     if (real.isEmpty() || isAmongDownloads(real))
         return true;
-    // These don't know who wrote a file, and go from one computer to another.
-    static const QList<QByteArray> strange { "vfat", "msdos", "exfat", "ntfs", "ntfs3", "fuseblk", "cifs", "smb3", "smbfs", "9p", "iso9660", "udf" };
-    if (strange.contains(QStorageInfo(real).fileSystemType()) || real.startsWith(QLatin1String("/media/")) || real.startsWith(QLatin1String("/run/media/")))
+    if (!knowsItsWriters(real) || real.startsWith(QLatin1String("/media/")) || real.startsWith(QLatin1String("/run/media/")))
         return true;
     for (QString place = real; isKeptFromOthers(place); place = QFileInfo(place).path()) {
         if (place == QLatin1String("/"))

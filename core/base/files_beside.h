@@ -22,5 +22,7 @@ bool cameTogether(const QString &file, const QString &document);
 /// Whether somebody else may have put a file or folder there: another user, a computer that had the disk, or whoever sends what lands among downloads
 /// and temporary files.
 bool mayComeFromOthers(const QString &file);
+/// Whether the rights and times that its disk tells of a file are true. Sticks and most shares make them up, or believe whoever writes there.
+bool knowsItsWriters(const QString &file);
 /// Many systems give each user a group of that name, which may write what he makes. Others hold more people.
 bool isOwnGroup(gid_t id);

@@ -94,7 +94,8 @@ bool namesAnotherFilm(Bytes description, int depth = 0)
 
 bool beginsWithAtom(Bytes bytes)
 {
-    static constexpr Bytes kFirst[] = { "ftyp", "moov", "mdat", "free", "skip", "wide", "pnot", "PICT", "pict", "uuid", "moof", "styp", "sidx", "junk", "udta", "meta" };
+    static constexpr Bytes kFirst[] = { "ftyp", "moov", "mdat", "free", "skip", "wide", "pnot", "PICT", "pict", "uuid", "moof", "styp", "sidx", "junk", "udta", "meta",
+        "ssix", "prft", "emsg", "mfra", "pdin", "prfl", "ediw" };
     return std::find(std::begin(kFirst), std::end(kFirst), bytes.substr(std::min<size_t>(4, bytes.size()), 4)) != std::end(kFirst);
 }
 
@@ -121,13 +122,13 @@ bool isTransportStream(const QByteArray &bytes)
 /// What players skip before an MP3: a tag, then zeros.
 QByteArray withoutTag(const QByteArray &bytes)
 {
-    constexpr int Header = 10;
+    constexpr int Header = 10, HasFooter = 0x10;
     if (!bytes.startsWith("ID3") || bytes.size() < Header)
         return bytes;
     int size = 0;
     for (int i = 6; i < Header; ++i)
         size = size << 7 | (bytes[i] & 0x7F);
-    int begin = std::min(bytes.size(), Header + size);
+    int begin = std::min(bytes.size(), Header + size + (bytes[5] & HasFooter ? Header : 0));
     while (begin < bytes.size() && !bytes[begin])
         ++begin;
     return QByteArray::fromRawData(bytes.constData() + begin, bytes.size() - begin);
@@ -143,7 +144,7 @@ bool isPlayableMedium(const QByteArray &whole)
     const QByteArray bytes = withoutTag(whole);
     // What is behind the last atom that was read may lead anywhere. The length of the first one may look like the sign of another container.
     if (beginsWithAtom(bytesOf(bytes)))
-        return isFilmOfAtoms(bytesOf(bytes)) && !budget.isSpent();
+        return bytes.size() == whole.size() && isFilmOfAtoms(bytesOf(bytes)) && !budget.isSpent(); // films have no such tag
     // Else a list of addresses would pass for one.
     const bool hasChunks = bytes.startsWith("RIFF") || bytes.startsWith("RIFX") || bytes.startsWith("RF64") || bytes.startsWith("FORM");
     const bool isKnown = std::any_of(std::begin(kContainers), std::end(kContainers), [&](const Signature &signature) {

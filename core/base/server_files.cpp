@@ -98,8 +98,13 @@ private:
         return mount.kind == "fuse.gvfsd-fuse" ? 1 : mount.kind == "fuse.kio-fuse" ? 2 : 0;
     }
     /// Step by step, as a link may lead to another machine: nothing behind its folder is asked. Answers that, and where the path leads.
-    std::pair<QByteArray, QByteArray> follow(const QByteArray &path)
+    std::pair<QByteArray, QByteArray> follow(QByteArray path)
     {
+        // Nothing with such a long name can be opened, but who opens it may shorten it before.
+        if (path.size() >= PATH_MAX)
+            path = QFile::encodeName(QDir::cleanPath(QFile::decodeName(path)));
+        if (path.size() >= PATH_MAX)
+            return {};
         pollfd change { m_file, POLLPRI, 0 };
         if (::poll(&change, 1, 0) > 0 || m_pretended != s_pretended.place)
             read();

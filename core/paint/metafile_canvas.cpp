@@ -2,6 +2,7 @@
 
 #include "core/paint/image_header.h"
 #include "core/paint/metafile.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/smooth_edges.h"
 
@@ -521,7 +522,9 @@ void MetafileCanvas::drawText(
     constexpr double MostPixels = 64;
     constexpr int MostLarge = 2000; // more reach far beyond any picture
     const QTransform shown = m_painter->combinedTransform();
-    const bool isLarge = LetterSize * std::max(std::hypot(shown.m11(), shown.m12()), std::hypot(shown.m21(), shown.m22())) > MostPixels;
+    const bool isLarge = !isPdfPage(m_painter) // letters can be found there, and none has a picture
+        && LetterSize * std::max(std::hypot(shown.m11(), shown.m12()), std::hypot(shown.m21(), shown.m22())) > MostPixels;
+    const InkedAreas inked(m_painter);
     const auto write = [&](const QPointF &place, const QString &letters) {
         if (!isLarge)
             return m_painter->drawText(place, letters);

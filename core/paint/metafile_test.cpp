@@ -1,11 +1,17 @@
 #include "core/paint/metafile.h"
 
 #include "core/base/working_time_for_tests.h"
+#include "core/paint/ink.h"
+#include "core/paint/page_device.h"
 
 #include <QBuffer>
 #include <QElapsedTimer>
 #include <QImage>
 #include <QPainter>
+#include <QPdfWriter>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QTemporaryDir>
 #include <QtEndian>
 
 #include <gtest/gtest.h>
@@ -256,6 +262,35 @@ TEST(Metafiles, lettersAreStretchedWithTheirPicture)
     EXPECT_NEAR(high.height(), 2 * natural.height(), 3);
     EXPECT_NEAR(wide.width(), 2 * natural.width(), 3);
     EXPECT_NEAR(wide.height(), natural.height(), 2);
+}
+
+// Outlines in place of letters came out hollow, and nobody found the words of an old chart.
+TEST(Metafiles, theirLettersAreInkAndWordsOnPaper)
+{
+    Writer file(false);
+    file.record(0x020B, { 0, 0 }).record(0x020C, { 20, 40 }).record(0x0A32, { 2, 10, 1, 0 }, QByteArray("H\0", 2));
+    QImage paper(1000, 500, QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QTemporaryDir folder;
+    QPdfWriter writer(folder.filePath(QStringLiteral("page.pdf")));
+    for (QPaintDevice *target : { static_cast<QPaintDevice *>(&paper), static_cast<QPaintDevice *>(&writer) }) {
+        QPainter document(target);
+        zpt::PageDevice page(&document, zpt::InkColors::BlackAndWhite);
+        QPainter painter(&page);
+        zpt::playMetafile(&painter, file.bytes, QRectF(0, 0, 1000, 500));
+    }
+    int inked = 0;
+    for (int y = 0; y < paper.height(); ++y) {
+        for (int x = 0; x < paper.width(); ++x)
+            inked += qGray(paper.pixel(x, y)) < 128;
+    }
+    EXPECT_GT(inked, 5000);
+    if (QStandardPaths::findExecutable(QStringLiteral("pdftotext")).isEmpty())
+        GTEST_SKIP();
+    QProcess reader;
+    reader.start(QStringLiteral("pdftotext"), { folder.filePath(QStringLiteral("page.pdf")), QStringLiteral("-") });
+    reader.waitForFinished();
+    EXPECT_EQ("H", reader.readAll().trimmed());
 }
 
 /// Two versions of the old Macintosh format: a red rectangle, and blue pixels from packed rows.

@@ -3,7 +3,7 @@
 #include "modules/player/offline_player.h"
 
 #include "core/base/playable_medium.h"
-#include "modules/player/embedded_bytes.h"
+#include "modules/player/medium_bytes.h"
 
 #include <QCoreApplication>
 #include <QThread>
@@ -12,21 +12,29 @@
 #include <atomic>
 #include <memory>
 
-/// Takes away all that could fetch something. Ranks are not enough: a source without one is still used when a film names it.
-static void keepOnlyFiles()
+/// Takes away what could open or fetch something: all that plays is read by a source of ours. Ranks are not enough, as a
+/// source without one is still used when a film names it.
+static void removeIfItOpens(GstRegistry *registry, GstPluginFeature *feature, gpointer = nullptr)
+{
+    if (!GST_IS_ELEMENT_FACTORY(feature) || isOwnSource(gst_plugin_feature_get_name(feature)))
+        return;
+    auto *factory = GST_ELEMENT_FACTORY(feature);
+    const QByteArray kind = gst_element_factory_get_metadata(factory, GST_ELEMENT_METADATA_KLASS);
+    const bool isSource = kind.contains("Source") && !kind.contains("Bin"); // those put others together
+    if (isSource || kind.contains("Adaptive") || gst_element_factory_get_uri_type(factory) == GST_URI_SRC)
+        gst_registry_remove_feature(registry, feature);
+}
+
+static void keepOnlyOwnSource()
 {
     if (!gst_init_check(nullptr, nullptr, nullptr))
         return;
     GstRegistry *registry = gst_registry_get();
+    // Plug-ins bring all that they have once more as soon as one of their parts is needed.
+    g_signal_connect(registry, "feature-added", G_CALLBACK(removeIfItOpens), nullptr);
     GList *features = gst_registry_get_feature_list(registry, GST_TYPE_ELEMENT_FACTORY);
-    for (GList *i = features; i; i = i->next) {
-        auto *feature = GST_PLUGIN_FEATURE(i->data);
-        const QByteArray kind = gst_element_factory_get_metadata(GST_ELEMENT_FACTORY(feature), GST_ELEMENT_METADATA_KLASS);
-        const bool isSource = gst_element_factory_list_is_type(GST_ELEMENT_FACTORY(feature), GST_ELEMENT_FACTORY_TYPE_SRC);
-        const bool readsFiles = qstrcmp(gst_plugin_feature_get_name(feature), "filesrc") == 0;
-        if ((isSource && !readsFiles) || kind.contains("Adaptive"))
-            gst_registry_remove_feature(registry, feature);
-    }
+    for (GList *i = features; i; i = i->next)
+        removeIfItOpens(registry, GST_PLUGIN_FEATURE(i->data));
     gst_plugin_feature_list_free(features);
 }
 
@@ -124,8 +132,8 @@ static void chooseOutputs()
 static void prepareEngine()
 {
     static const bool isReady = [] {
-        keepOnlyFiles();
-        teachEngineEmbeddedMedia();
+        keepOnlyOwnSource();
+        teachEngineOwnSource();
         g_type_class_ref(GST_TYPE_BIN);
         g_signal_add_emission_hook(g_signal_lookup("element-added", GST_TYPE_BIN), 0, watchDecoder, nullptr, nullptr);
         return true;

@@ -17,12 +17,10 @@ public:
     PlayedMedium(IKExObjAtom *medium, const QString &folder);
 
     /// Empty when the file is no medium of its own. What lies in a document is looked at by whoever plays it.
-    const QUrl &url() const { return m_url; }
+    QUrl url() const;
     /// Degrees clockwise that its pictures need to stand upright.
     int turn() const;
 
 private:
-    QUrl m_url;
-    int m_turn = 0;
-    std::shared_ptr<class EmbeddedBytes> m_embedded; ///< null for files
+    std::shared_ptr<class MediumBytes> m_bytes; ///< null when there is nothing to play
 };

@@ -200,7 +200,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     m_presentation->setHeaderFooterOnTitleSlide(reader.boolean("showSpecialPlsOnTitleSld"_x, true));
     keepAttributes(c, "presentation", { "serverZoom", "rtl", "removePersonalInfoOnSave", "compatMode", "strictFirstAndLastChars",
         "autoCompressPictures", "bookmarkIdSeed", "conformance" });
-    m_presentation->setEmbedFonts(reader.boolean("embedTrueTypeFonts"_x) ? 1 : m_package->relationships(m_main).first("font") ? OnlyBroughtFonts : 0);
+    m_presentation->setEmbedFonts(reader.boolean("embedTrueTypeFonts"_x) ? FontsAsFileSays : m_package->relationships(m_main).first("font") ? OnlyBroughtFonts : 0);
     m_presentation->setEmbedUsedCharactersOnly(reader.boolean("saveSubsetFonts"_x));
     readAuthors(related(m_main, "commentAuthors"));
     const opc::Relationship *tableStyles = m_package->relationships(m_main).first("tableStyles");

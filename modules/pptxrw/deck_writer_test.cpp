@@ -1209,6 +1209,8 @@ TEST(DeckWriter, presentationsBringTheirFontsAlong)
     ASSERT_EQ(S_OK, readBytes(again, saved));
     EXPECT_TRUE(again->embedFonts() && again->embedUsedCharactersOnly());
     EXPECT_EQ(4u, fontsOf(savedBytes(again)).size()) << "once is enough";
+    EXPECT_EQ(fontsOf(saved), fontsOf(savedBytes(again))) << "a file alone gets no letters of this computer";
+    again->setEmbedFonts(1);
     AbstractTextStream *text = again->slides()->item(0)->getShapeTree()->childAt(0)->textFrame()->textstream();
     zav::KPropertyBagRef format;
     text->GetCurChpx(0, format.put(), nullptr);

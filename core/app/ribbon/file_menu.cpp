@@ -466,7 +466,7 @@ bool KxFileMenuWidget::passKeysInList(int key)
     rows.erase(std::remove_if(rows.begin(), rows.end(), [](const KToolButton *row) { return row->isHidden() || !row->isEnabled(); }), rows.end());
     const int count = rows.size(), now = rows.indexOf(static_cast<KToolButton *>(m_list->focusWidget()));
     const int next = key == Qt::Key_Up ? now + count - 1 : key == Qt::Key_Down ? now + 1 : key == Qt::Key_Home ? 0 : key == Qt::Key_End ? count - 1 : -1;
-    if (next < 0)
+    if (next < 0 || !count) // all may be grey by now
         return false;
     KToolButton *row = rows.at(next % count);
     row->setFocus(Qt::TabFocusReason);

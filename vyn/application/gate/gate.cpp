@@ -128,8 +128,12 @@ static Stamp stampOf(const QString &path)
     const QFileInfo file(path);
     return { file.metadataChangeTime(), file.size() };
 }
-/// Those whose answers hold, so that each is read only once.
-static QHash<QString, Stamp> s_known;
+/// Those whose answers hold, so that each is read only once. Disks that are told the time of a change have it read again for each that opens it.
+struct ReadOnce {
+    Stamp stamp;
+    QString life;
+};
+static QHash<QString, ReadOnce> s_known;
 
 static QString groupOfContents(const QByteArray &digest) { return kGroup + QLatin1Char('/') + QString::fromLatin1(digest); }
 
@@ -143,21 +147,31 @@ static QString placeOf(const QString &path)
     return folder.isEmpty() ? path : QDir(folder).filePath(file.fileName());
 }
 
-static QString groupOf(const QString &path)
+static QByteArray digestOfEmbedded(const QString &path)
 {
     static QHash<QString, QPair<Stamp, QByteArray>> embedded;
-    if (!KAxVynServer::isServedFile(path))
-        return kGroup + QLatin1Char('/') + digest(placeOf(path).toUtf8());
     auto &[stamp, contents] = embedded[path];
     if (const Stamp now = stampOf(path); contents.isEmpty() || !(stamp == now)) {
         contents = zrt::gpcrypt::digestOfFile(path);
         stamp = now;
     }
-    return groupOfContents(contents);
+    return contents;
 }
 
-/// The name of an answer: its wish, and what that was about.
-static QString nameOf(Wish wish, const QString &target) { return QStringLiteral("%1-%2").arg(int(wish)).arg(digest(target.toUtf8())); }
+static QString groupOf(const QString &path)
+{
+    return KAxVynServer::isServedFile(path) ? groupOfContents(digestOfEmbedded(path)) : kGroup + QLatin1Char('/') + digest(placeOf(path).toUtf8());
+}
+
+static bool isAboutMacros(Wish wish) { return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest; }
+
+/// The name of an answer: its wish, and what that was about. Macros of an embedded presentation work with what stands beside them there, and with
+/// what the presentation around them shows: a yes is about both.
+static QString nameOf(const Asker &asker, Wish wish, const QString &target)
+{
+    const QString inside = isAboutMacros(wish) ? asker.inside() : QString();
+    return QStringLiteral("%1-%2").arg(int(wish)).arg(digest(inside.isEmpty() ? target.toUtf8() : digestOfEmbedded(inside) + target.toUtf8()));
+}
 
 /// The file behind links: a packed folder may bring some to people's own, under the names of its parts.
 static QString realFile(const Asker &asker, const QString &path)
@@ -189,18 +203,19 @@ static Gate::Answers storedIn(const QString &group)
 static QHash<QString, Gate::Answers> s_ofLife;
 
 /// Those that hold for the file as it is now.
-static Gate::Answers answersWith(const QString &path)
+static Gate::Answers answersWith(const QString &path, const QString &life)
 {
     const QString group = groupOf(path);
     const Gate::Answers answers = storedIn(group);
     const Stamp now = stampOf(path);
     // Most files were never allowed anything, and needn't be read.
-    if (answers.isEmpty() || s_known.value(path) == now)
+    const ReadOnce known = s_known.value(path);
+    if (answers.isEmpty() || (known.stamp == now && ((!life.isEmpty() && known.life == life) || knowsItsWriters(path))))
         return answers;
     const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
     if (allowed.isEmpty() || allowed != zrt::gpcrypt::digestOfFile(path)) // neither is known of a file that was taken away early
         return {};
-    s_known[path] = now;
+    s_known[path] = { now, life };
     return answers;
 }
 
@@ -208,7 +223,7 @@ Gate::Answers Gate::answersOf(const Asker &asker)
 {
     if (!asker.m_hasFile)
         return s_ofLife.value(asker.m_life);
-    const Answers answers = answersWith(asker.m_path);
+    const Answers answers = answersWith(asker.m_path, asker.m_life);
     if (!asker.m_life.isEmpty())
         s_ofLife[asker.m_life] = answers;
     return answers;
@@ -229,7 +244,8 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
     // Nobody waits for a long film. But most people save by closing the program: the window's loop has ended when this is known.
-    const Stamp now = s_known[asker.m_path] = stampOf(written);
+    const Stamp now = stampOf(written);
+    s_known[asker.m_path] = { now, asker.m_life };
     zavlite::KThreadPool::globalInstance()->post([path = asker.m_path, group, now] {
         const QByteArray digest = zrt::gpcrypt::digestOfFile(path);
         if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))
@@ -260,10 +276,8 @@ QVector<Allowed> Gate::allowed()
     return all;
 }
 
-static bool isAboutMacros(Wish wish) { return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest; }
-
-/// Files and macros of an embedded presentation may have come with it from elsewhere: what was allowed to the one that holds it says nothing of them.
-static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || wish == Wish::MovedLink || isAboutMacros(wish) ? asker.alone() : asker; }
+/// An embedded presentation may have come from elsewhere, and guess what the one that holds it may read.
+static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || wish == Wish::MovedLink ? asker.alone() : asker; }
 
 Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 {
@@ -276,7 +290,7 @@ Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 void Gate::noteLinks(const QHash<QString, QString> &moved, Answers *answers)
 {
     for (auto link = moved.begin(); link != moved.end(); ++link)
-        answers->insert(nameOf(Wish::MovedLink, link.key()), link.key() + QLatin1Char('\n') + link.value());
+        answers->insert(nameOf(Asker::people(), Wish::MovedLink, link.key()), link.key() + QLatin1Char('\n') + link.value());
 }
 
 drawing::KnownLinks Gate::linksOf(const Asker &asker)
@@ -322,7 +336,7 @@ void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
     Answers answers = before;
     for (const QString &target : targets) {
         const QString subject = subjectOf(asker, wish, target);
-        answers.insert(nameOf(wish, subject), wish == Wish::RunMacros ? QString() : subject);
+        answers.insert(nameOf(asker, wish, subject), wish == Wish::RunMacros ? QString() : subject);
     }
     if (answers != before)
         keep(own, answers);
@@ -335,7 +349,7 @@ void Gate::allowEmbedded(const QString &name, const QByteArray &contents, const 
     for (const QString &file : files) {
         store.setValue(group, kFile, name);
         store.setValue(group, kContents, known.toLatin1());
-        store.setValue(group, nameOf(Wish::ReadFile, file), file);
+        store.setValue(group, nameOf(Asker::people(), Wish::ReadFile, file), file);
     }
 }
 
@@ -384,6 +398,9 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::OpenDocuments:
         return { tr("This link opens “%1”. Open it only if you know where this presentation comes from.").arg(target), open,
             tr("Don't ask again for documents in this presentation") };
+    case Wish::TakeFonts:
+        return { tr("“%1” takes the fonts of its texts along. Everybody who gets it would get these of your computer, too:\n\n%2").arg(asker, target),
+            { tr("Take Along"), tr("Leave Out") } };
     case Wish::OwnLink:
     case Wish::MovedLink: break;
     }
@@ -406,9 +423,9 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
         return false;
     // Also what people wrote into a file that will lose it: they try it first.
     const Answers answers = answersOf(whoAnswers(asker, wish));
-    const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(wish, {})); // earlier versions kept it so
-    const bool isOwn = wish == Wish::OpenDocuments && answers.contains(nameOf(Wish::OwnLink, subjectOf(asker, wish, target)));
-    if (isForAll || isOwn || answers.contains(nameOf(wish, subjectOf(asker, wish, target))))
+    const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(asker, wish, {})); // earlier versions kept it so
+    const bool isOwn = wish == Wish::OpenDocuments && answers.contains(nameOf(asker, Wish::OwnLink, subjectOf(asker, wish, target)));
+    if (isForAll || isOwn || answers.contains(nameOf(asker, wish, subjectOf(asker, wish, target))))
         return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
         return false;

@@ -34,6 +34,8 @@ public:
     /// From which its links count.
     QString folder() const;
     bool isPeople() const { return m_kind == People; }
+    /// The file of an embedded presentation; empty for others.
+    QString inside() const { return m_inside; }
     bool operator==(const Asker &other) const { return m_kind == other.m_kind && m_path == other.m_path && m_life == other.m_life; }
     bool operator!=(const Asker &other) const { return !(*this == other); }
     /// Neither one that lies in it nor one that holds it.
@@ -64,6 +66,7 @@ enum class Wish {
     OpenDocuments, ///< in shows also what may be private; target: its address. Who ticks it means all that the presentation leads to then
     RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
     OwnLink, ///< to a document that people chose themselves: it opens unasked, and packages take it along. Never asked for
+    TakeFonts, ///< of this computer, into the file; targets: their names. Allowed for all of them: no target
     MovedLink, ///< no wish at all: what a link of the file means since that lay elsewhere
 };
 

@@ -19,6 +19,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/permission.h"
@@ -39,6 +40,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/titles.h"
+#include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/used_fonts.h"
 #include "vyn/view/printing/print_page_layout.h"
 
@@ -415,6 +417,26 @@ static QStringList fetchedFonts(KPresentation *document)
     return names;
 }
 
+/// Its file says that it takes fonts along. Of this computer, it may name whatever a stranger wants to have.
+static void askToHandOnFonts(KVPresentation *presentation)
+{
+    KPresentation *document = presentation->coreDocument();
+    if (document->embedFonts() != FontsAsFileSays || Gate::isAllowed(Asker::of(presentation), Wish::TakeFonts, {}))
+        return;
+    tv_stdptr<IKFontTable> table;
+    document->getFontTable(table.put());
+    const TxEmbeddedFonts::Use brought(KFontTable::broughtTo(table.get()));
+    KVynEmbedFontExp fonts(document, true);
+    fonts.CachUsedFonts();
+    QStringList names;
+    for (const auto &[font, characters] : fonts.UsedFonts()) {
+        if (TxEmbeddedFonts::familyFor(fonts.fontName(font)).isEmpty())
+            names.append(fonts.fontName(font));
+    }
+    if (!names.isEmpty())
+        document->setEmbedFonts(Gate::ask(Asker::of(presentation), Wish::TakeFonts, names).first() ? 1 : OnlyBroughtFonts);
+}
+
 /// They are gone when the program ends: whoever opens this one without them sees other letters.
 static void askToEmbedFonts(KVPresentation *presentation)
 {
@@ -450,6 +472,7 @@ static HRESULT save(KVPresentation *presentation, KSaveRequest &request, SaveWay
         return S_FALSE;
     if (!mayLoseSignature(presentation))
         return S_FALSE;
+    askToHandOnFonts(presentation);
     askToEmbedFonts(presentation);
     if (way == SaveWay::GoesOn) {
         request.whenFailed = [presentation, format = request.format](HRESULT hr) {

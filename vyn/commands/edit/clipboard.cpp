@@ -50,6 +50,7 @@
 #include "vyn/commands/slides/slides.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/outline/outline_keys.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/render_pictures.h"
 #include "vyn/io/clipboard/table_formats.h"
@@ -65,6 +66,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_versions.h"
 #include "vyn/tables/interaction/table_control.h"
@@ -536,6 +538,13 @@ bool canCut()
     return std::none_of(shapes.begin(), shapes.end(), selection::isDiagramElement);
 }
 
+/// That of the first one; 0 where there is none.
+int sectionOfSelected()
+{
+    const std::vector<ISlide *> slides = selection::slides();
+    return slides.empty() ? 0 : KSectionRanges(selection::presentation()).sectionOf(indexOf(slides.front()) + 1);
+}
+
 class KCommand_Copy final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
@@ -548,7 +557,12 @@ class KCommand_Copy final : public CommandHandler {
         const HRESULT copying = handOverClipboardData(copied());
         if (FAILED(copying) || call.id != CmdCut)
             return copying;
-        return call.change([] { return removeSelected(true); });
+        const int section = !selection::editedText() && listsPages() && showsSlides() ? sectionOfSelected() : 0;
+        const HRESULT hr = call.change([] { return removeSelected(true); });
+        // Pasted behind the slide that is shown now, they would join another section, maybe a closed one.
+        if (hr == S_OK && section && !KSectionRanges(selection::presentation()).size(section))
+            getActiveDocumentWindow()->focusSection(section);
+        return hr;
     }
     void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(hasSelection() && (call.id != CmdCut || canCut())); }
 };

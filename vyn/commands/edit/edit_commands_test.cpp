@@ -635,6 +635,34 @@ TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)
     EXPECT_NE(nullptr, document()->slides()->item(5)) << "slides stay";
 }
 
+// Its slides landed behind the first one of the next section, where nobody saw them while that was closed.
+TEST_F(EditCommandsTest, aSectionThatIsCutComesBackToItsPlace)
+{
+    for (int i = 0; i < 4; ++i)
+        insertNewSlide(nullptr);
+    for (const int first : { 1, 3 }) {
+        selection::info()->SelectSlide(document()->slides()->item(first), 0);
+        run(CmdAddSection);
+    }
+    const auto sizes = [&] {
+        const KSectionRanges ranges(document());
+        return std::vector<int> { ranges.size(1), ranges.size(2), ranges.size(3) };
+    };
+    ASSERT_EQ((std::vector<int> { 1, 2, 2 }), sizes());
+    KVDocumentWindow *own = getActiveDocumentWindow();
+    own->findPaneByKind(ThumbnailsView)->Activate();
+    for (const int section : { 2, 1, 3 }) {
+        for (const bool isOpen : { true, false }) {
+            own->SetSectionExpanded(section, isOpen);
+            own->focusSection(section);
+            EXPECT_EQ(S_OK, run(CmdCut));
+            EXPECT_EQ(0, sizes()[size_t(section - 1)]);
+            EXPECT_EQ(S_OK, run(CmdPaste));
+            EXPECT_EQ((std::vector<int> { 1, 2, 2 }), sizes()) << section << isOpen;
+        }
+    }
+}
+
 TEST_F(EditCommandsTest, resetGivesPlaceAndLookBackButNoText)
 {
     constexpr ULONG Reset = CmdResetSlide;

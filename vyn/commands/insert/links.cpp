@@ -76,7 +76,7 @@ LinkValue linkOf(vynoldapi::ActionSetting *setting)
 /// As dialogs give it back: who only looks where a stranger's link leads has chosen nothing.
 static bool isChosen(const LinkValue &value, const LinkValue &before)
 {
-    return value.jump == LinkValue::ToAddress && value.address != KxHyperlinkDlg::addressAndPlace(before.address).first;
+    return value.jump == LinkValue::ToAddress && value.address != before.address && value.address != KxHyperlinkDlg::addressAndPlace(before.address).first;
 }
 
 /// A file beside the presentation goes to others with it, and they needn't learn how people's home is called.

@@ -13,6 +13,7 @@
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/tables/tables.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -86,7 +87,8 @@ class KCommand_SaveasPicture final : public CommandHandler {
     }
     void tell(const CommandCall &, ICommandItem &item) override
     {
-        item.setEnabled(!selection::editedText() && !selection::shapes().isEmpty());
+        // Who points at a table has the caret in one of its cells.
+        item.setEnabled((!selection::editedText() || tables::active()) && !selection::shapes().isEmpty());
     }
 };
 

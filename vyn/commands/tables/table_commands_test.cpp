@@ -75,6 +75,17 @@ TEST_F(TableCommands, aMergedCellCountsAsOneColumn)
     EXPECT_TRUE(isPossible(CmdDistributeRowsEvenly));
 }
 
+TEST_F(TableCommands, theMenuOfACellSavesAPictureOfTheTable)
+{
+    const auto isPossible = [] { return stateOf(CommandCall::here(CmdSaveasPicture)).enabled; };
+    tables::insert(2, 2);
+    tables::active()->editCell(0, 0);
+    ASSERT_TRUE(selection::editedText());
+    EXPECT_TRUE(isPossible());
+    run(CmdSelectTable);
+    EXPECT_TRUE(isPossible());
+}
+
 TEST_F(TableCommands, whatIsTypedAfterInsertingGoesIntoTheNewCells)
 {
     tables::insert(3, 2);

@@ -200,7 +200,9 @@ void KVyOutlineSelectionUil::syncSlideSelection()
         return;
     KVynOutlineTextStream *text = outline()->textFrame()->outline();
     const TxBeanGCPRange range = selection->range();
-    const KVynObjUnit *first = text->locateUnit(range.start), *last = text->locateUnit(qMax(range.start, range.end() - 1));
+    // The last mark of all can't be selected, and may be all that a slide without a title has.
+    const int end = txIsAll(text, range) ? range.end() : qMax(range.start, range.end() - 1);
+    const KVynObjUnit *first = text->locateUnit(range.start), *last = text->locateUnit(end);
     if (!first || !last)
         return;
     std::vector<int> touched;

@@ -27,12 +27,16 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/outline/outline_visual.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
+#include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/marked_text.h"
 #include "vyn/shell/window/window_for_tests.h"
@@ -129,6 +133,18 @@ TEST_F(OutlinePaneTest, allOfItCanBeSelected)
     QCoreApplication::processEvents();
     const drawing::TextSelection *selection = outline()->textVisual()->getRenderTextSelection();
     EXPECT_EQ(text().size() - 1, qAbs(selection->getInsertion() - selection->getRef()));
+}
+
+TEST_F(OutlinePaneTest, allMeansALastSlideWithoutATitleToo)
+{
+    ASSERT_TRUE(view);
+    type("One");
+    IPresentation *presentation = second->coreDocument();
+    ASSERT_EQ(S_OK, insertSlide(presentation, 1, zbase::tv_stdptr<ISlide>().put(), layoutOfType(presentation->designs()->masterItem(0), vyLayoutBlank)));
+    QCoreApplication::processEvents();
+    ASSERT_EQ(S_OK, static_cast<KVDocumentWindow *>(program->application->activeWindow())->runCommand(CmdSelectAll));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(2u, selection::slides().size());
 }
 
 TEST_F(OutlinePaneTest, pastedNamesAreAllOfOneSize)

@@ -18,7 +18,13 @@ void KVynEmbedFontExp::UsedCharSet::add(const QString &text)
 }
 
 KVynEmbedFontExp::KVynEmbedFontExp(IPresentation *presentation)
+    : KVynEmbedFontExp(presentation, presentation->embedFonts() != OnlyBroughtFonts && presentation->embedFonts() != FontsAsFileSays)
+{
+}
+
+KVynEmbedFontExp::KVynEmbedFontExp(IPresentation *presentation, bool takesInstalled)
     : m_presentation(presentation)
+    , m_takesInstalled(takesInstalled)
 {
     presentation->getFontTable(m_fonts.put());
 }
@@ -58,7 +64,7 @@ bool KVynEmbedFontExp::isWanted(int font)
     if (known != m_decided.end())
         return known->second;
     const QString name = fontName(font);
-    const bool isAsked = m_presentation->embedFonts() != OnlyBroughtFonts || !TxEmbeddedFonts::familyFor(name).isEmpty();
+    const bool isAsked = m_takesInstalled || !TxEmbeddedFonts::familyFor(name).isEmpty();
     return m_decided[font] = isAsked && !name.isEmpty() && !isIgnoreFont(name) && CanEmbed(name);
 }
 

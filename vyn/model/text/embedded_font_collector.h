@@ -10,6 +10,8 @@ struct IPresentation;
 
 /// What embedFonts() of a presentation answers when its file keeps the fonts that came along, and needs no others.
 constexpr int OnlyBroughtFonts = 2;
+/// The same while the file alone says that it takes along all that its texts use: it may come from somebody who wants to have them.
+constexpr int FontsAsFileSays = 3;
 
 /// One for each save, while the presentation's own fonts are in use.
 class KVynEmbedFontExp {
@@ -27,6 +29,8 @@ public:
     };
 
     explicit KVynEmbedFontExp(IPresentation *presentation);
+    /// takesInstalled: also those that the presentation didn't bring.
+    KVynEmbedFontExp(IPresentation *presentation, bool takesInstalled);
 
     /// All texts of the presentation, masters and notes included.
     void CachUsedFonts();
@@ -50,6 +54,7 @@ private:
     void addLenders();
 
     IPresentation *m_presentation;
+    const bool m_takesInstalled;
     zbase::tv_stdptr<IKFontTable> m_fonts;
     std::map<int, bool> m_decided; ///< asking for a font's rights takes time
     std::map<int, UsedCharSet> m_used;

@@ -582,6 +582,24 @@ TEST_F(DeskTest, fingersDoTheSameInEveryShow)
     }
 }
 
+TEST_F(DeskTest, theWindowThatStartedAShowFollowsIt)
+{
+    const auto shownIn = [](vynoldapi::DocumentWindow *window) {
+        zbase::tv_stdptr<ISlide> slide;
+        static_cast<KVDocumentWindow *>(window)->selection()->GetDisplayedSlide(slide.put());
+        return slide ? indexOf(slide.get()) + 1 : 0;
+    };
+    zbase::tv_stdptr<vynoldapi::DocumentWindow> home(second->documentWindows()->activeWindow()), other;
+    ASSERT_EQ(S_OK, second->NewWindow(other.put()));
+    home->Activate();
+    ASSERT_EQ(S_OK, second->StartSlideShow(3));
+    other->Activate(); // to look something up
+    second->ExitSlideShow();
+    EXPECT_EQ(3, shownIn(home.get()));
+    EXPECT_EQ(1, shownIn(other.get()));
+    EXPECT_EQ(home.get(), second->documentWindows()->activeWindow());
+}
+
 TEST_F(DeskTest, takesPicturesOntoTheShownSlide)
 {
     const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());

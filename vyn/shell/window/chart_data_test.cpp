@@ -496,6 +496,22 @@ TEST_F(ChartDataTest, newRowsAreForAllSeriesThoughOneLeavesSomeOut)
     EXPECT_EQ("Fee", shown[0].categories.last().toStdString());
 }
 
+TEST_F(ChartDataTest, newRowsShowTheirNumbersLikeTheOthers)
+{
+    ASSERT_TRUE(showNewChart());
+    paste("\tCatch\tShare\nMay\t12,876\t25%\nJune\t9,451\t75%");
+    const auto shown = [this](int row, int column) { return cells->model()->index(row, column).data().toString(); };
+    const auto write = [this](int row, int column, const char *text) { cells->model()->setData(cells->model()->index(row, column), QLatin1String(text), Qt::EditRole); };
+    write(3, 0, "July");
+    write(3, 1, "5,600.5");
+    write(3, 2, "45");
+    EXPECT_EQ("5,601 45%", shown(3, 1) + ' ' + shown(3, 2));
+    QApplication::clipboard()->setText("August\t1234.5\nSeptember\t0.4");
+    choose(4, 0);
+    pressWithControl(Qt::Key_V);
+    EXPECT_EQ("1,235 0.4", shown(4, 1) + ' ' + shown(5, 1)) << "as long as something is left of them";
+}
+
 TEST_F(ChartDataTest, namesOfTwoLevelsGoOnBehindATotal)
 {
     using namespace chart;

@@ -368,6 +368,18 @@ TEST_F(FrontTest, keysDontLeadBehindTheFileMenu)
     EXPECT_FALSE(menu->isVisible());
 }
 
+TEST_F(FrontTest, arrowsInTheFileMenuFindNothingWhereAllIsGrey)
+{
+    press(window->headerBar()->fileButton());
+    const QList<KToolButton *> entries = window->findChild<KxFileMenuWidget *>()->findChildren<KToolButton *>();
+    for (KToolButton *entry : entries)
+        entry->setEnabled(false);
+    QKeyEvent down(QEvent::KeyPress, Qt::Key_Home, Qt::NoModifier);
+    for (KToolButton *entry : entries)
+        QCoreApplication::sendEvent(entry, &down);
+    type(Qt::Key_Escape);
+}
+
 // Text goes on being edited while people use the ribbon. In another pane, or another window, the caret isn't seen.
 TEST_F(FrontTest, onlyAnotherPaneHidesTheCaret)
 {

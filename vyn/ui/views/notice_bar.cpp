@@ -37,6 +37,7 @@
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
+#include <QTextDocumentFragment>
 #include <QTimer>
 #include <QToolButton>
 
@@ -162,7 +163,7 @@ void checkLinks(KVPresentation *presentation, bool mayAsk)
     if (!isSilent) {
         notices.add(Links);
         const auto asks = [] {
-            return zMessageBox(nullptr, question.text(), {}, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger,
+            return zMessageBox(nullptr, QTextDocumentFragment::fromHtml(question.text()).toPlainText(), {}, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger,
                 { QCoreApplication::translate("KxVynDrTipWidget", "Update Links"), QCoreApplication::translate("KxVynDrTipWidget", "Don't Update") });
         };
         const QPointer<KPresentationNotices> alive(&notices);

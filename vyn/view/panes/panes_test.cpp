@@ -303,6 +303,16 @@ TEST_F(Panes, notesScrollWithTheirCaret)
 
     pane->scroll(LineDown);
     EXPECT_LT(visual->getTextRenderOffset().y(), down);
+
+    caret->setTextRange(text->GetLength() - 1, text->GetLength() - 1);
+    pane->agent->NotifySelection(1);
+    const TxBeanGCPRange gone { 28 * 7, 14 };
+    text->DeleteText(&gone, 1, 1, 0);
+    pane->agent->Notify(SlideContentChanged, nullptr);
+    const double height = visual->viewHit()->upToDateCache()->height();
+    const IKScrollBar *bar = pane->GetSecondScrollBar();
+    EXPECT_NEAR(height, bar->maximum(), 1) << "nobody scrolls on behind a shorter text";
+    EXPECT_NEAR(height - bar->pageSize(), -visual->getTextRenderOffset().y(), 2);
 }
 
 /// Whoever went on to the next slide waited for all of them.

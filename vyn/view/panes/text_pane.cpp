@@ -57,9 +57,9 @@ void KTextPane::showCaret()
         // More may be selected than there is room for: then people look at its moving end.
         if (const int more = int(missing()))
             hit->OnTxScroll(TxScrollLineDown, more, nullptr, nullptr);
-        updateBar();
         invalidate();
     }
+    updateBar(); // the text may be shorter or longer now
 }
 
 /// The text is laid out first: right after a change nobody knows how high it is.
@@ -71,8 +71,10 @@ void KTextPane::updateBar()
     const ZavRenderCache *lines = hit ? hit->upToDateCache() : nullptr;
     const double height = lines ? lines->height() : 0;
     const bool needed = lines && lines->lines().size() > 1 && height > m_visible;
-    if (visual && !needed)
-        visual->setTextRenderOffsetY(0);
+    if (visual && visual->getTextRenderOffset().y() < (needed ? m_visible - height : 0)) {
+        visual->setTextRenderOffsetY(needed ? m_visible - height : 0);
+        invalidate();
+    }
     ConfigureScrollBar(bar, needed ? height : 0, m_visible, needed ? -visual->getTextRenderOffset().y() : 0,
         needed ? int(height / double(lines->lines().size())) : 1, int(m_visible));
     bar->setEnabled(needed);

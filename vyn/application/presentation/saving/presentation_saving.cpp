@@ -35,6 +35,7 @@
 #include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/text/embedded_font_collector.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -314,6 +315,11 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
             return *answer;
     }
     KPresentation *const document = p->coreDocument();
+    // People decide that, and the next time it holds for this file.
+    if (document->embedFonts() == FontsAsFileSays && Gate::isAllowed(Asker::of(p), Wish::TakeFonts, {}))
+        document->setEmbedFonts(1);
+    else if (document->embedFonts() == 1 && !request.copy)
+        Gate::allow(Asker::of(p), Wish::TakeFonts, QString());
     KnownFile other, &own = p->fileLock().file();
     if (path != own.path())
         other.remember(path);

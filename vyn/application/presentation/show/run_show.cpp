@@ -252,6 +252,7 @@ HRESULT KVPresentation::ExitSlideShow()
         return S_FALSE;
     KxLogger::writeOperation(this, QStringLiteral("Exit Slide Show Or Reading Window"));
     const tv_stdptr<vynoldapi::SlideShowWindow> window(m_showWindows ? m_showWindows->activeWindow() : nullptr);
+    tv_stdptr<vynoldapi::DocumentWindow> home; // where people go on, whatever they looked up elsewhere meanwhile
     tv_stdptr<IUnknown> shown;
     if (window) {
         if (auto *view = static_cast<IKVynView *>(window->GetActiveShowView()))
@@ -259,6 +260,7 @@ HRESULT KVPresentation::ExitSlideShow()
         zavVynSldShowWinExitNotify exit(window.get(), reinterpret_cast<ZVALUE>(static_cast<IKCoreObject *>(this)));
         window->FireCoreNotify(&exit);
         auto *own = static_cast<KVSlideShowWindow *>(window.get());
+        home = own->home();
         StatisticsManager::getInstance().count(own->GetDeskWindow() ? "PodiumPlayer" : "NormalPlayer", 0, own->secondsSinceStart());
         own->leave();
     }
@@ -272,7 +274,8 @@ HRESULT KVPresentation::ExitSlideShow()
     zavNotify over(NotifyShowExit, this);
     FireCoreNotify(&over);
 
-    auto *document = static_cast<KVDocumentWindow *>(m_windows ? m_windows->activeWindow() : nullptr);
+    const bool isHomeOpen = m_windows && m_windows->indexOf(home.get()) >= 0;
+    auto *document = static_cast<KVDocumentWindow *>(isHomeOpen ? home.get() : m_windows ? m_windows->activeWindow() : nullptr);
     if (!document)
         return S_FALSE;
     const auto slide = zbase::queryInterface<ISlide>(shown.get());

@@ -102,6 +102,7 @@ void KVDocumentWindow::focusSection(int section)
     zbase::tv_stdptr<ISection> own;
     GetSection(section, own.put());
     const KSelectionBatch batch(m_selection.get());
+    m_selection->ClearSlideRange(); // an empty one has none
     // Backwards: the last one that is selected is shown.
     for (int i = own ? own->getSlideCount() : 0, add = 0; i-- > 0; add = 1) {
         zbase::tv_stdptr<ISlide> slide;

@@ -9,6 +9,7 @@
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/front.h"
 #include "vyn/application/windows/panes/show_pane.h"
 
@@ -57,6 +58,7 @@ HRESULT KVSlideShowWindow::init(KVPresentation *presentation, const QRect &place
 {
     _Create(presentation->application(), presentation);
     m_presentation = presentation;
+    m_home = presentation->documentWindows()->activeWindow();
     m_position = place.topLeft();
     m_size = place.size();
     m_windowState = state;
@@ -181,9 +183,15 @@ IKView *KVSlideShowWindow::GetActiveView()
     return m_views ? m_views->activeView() : nullptr;
 }
 
+vynoldapi::DocumentWindow *KVSlideShowWindow::home() const
+{
+    const KVDocumentWindows *all = m_presentation ? m_presentation->documentWindows() : nullptr;
+    return !all ? nullptr : all->indexOf(m_home) < 0 ? all->activeWindow() : m_home;
+}
+
 IKMainWindow *KVSlideShowWindow::GetMainWindow()
 {
-    IKWindow *document = m_presentation ? m_presentation->GetActiveDocumentWindow() : nullptr;
+    vynoldapi::DocumentWindow *document = home();
     return document ? document->GetMainWindow() : nullptr;
 }
 

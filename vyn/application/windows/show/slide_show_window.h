@@ -13,6 +13,9 @@
 class KVPresentation;
 struct IKPlayParameter;
 struct IKPlayerControl;
+namespace vynoldapi {
+struct DocumentWindow;
+}
 
 /// The views of one show window.
 class KVSlideShowViews : public KCoreObjectVector<IKCoreObjects, vynoldapi::SlideShowView> {
@@ -54,6 +57,8 @@ public:
     void leave() { m_document.leave(); }
     /// False: a document window shows it.
     virtual bool hasOwnWidget() const { return true; }
+    /// The document window that the show was started from, or the one in front once that is closed. Null without any.
+    vynoldapi::DocumentWindow *home() const;
     qint64 secondsSinceStart() const { return m_sinceStart.elapsed() / 1000; }
     void _OnDestroy() override;
 
@@ -119,6 +124,7 @@ private:
     template <class Bar> Bar *bar(zbase::tv_stdptr<Bar> &held, int code);
 
     KVPresentation *m_presentation = nullptr; ///< owns the show
+    vynoldapi::DocumentWindow *m_home = nullptr; ///< may be closed
     zbase::tv_stdptr<KVSlideShowViews> m_views;
     zbase::tv_stdptr<KVCountDownToolBar> m_countDown;
     zbase::tv_stdptr<KVReheraseToolBar> m_rehearsal;

@@ -6,6 +6,7 @@
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/media_formats.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/export/draw_util.h"
@@ -18,8 +19,11 @@
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QTemporaryDir>
+#include <QUrl>
 
 #include <future>
+
+#include <dlfcn.h>
 
 TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
 {
@@ -79,6 +83,26 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     ASSERT_EQ(S_OK, createMediaFormat(nullptr, page->childAt(before), format.put()));
     EXPECT_EQ(S_OK, format->get_Volume(&volume));
     EXPECT_FLOAT_EQ(volume, 0.25f);
+}
+
+/// Whatever a film names, and whoever took that for a film of its own.
+TEST(LinkedMedia, openNothingElse)
+{
+    const QTemporaryDir folder;
+    QFile sound(folder.filePath(QStringLiteral("own.wav")));
+    ASSERT_TRUE(sound.open(QIODevice::WriteOnly) && sound.write(silence()) > 0 && sound.flush());
+    qint64 length = 0;
+    lookIntoMedium(sound.fileName(), nullptr, &length);
+    EXPECT_GT(length, 0);
+    void *engine = ::dlopen("libgstreamer-1.0.so.0", RTLD_LAZY | RTLD_NOLOAD);
+    ASSERT_TRUE(engine);
+    constexpr int ToRead = 2;
+    const auto openerOf = reinterpret_cast<void *(*)(int, const char *address, const char *name, void *error)>(::dlsym(engine, "gst_element_make_from_uri"));
+    const auto make = reinterpret_cast<void *(*)(const char *kind, const char *name)>(::dlsym(engine, "gst_element_factory_make"));
+    for (const char *address : { "file:///etc/hosts", "http://127.0.0.1/" })
+        EXPECT_FALSE(openerOf(ToRead, address, nullptr, nullptr)) << address;
+    EXPECT_FALSE(make("filesrc", nullptr));
+    EXPECT_TRUE(make("queue", nullptr)) << "of the same plug-in";
 }
 
 TEST(LinkedMedia, areFoundWhereTheyAreNow)

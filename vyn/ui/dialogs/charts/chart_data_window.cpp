@@ -383,6 +383,13 @@ public:
                 book.setFormat(cell, QStringLiteral("General"));
             return text;
         };
+        const auto lookFromAbove = [&](const Range &cell) {
+            const bool isInChart = row > m_range.top && cell.left >= m_range.left && cell.left <= m_range.right;
+            const bool isNewCell = isInChart && m_book.cell(cell.sheet, cell.top, cell.left).kind == Cell::Empty;
+            const Cell above = isNewCell ? m_book.cell(cell.sheet, row - 1, cell.left) : Cell();
+            const QString look = above.kind == Cell::Number ? m_book.formatOf(above) : QString();
+            return look.contains(QLatin1Char('%')) ? QString() : look; // a typed 45 would be 4500%
+        };
         // 2027 goes on as 2026 did, but what has another name isn't counted in the metres of the old one.
         const auto nameOf = [](QString heading) { return heading.remove(QRegularExpression(QStringLiteral("[\\d\\W]+"), QRegularExpression::UseUnicodePropertiesOption)); };
         const auto first = hasTwoValues(kindOf(typeOf(m_chart->shown()))) ? Workbook::FirstColumn::Amounts : Workbook::FirstColumn::Names;
@@ -415,7 +422,13 @@ public:
                     }
                     bool isKnown = false;
                     const double number = exact.value(i).value(k).toDouble(&isKnown);
+                    const Range place { m_range.sheet, row + i, column + k, row + i, column + k };
+                    const QString look = lookFromAbove(place);
+                    book.setFormat(place, look);
                     book.type(m_range.sheet, row + i, column + k, typed(book, i, k), signs, isKnown ? std::optional(number) : std::nullopt, first);
+                    const Cell now = book.cell(m_range.sheet, row + i, column + k);
+                    if (!look.isEmpty() && now.kind == Cell::Number && now.number != 0 && typedAmount(book.shownText(now)) == 0.0)
+                        book.setFormat(place, QStringLiteral("General")); // 0.4 isn't 0
                 }
             }
             if (exact.isEmpty())

@@ -522,7 +522,8 @@ void KxVynVpPodium::takeKey(QWidget *widget, QKeyEvent *event)
     QList<QToolButton *> buttons = findChildren<QToolButton *>();
     buttons.erase(std::remove_if(buttons.begin(), buttons.end(), [](const QToolButton *each) { return !each->isVisible() || !each->isEnabled(); }), buttons.end());
     const int next = buttons.indexOf(button) + (isForward ? 1 : buttons.size() - 1);
-    buttons.at(next % buttons.size())->setFocus(isForward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    if (!buttons.isEmpty()) // the view may be closing
+        buttons.at(next % buttons.size())->setFocus(isForward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
 }
 
 bool KxVynVpPodium::eventFilter(QObject *watched, QEvent *event)

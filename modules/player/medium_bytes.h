@@ -10,13 +10,13 @@
 
 class QFile;
 
-/// A medium of a document for the media engine, which reads it on threads of its own.
-class EmbeddedBytes {
+/// A medium for the media engine, which reads it on threads of its own and can open nothing else.
+class MediumBytes {
 public:
     /// One for all who play the same.
-    static std::shared_ptr<EmbeddedBytes> of(const zbase::ByteSourcePtr &data);
-    ~EmbeddedBytes();
-    /// Under which the engine finds it while it lives.
+    static std::shared_ptr<MediumBytes> of(const zbase::ByteSourcePtr &data);
+    ~MediumBytes();
+    /// Under which the engine finds it while it lives. Other films could name one that can be guessed.
     QUrl url() const;
     int64_t size() const { return m_data->size(); }
     /// Waits for what is still packed, unless somebody stops that. Null at the end, and when it can't be had.
@@ -27,11 +27,11 @@ public:
     int turn() const { return m_turn; }
 
 private:
-    explicit EmbeddedBytes(const zbase::ByteSourcePtr &data);
+    explicit MediumBytes(const zbase::ByteSourcePtr &data);
     bool take(const QByteArray &piece);
 
     const zbase::ByteSourcePtr m_data;
-    const int m_number;
+    const QString m_name;
     const std::unique_ptr<QFile> m_unpacked; ///< null where it can be read as it lies there, or when there is no room
     mutable std::mutex m_lock;
     mutable std::condition_variable m_grown;
@@ -42,4 +42,5 @@ private:
 };
 
 /// Once, before the first player.
-void teachEngineEmbeddedMedia();
+void teachEngineOwnSource();
+bool isOwnSource(const char *element);

@@ -1,65 +1,67 @@
 #include <gst/base/gstbasesrc.h>
 
-#include "modules/player/embedded_bytes.h"
+#include "modules/player/medium_bytes.h"
 
 #include "core/base/playable_medium.h"
 #include "core/base/temporary_files.h"
 #include "core/runtime/thread_pool.h"
 
+#include <QUuid>
+
 #include <algorithm>
 #include <chrono>
 #include <vector>
 
-static constexpr char Protocol[] = "embedded";
+static constexpr char Protocol[] = "medium";
 
 static std::mutex s_lock;
-static std::vector<std::weak_ptr<EmbeddedBytes>> s_known;
+static std::vector<std::weak_ptr<MediumBytes>> s_known;
 
 /// Null when there is none. Under the lock.
-template <class Wanted> static std::shared_ptr<EmbeddedBytes> findKnown(const Wanted &wanted)
+template <class Wanted> static std::shared_ptr<MediumBytes> findKnown(const Wanted &wanted)
 {
     for (const auto &known : s_known) {
-        std::shared_ptr<EmbeddedBytes> bytes = known.lock();
+        std::shared_ptr<MediumBytes> bytes = known.lock();
         if (bytes && wanted(*bytes))
             return bytes;
     }
     return nullptr;
 }
 
-std::shared_ptr<EmbeddedBytes> EmbeddedBytes::of(const zbase::ByteSourcePtr &data)
+std::shared_ptr<MediumBytes> MediumBytes::of(const zbase::ByteSourcePtr &data)
 {
     const std::lock_guard<std::mutex> guard(s_lock);
-    if (auto known = findKnown([&](const EmbeddedBytes &bytes) { return bytes.m_data == data; }))
+    if (auto known = findKnown([&](const MediumBytes &bytes) { return bytes.m_data == data; }))
         return known;
-    const std::shared_ptr<EmbeddedBytes> made(new EmbeddedBytes(data));
+    const std::shared_ptr<MediumBytes> made(new MediumBytes(data));
     s_known.erase(std::remove_if(s_known.begin(), s_known.end(), [](const auto &old) { return old.expired(); }), s_known.end());
     s_known.push_back(made);
     if (!made->m_unpacked)
         return made;
-    zavlite::KThreadPool::globalInstance()->post([data, wanted = std::weak_ptr<EmbeddedBytes>(made)] {
+    zavlite::KThreadPool::globalInstance()->post([data, wanted = std::weak_ptr<MediumBytes>(made)] {
         data->copyTo([&wanted](const QByteArray &piece) {
-            const std::shared_ptr<EmbeddedBytes> bytes = wanted.lock();
+            const std::shared_ptr<MediumBytes> bytes = wanted.lock();
             return bytes && bytes->take(piece);
         });
-        if (const std::shared_ptr<EmbeddedBytes> bytes = wanted.lock())
+        if (const std::shared_ptr<MediumBytes> bytes = wanted.lock())
             bytes->take({});
     });
     return made;
 }
 
-EmbeddedBytes::EmbeddedBytes(const zbase::ByteSourcePtr &data)
+MediumBytes::MediumBytes(const zbase::ByteSourcePtr &data)
     : m_data(data)
-    , m_number([] { static int last = 0; return ++last; }())
+    , m_name(QUuid::createUuid().toString(QUuid::WithoutBraces))
     , m_unpacked(data->readFrom(0, 1).isEmpty() ? namelessFile(data->size()) : nullptr)
 {
 }
 
-EmbeddedBytes::~EmbeddedBytes() = default;
+MediumBytes::~MediumBytes() = default;
 
-QUrl EmbeddedBytes::url() const { return QUrl(QStringLiteral("%1:///%2").arg(QLatin1String(Protocol)).arg(m_number)); }
+QUrl MediumBytes::url() const { return QUrl(QStringLiteral("%1:///%2").arg(QLatin1String(Protocol)).arg(m_name)); }
 
 /// Empty: nothing more comes.
-bool EmbeddedBytes::take(const QByteArray &piece)
+bool MediumBytes::take(const QByteArray &piece)
 {
     const bool isWritten = m_unpacked->write(piece) == piece.size() && m_unpacked->flush();
     const std::lock_guard<std::mutex> guard(m_lock);
@@ -69,7 +71,7 @@ bool EmbeddedBytes::take(const QByteArray &piece)
     return isWritten;
 }
 
-QByteArray EmbeddedBytes::read(int64_t place, int64_t count, const std::atomic<bool> &isStopped) const
+QByteArray MediumBytes::read(int64_t place, int64_t count, const std::atomic<bool> &isStopped) const
 {
     constexpr std::chrono::milliseconds Moment(20);
     if (!m_unpacked) {
@@ -92,7 +94,7 @@ QByteArray EmbeddedBytes::read(int64_t place, int64_t count, const std::atomic<b
     return isStopped || length <= 0 ? QByteArray() : readAt(*m_unpacked, place, length);
 }
 
-bool EmbeddedBytes::isPlayable(const std::atomic<bool> &isStopped)
+bool MediumBytes::isPlayable(const std::atomic<bool> &isStopped)
 {
     if (m_isPlayable)
         return true;
@@ -108,7 +110,7 @@ namespace {
 
 struct Source {
     GstBaseSrc base;
-    std::shared_ptr<EmbeddedBytes> *bytes;
+    std::shared_ptr<MediumBytes> *bytes;
     std::atomic<bool> *isStopped;
 };
 struct SourceClass {
@@ -122,7 +124,7 @@ Source *sourceOf(gpointer element) { return static_cast<Source *>(element); }
 
 void source_init(Source *source)
 {
-    source->bytes = new std::shared_ptr<EmbeddedBytes>;
+    source->bytes = new std::shared_ptr<MediumBytes>;
     source->isStopped = new std::atomic<bool>(false);
     constexpr guint Piece = 1 << 16;
     gst_base_src_set_blocksize(&source->base, Piece);
@@ -138,7 +140,7 @@ void finish(GObject *object)
 GstFlowReturn fill(GstBaseSrc *element, guint64 place, guint count, GstBuffer *buffer)
 {
     const std::atomic<bool> &isStopped = *sourceOf(element)->isStopped;
-    EmbeddedBytes &medium = **sourceOf(element)->bytes;
+    MediumBytes &medium = **sourceOf(element)->bytes;
     const bool isPlayable = medium.isPlayable(isStopped);
     const QByteArray bytes = isPlayable ? medium.read(int64_t(place), count, isStopped) : QByteArray();
     if (isStopped)
@@ -158,7 +160,7 @@ void source_class_init(SourceClass *source)
 {
     static GstStaticPadTemplate pad = GST_STATIC_PAD_TEMPLATE("src", GST_PAD_SRC, GST_PAD_ALWAYS, GST_STATIC_CAPS_ANY);
     gst_element_class_add_static_pad_template(GST_ELEMENT_CLASS(source), &pad);
-    gst_element_class_set_static_metadata(GST_ELEMENT_CLASS(source), "Embedded medium", "Source", "Reads media of documents", "Vyn");
+    gst_element_class_set_static_metadata(GST_ELEMENT_CLASS(source), "Medium", "Source", "Reads what the program has opened", "Vyn");
     G_OBJECT_CLASS(source)->finalize = finish;
     source->base.is_seekable = [](GstBaseSrc *) -> gboolean { return TRUE; };
     source->base.get_size = [](GstBaseSrc *element, guint64 *size) -> gboolean {
@@ -186,7 +188,7 @@ void beginUri(gpointer face, gpointer)
     handler->set_uri = [](GstURIHandler *element, const gchar *uri, GError **error) -> gboolean {
         const std::lock_guard<std::mutex> guard(s_lock);
         auto &bytes = *sourceOf(element)->bytes;
-        bytes = findKnown([uri](const EmbeddedBytes &known) { return known.url().toEncoded() == uri; });
+        bytes = findKnown([uri](const MediumBytes &known) { return known.url().toEncoded() == uri; });
         if (!bytes) // the engine reads it without a look
             g_set_error_literal(error, GST_URI_ERROR, GST_URI_ERROR_BAD_URI, "gone");
         return bytes != nullptr;
@@ -195,4 +197,6 @@ void beginUri(gpointer face, gpointer)
 
 }
 
-void teachEngineEmbeddedMedia() { gst_element_register(nullptr, "embeddedsource", GST_RANK_PRIMARY, source_get_type()); }
+static constexpr char OwnSource[] = "mediumsource";
+void teachEngineOwnSource() { gst_element_register(nullptr, OwnSource, GST_RANK_PRIMARY, source_get_type()); }
+bool isOwnSource(const char *element) { return qstrcmp(element, OwnSource) == 0; }
