@@ -96,7 +96,7 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
         questions.attach(new Silence);
     WholeLinks::Source source;
     if (receiver)
-        source = { true, QFileInfo(path).absolutePath(), Gate::filesToRead(Asker::ofFile(path)), false, false, path };
+        source = { true, QFileInfo(path).absolutePath(), Gate::linksOf(Asker::ofFile(path)), false, false, path };
     const WholeLinks links(m_document.get(), source);
     auto *document = static_cast<IPresentation *>(m_document.get());
     const PreparedFile prepared

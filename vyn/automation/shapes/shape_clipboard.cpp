@@ -199,7 +199,7 @@ public:
         if (SUCCEEDED(hr) && file.isLinked)
             KVynOleItemManager::follow(documentOf(m_added.last()), file.name);
         else if (const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data); SUCCEEDED(hr) && own)
-            Gate::allowEmbedded(file.name, file.bytes, own->linkedFiles);
+            Gate::allowEmbedded(file.name, file.bytes, own->links.allowed);
         return hr;
     }
     HRESULT pasteFiles(const QStringList &files)
