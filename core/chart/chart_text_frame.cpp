@@ -273,6 +273,13 @@ QList<zav::KStyleSheet *> KCTTextFrame::getTextStyleSheets()
     return { m_look.get() };
 }
 
+void KCTTextFrame::notifyModelChanging(unsigned hint)
+{
+    // The chart is painted anew as a whole. Where one of its texts lies, only a new layout of the chart would tell, for each text.
+    if (AbstractModel *chart = getParent())
+        chart->notifyModelChanging(hint);
+}
+
 void KCTTextFrame::notifyModelChanged(unsigned hint)
 {
     // That lines lie otherwise says nothing of the text.

@@ -26,6 +26,7 @@ public:
     int getLayerType() const override;
     QList<zav::KStyleSheet *> getTextStyleSheets() override;
     /// Writes a changed text.
+    void notifyModelChanging(unsigned hint) override;
     void notifyModelChanged(unsigned hint) override;
 
 protected:

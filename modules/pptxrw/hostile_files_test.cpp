@@ -217,6 +217,15 @@ TEST(HostileFiles, costLittle)
     }
 }
 
+TEST(HostileFiles, ofPlainTextFillNoMemory)
+{
+    const QTemporaryDir folder;
+    QFile file(folder.filePath(QStringLiteral("list.txt")));
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("Title\n" + QByteArray("\tpoint one two\n").repeated(480000)) > 0);
+    file.close();
+    EXPECT_EQ("", harm(file.fileName()));
+}
+
 // Small files, as equal markup packs well. What compares each new thing with all before it stands still.
 TEST(HostileFiles, mayRepeatWhatTheyLike)
 {
