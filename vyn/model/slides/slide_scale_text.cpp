@@ -304,6 +304,6 @@ void KSlideScale::changeMasterStyleTextFont(IMaster *master) const
     for (const int type : { TextTypeTitle, TextTypeBody })
         scaleStyles(master->getMasterDataLink(), type, factor, across);
     // Tables lie in no place of the master: their letters are as large on a narrow page as on a wide one of the same height.
-    const double smaller = std::min(across, getHeightRatio()), larger = std::max(across, getHeightRatio());
-    scaleStyles(master->getMasterDataLink(), TextTypeOther, qBound(smaller, 1.0, larger), across);
+    const bool isOtherSize = !changesNothing(across) && !changesNothing(getHeightRatio()) && (across > 1) == (getHeightRatio() > 1);
+    scaleStyles(master->getMasterDataLink(), TextTypeOther, isOtherSize ? factor : 1, across);
 }
