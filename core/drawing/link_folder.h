@@ -58,6 +58,8 @@ public:
     }
     /// Also what lies beside the document, unless it was only guessed.
     bool mayRead(const QString &file, bool isGuessed = false) const;
+    /// Whether people made or loaded the link to the file that it shows there, which is more than to let the document go on showing it.
+    bool isChosen(const QString &link, const QString &file) const;
     /// What a file shows: read once, however many link to it, until somebody changes it.
     zpt::VariantImage picture(QFile &file);
     void set(const QString &path)
@@ -114,6 +116,19 @@ private:
     };
     std::mutex m_reading;
     QHash<QString, KnownFile> m_known; ///< by their paths without links
+};
+
+/// While this lives, linked files show nothing on this thread that people haven't chosen: it writes a file for others. Whatever is painted into that
+/// would tell them what lies here under names that they guessed.
+class WrittenForOthers {
+public:
+    WrittenForOthers();
+    ~WrittenForOthers();
+    WrittenForOthers(const WrittenForOthers &) = delete;
+    static bool isNow();
+
+private:
+    const bool m_outer;
 };
 
 LinkFolder &linkFolderOf(IKPictureStore *store);

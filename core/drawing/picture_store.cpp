@@ -72,6 +72,8 @@ public:
 
     zpt::VariantImage image() const override
     {
+        if (WrittenForOthers::isNow() && !source())
+            return linkedFile();
         const std::lock_guard lock(m_mutex);
         if (!m_read) {
             const zbase::ByteSourcePtr copy = source();
@@ -99,7 +101,9 @@ private:
         const QString folder = m_folder ? m_folder->path() : QString(), link = m_folder ? m_folder->meaningOf(fileName()) : fileName();
         for (const QString &name : link.isEmpty() ? QStringList() : spellingsOf(link)) {
             QFile file(QDir(folder).absoluteFilePath(name));
-            const auto mayRead = [&](const QString &path) { return !m_folder || m_folder->mayRead(path, isExactLink(link)); };
+            const auto mayRead = [&](const QString &path) {
+                return !m_folder || (m_folder->mayRead(path, isExactLink(link)) && (!WrittenForOthers::isNow() || m_folder->isChosen(fileName(), path)));
+            };
             // In a shared folder, its name may lead elsewhere by now.
             if ((!folder.isEmpty() || !QDir::isRelativePath(name)) && mayRead(file.fileName()) && openToRead(file)
                 && mayRead(QFile::symLinkTarget(pathOfNameless(file))))
@@ -377,6 +381,19 @@ bool LinkFolder::mayRead(const QString &file, bool isGuessed) const
     const QString real = wouldCallHost(file, path()) ? QString() : QFileInfo(file).canonicalFilePath();
     return !real.isEmpty() && ((!isGuessed && cameAlong(file, path())) || isAllowed(real));
 }
+
+bool LinkFolder::isChosen(const QString &link, const QString &file) const
+{
+    return !file.isEmpty() && !hasMoved(link) && isAllowed(QFileInfo(file).canonicalFilePath());
+}
+
+static thread_local bool s_isForOthers = false;
+WrittenForOthers::WrittenForOthers()
+    : m_outer(std::exchange(s_isForOthers, true))
+{
+}
+WrittenForOthers::~WrittenForOthers() { s_isForOthers = m_outer; }
+bool WrittenForOthers::isNow() { return s_isForOthers; }
 
 zpt::VariantImage LinkFolder::picture(QFile &file)
 {

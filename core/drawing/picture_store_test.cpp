@@ -128,6 +128,27 @@ TEST(PictureStore, readsNoHugeFilesThatCameWithADocumentUnlessPeopleAgree)
     EXPECT_TRUE(isShown("small.png", Megabyte)) << "which takes no room from the others";
 }
 
+// A stranger may have guessed its name.
+TEST(PictureStore, whatIsWrittenForOthersShowsOnlyLinksThatPeopleChose)
+{
+    const QTemporaryDir folder;
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    IKPictureStore *store = document->drawings->pictureStore();
+    linkFolderOf(store).set(folder.path());
+    QImage image(4, 3, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    tv_stdptr<IKBlipAtom> link;
+    ASSERT_TRUE(image.save(folder.filePath("scan.png")) && store->createLink("scan.png", link.put()) == S_OK);
+    for (const bool isChosen : { false, true }) {
+        EXPECT_FALSE(link->image().isNull());
+        {
+            const WrittenForOthers file;
+            EXPECT_EQ(!isChosen, link->image().isNull());
+        }
+        linkFolderOf(store).allow(folder.filePath("scan.png"));
+    }
+}
+
 TEST(PictureStore, readsAFileOnceHoweverManyLinkToIt)
 {
     const QTemporaryDir folder;

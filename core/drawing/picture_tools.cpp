@@ -411,7 +411,8 @@ static RelativeRectangle cutTo(const QRect &kept, const QSize &size)
 
 void SmallerPicture::make()
 {
-    const zpt::VariantImage image = m_picture ? m_picture->image() : zpt::VariantImage();
+    // What only links to a file takes no room, and others needn't get that.
+    const zpt::VariantImage image = m_picture && m_picture->source() ? m_picture->image() : zpt::VariantImage();
     if (image.isNull() || moves(image, m_type))
         return;
     const double part = enough(image, m_pixels);
@@ -420,7 +421,7 @@ void SmallerPicture::make()
         m_cut = cutTo(kept, all);
     const bool hasMore = part < 1 || !m_cut.isNull();
     // A drawing can't be cut, but its pixels can.
-    if (!(image.isRaster() ? hasMore || (m_diet.packs && m_picture->source()) : !m_cut.isNull()))
+    if (!(image.isRaster() ? hasMore || m_diet.packs : !m_cut.isNull()))
         return;
     // Mixed with their neighbours, pixels no longer have the colour that is clear, and would be seen as a fringe.
     const bool hasClearColor = image.isRaster() && m_effects.find<ColorChangeEffect>();

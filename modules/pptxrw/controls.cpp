@@ -15,6 +15,31 @@ namespace pptxrw {
 static const char kPlace[] = "control";
 static const char kGuest[] = "urn:vyn:guest:"; ///< the mark follows
 
+/// The one that brings a picture.
+static const Node *controlIn(const Node &parent)
+{
+    for (const auto &child : parent.children()) {
+        const Node *found = child->is("p:control") && child->find("p:pic") ? child.get() : controlIn(*child);
+        if (found)
+            return found;
+    }
+    return nullptr;
+}
+
+/// What its own element says, not what a stranger writes into a text.
+static QString markIn(const QByteArray &markup)
+{
+    Node root("p:controls");
+    if (std::unique_ptr<Node> whole = markup.contains(kGuest) ? Node::parse(markup) : nullptr)
+        root.put(std::move(whole));
+    const Node *control = controlIn(root), *extensions = control ? control->find("p:pic/p:nvPicPr/p:cNvPr/a:extLst") : nullptr;
+    for (const Node *each : extensions ? extensions->all("a:ext") : std::vector<Node *>()) {
+        if (const QString name = each->attribute("uri"); name.startsWith(QLatin1String(kGuest)))
+            return knownGuestMark(name.mid(int(strlen(kGuest))));
+    }
+    return {};
+}
+
 void readControls(dml::ReadContext &c, drawing::GroupShape *page)
 {
     for (xml::Children child(c.xml); child.next();) {
@@ -39,20 +64,9 @@ void readControls(dml::ReadContext &c, drawing::GroupShape *page)
         keeper.raw = &raw;
         dml::keepMarkup(keeper, kPlace, markup, dml::shapeDigest(shape));
         shape->setRawParts(raw);
-        if (const int at = markup.indexOf(kGuest) + int(strlen(kGuest)); at >= int(strlen(kGuest)))
-            setGuestMark(shape, QString::fromUtf8(markup.mid(at, markup.indexOf('"', at) - at)));
+        if (const QString mark = markIn(markup); !mark.isEmpty())
+            setGuestMark(shape, mark);
     }
-}
-
-/// The one that brings a picture.
-static const Node *controlIn(const Node &parent)
-{
-    for (const auto &child : parent.children()) {
-        const Node *found = child->is("p:control") && child->find("p:pic") ? child.get() : controlIn(*child);
-        if (found)
-            return found;
-    }
-    return nullptr;
 }
 
 /// At its present place, without the old drawing, which has it at another.
@@ -94,7 +108,7 @@ void writeControls(dml::WriteContext &c, const std::vector<AbstractShape *> &sha
         c.raw = &shape->rawParts();
         const QByteArray markup = dml::keptMarkup(c, kPlace);
         const QString mark = isOwnPage ? guestMarkOf(shape) : guestMarkWithoutPage(shape);
-        const bool isSame = isOwnPage && shape->rawParts().find(QLatin1String(kPlace), dml::shapeDigest(shape)) && (mark.isEmpty() || markup.contains(kGuest + mark.toUtf8() + '"'));
+        const bool isSame = isOwnPage && shape->rawParts().find(QLatin1String(kPlace), dml::shapeDigest(shape)) && markIn(markup) == mark;
         all += isSame ? markup : movedControl(markup, shape, mark);
     }
     c.raw = page;

@@ -108,7 +108,7 @@ TEST(Controls, askBeforeTheyRunMacrosOfAnotherPresentation)
             const TestStep step(presentation);
             ASSERT_EQ(S_OK, setMacros(presentation.document.get(), isLater ? QString() : macros));
             const WholeLinks fromElsewhere(presentation.document.get(), { true });
-            ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
+            ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl("", "urn:vyn:guest:"))); // as if it had a mark that says nothing
         }
         ASSERT_TRUE(duplicateShape(presentation->slides()->item(0)->getShapeTree()->childAt(1), 0));
         ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));

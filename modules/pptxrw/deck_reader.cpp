@@ -763,7 +763,7 @@ void DeckReader::readPageShapes(dml::ReadContext &c, VynShapeTree *tree)
 {
     const int before = tree->childCount();
     dml::readShapes(c, tree);
-    const auto mark = [this](AbstractShape *shape) { m_host.hasGuests = markKeptMacros(shape, m_presentation, m_host.macrosAlong) || m_host.hasGuests; };
+    const auto mark = [this](AbstractShape *shape) { m_host.hasGuests = markKeptMacros(shape, m_host.macrosAlong) || m_host.hasGuests; };
     for (int i = before; isTakingIn() && i < tree->childCount(); ++i) {
         mark(tree->childAt(i));
         visitShapes(dynamic_cast<drawing::GroupShape *>(tree->childAt(i)), mark);

@@ -287,8 +287,10 @@ Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
     return answers;
 }
 
-void Gate::noteLinks(const QHash<QString, QString> &moved, Answers *answers)
+void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers)
 {
+    for (const QString &file : shown)
+        answers->insert(nameOf(Asker::people(), Wish::ReadFile, file), file);
     for (auto link = moved.begin(); link != moved.end(); ++link)
         answers->insert(nameOf(Asker::people(), Wish::MovedLink, link.key()), link.key() + QLatin1Char('\n') + link.value());
 }

@@ -120,7 +120,8 @@ public:
     using Answers = QMap<QString, QString>;
     static Answers answersOf(const Asker &asker);
     static Answers answersAbout(Wish wish, const Asker &asker);
-    static void noteLinks(const QHash<QString, QString> &moved, Answers *answers);
+    /// moved: what links mean there. shown: the files behind them.
+    static void noteLinks(const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers);
     static void keep(const Asker &asker, const Answers &answers) { keep(asker, answers, asker.m_path); }
     /// Written: names the file that they are about, whatever lies in its place by now.
     static void keep(const Asker &asker, const Answers &answers, const QString &written);

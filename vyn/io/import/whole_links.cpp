@@ -41,11 +41,6 @@ QString shownFile(const QString &link, const QString &folder, const drawing::Lin
     return isSeen ? file : QString();
 }
 
-bool isChosen(const QString &link, const QString &file, const drawing::LinkFolder &known)
-{
-    return !file.isEmpty() && !known.hasMoved(link) && known.isAllowed(QFileInfo(file).canonicalFilePath());
-}
-
 bool isRelativeLink(const QString &address) { return QUrl(address).isRelative() && QDir::isRelativePath(address); }
 
 /// Long films are the same when both their ends are.
@@ -166,7 +161,7 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
     if (m_source.isOfStranger)
         return isMovable(link) ? unseenSource(link, m_source.folder) : link;
     const QString meaning = m_known.meaningOf(link), moved = movedSource(meaning, file, m_source.folder, m_folder, m_source.isSame ? Moving::Document : Moving::Pages);
-    if (!isMovable(link) || isChosen(link, file, m_known))
+    if (!isMovable(link) || m_known.isChosen(link, file))
         return moved;
     // Another link may already be called so here.
     const QString name = m_source.isSame ? link : unseenSource(meaning, m_source.folder);

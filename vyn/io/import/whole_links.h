@@ -11,8 +11,6 @@ QString localFile(const QString &address, const QString &folder);
 QString meantFile(const QString &link, const QString &folder, const drawing::LinkFolder &known);
 /// Of these, what it may show. Empty also for what it only guessed: known tells what people linked or loaded.
 QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known);
-/// Whether people made or loaded the link to the file that it shows there, which is more than to let the document go on showing it.
-bool isChosen(const QString &link, const QString &file, const drawing::LinkFolder &known);
 enum class Moving {
     Document,
     Pages, ///< into another one: what they would read of workbooks there waits for people, if they came by mail or as a download

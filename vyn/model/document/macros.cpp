@@ -165,6 +165,7 @@ QString guestMacro(const QString &wanted, const QStringList &along)
 QString guestMarkOf(const QString &macro) { return macro.startsWith(kWithPage) ? kWithPage : macro.startsWith(kGuest) ? kGuest : QString(); }
 
 bool isGuestMark(const QString &text) { return text == kWithPage || text == kGuest; }
+QString knownGuestMark(const QString &text) { return isGuestMark(text) ? text : QString(kGuest); }
 
 QString macroOfPage(ISlideBase *page, const QString &macro)
 {
@@ -230,22 +231,25 @@ static QByteArray withGuestMacros(const QByteArray &given, const QStringList &al
     return isChanged ? markup : given;
 }
 
-static bool holdsMacros(KPresentation *presentation)
+/// Whatever its type says: readers go by its content, too. Large workbooks and films needn't be read for that.
+static bool isMarkup(const zbase::ByteSourcePtr &bytes)
 {
-    const std::vector<ISlideBase *> pages = allPages(presentation);
-    return partOf(presentation->getRecord()->rawParts()) || std::any_of(pages.begin(), pages.end(), [](ISlideBase *page) { return partOf(page->getRecord()->rawParts()); });
+    QByteArray start;
+    if (bytes)
+        bytes->copyTo([&start](const QByteArray &piece) { return start.append(piece).size() < 64; });
+    const auto first = std::find_if(start.begin(), start.end(), [](char c) { return c > ' '; }); // behind marks and halves of wide letters
+    return first != start.end() && *first == '<';
 }
 
-bool markKeptMacros(drawing::AbstractShape *shape, KPresentation *presentation, const QStringList &along)
+bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along)
 {
     if (shape->rawParts().parts().empty())
         return false;
-    const bool mayBeHidden = holdsMacros(presentation); // else reading large workbooks and films isn't worth seconds
     bool isChanged = false;
     RawParts marked;
     for (RawParts::Part part : shape->rawParts().parts()) {
-        const bool isMarkup = mayBeHidden || part.contentType.isEmpty() || part.contentType.endsWith(QLatin1String("xml"));
-        const bool mayHaveActions = part.bytes && isMarkup && (part.owner.startsWith(QLatin1String("graphicData")) || part.owner.startsWith(QLatin1String("alternate")));
+        const bool isShown = part.owner.startsWith(QLatin1String("graphicData")) || part.owner.startsWith(QLatin1String("alternate"));
+        const bool mayHaveActions = isShown && isMarkup(part.bytes);
         const QByteArray markup = mayHaveActions ? part.bytes->read() : QByteArray(), now = withGuestMacros(markup, along);
         if (now != markup) {
             part.bytes = zbase::byteSource(now, part.bytes->name());

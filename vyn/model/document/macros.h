@@ -41,11 +41,13 @@ QString guestMacro(const QString &macro, const QStringList &along);
 /// With what that begins; empty for people's own. Files have it beside the name, by which other programs look for their macros.
 QString guestMarkOf(const QString &macro);
 bool isGuestMark(const QString &text);
+/// Whatever it says, somebody has marked it.
+QString knownGuestMark(const QString &text);
 /// "Slide3.Next" when the macro that an action calls is one of its page: it follows wherever the page is copied. Empty for all others.
 QString macroOfPage(ISlideBase *page, const QString &macro);
 /// The same for actions in markup that the shape only keeps: of points that its diagram doesn't draw, or for other programs. They are read
 /// later, when nobody knows any more where they come from. False where there is none.
-bool markKeptMacros(drawing::AbstractShape *shape, KPresentation *presentation, const QStringList &along);
+bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along);
 /// Which macro "ppaction://macro?name=Next" runs; empty for other actions.
 QString macroOfAction(const QString &action);
 /// The other way round: every name comes back as it was. What a guard looked at must be what the next opening reads.

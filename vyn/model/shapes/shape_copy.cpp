@@ -268,7 +268,7 @@ void complete(const AbstractModel *source, AbstractModel *copy, const Place &pla
         if (place.isForeign) {
             adoptObjects(to, place.presentation);
             adoptKeptLinks(from, to, place.presentation);
-            markKeptMacros(to, place.presentation, place.macros);
+            markKeptMacros(to, place.macros);
         }
         if (place.isForeign && to->isControlShape())
             markGuestControl(to, place.macros);

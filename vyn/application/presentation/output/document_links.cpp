@@ -196,14 +196,14 @@ QString MovedLinks::source(const QString &address)
         // Nobody guesses anything by moving: what was named by its whole path, such as the workbook of a chart, is still updated when people agree.
         const bool isWhole = file.isEmpty() && isGuessedLink(moved) && !isExactLink(link) && !isRelativeLink(link);
         const QString there = isWhole ? exactLink(pathOfLink(link)) : moved;
-        const bool isOwn = isChosen(address, file, *places);
+        const bool isOwn = places->isChosen(address, file);
         m_sources.insert(address, isOwn ? there : address);
         if (!isOwn && (there != address || !file.isEmpty() || places->hasMoved(address)))
             m_meanings.insert(linkOfTarget(address), there);
         if (!isOwn && m_isNoted)
             places->moveLink(address, there);
-        if (!file.isEmpty())
-            m_shown.append(file);
+        if (const QString real = QFileInfo(file).canonicalFilePath(); !real.isEmpty())
+            m_shown.insert(real);
     }
     return m_sources.value(address, address);
 }
@@ -218,8 +218,7 @@ QString MovedLinks::target(const QString &address)
 
 void MovedLinks::allowShown()
 {
-    QStringList shown = std::exchange(m_shown, {});
-    shown.removeDuplicates();
+    const QStringList shown = this->shown();
     drawing::LinkFolder *places = placesOf(m_presentation);
     for (const QString &file : places ? shown : QStringList())
         places->allow(file);

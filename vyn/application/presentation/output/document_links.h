@@ -42,11 +42,12 @@ public:
     QString target(const QString &address); ///< of what a click opens
     /// In the presentation.
     void apply();
-    /// The files behind them, which aren't beside it in the new place. They must still be there.
-    void allowShown();
+    /// The files behind them, which aren't beside it in the new place.
+    QStringList shown() const { return m_shown.values(); }
     /// What links mean there that keep their text: see LinkFolder.
     const QHash<QString, QString> &meanings() const { return m_meanings; }
-    /// It has moved.
+    /// It has moved: it goes on showing them, and its links go on meaning them.
+    void allowShown();
     void noteMeanings();
 
 private:
@@ -54,7 +55,7 @@ private:
     const QString m_from, m_to;
     QHash<QString, QString> m_sources, m_targets, m_meanings; ///< by address
     bool m_isNoted = false; ///< from then on, those that come back with undo are noted at once
-    QStringList m_shown; ///< and not allowed yet
+    QSet<QString> m_shown; ///< without links in them
 };
 
 /// What this computer keeps of the links in the file that is written. links: null where it stays in its folder.

@@ -727,6 +727,39 @@ TEST_F(PackageTest, whatIsKeptAsItCameGoesOnLeadingToTheSameFile)
     EXPECT_TRUE(document->rawParts().find(style, types + QLatin1String("image"))->bytes->read().contains("one/own.wav"));
 }
 
+// Other programs show turned ovals otherwise, so the file holds a picture of them.
+TEST_F(PackageTest, filesShowNothingThatPeopleHaveByChance)
+{
+    QImage red(80, 80, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    ASSERT_TRUE(red.save(program.file("own.png")));
+    const QString talk = program.file("talk.pptx");
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> oval;
+    slide(presentation)->get_Shapes(shapes.put());
+    shapes->AddShape(oldapi::ZavAutoShapeType(9), 10, 10, 150, 50, oval.put());
+    oval->put_Rotation(180);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(talk).get(), KVariant::missing(), 11, {}), S_OK);
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> picture;
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("own.png"), picture.put()));
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(picture.get()));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        getCoreShapeOfApiShape(oval.get())->setFill(fill);
+    }
+    for (const bool isChosen : { false, true }) {
+        ASSERT_EQ(S_OK, presentation->Save());
+        const auto package = opc::Package::open(talk);
+        ASSERT_TRUE(package);
+        const QStringList parts = package->partNames();
+        EXPECT_EQ(isChosen, std::any_of(parts.begin(), parts.end(), [](const QString &part) { return part.contains("/media/"); })) << parts.join(' ').toStdString();
+        drawing::linkFolderOf(data->pictureStore()).allow(program.file("own.png"));
+    }
+}
+
 /// Whatever holds the links of a stranger's deck: people's own files beside its new place stay theirs.
 TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
 {

@@ -2,6 +2,7 @@
 
 #include "core/base/old_file.h"
 #include "core/base/temporary_files.h"
+#include "core/drawing/link_folder.h"
 #include "core/markup/media_apart.h"
 #include "core/runtime/log.h"
 #include "vyn/application/application.h"
@@ -65,6 +66,7 @@ HRESULT KPresentationFile::begin(KVPresentation *presentation, int format)
     const auto notifier =
         zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application, m_path));
     m_reader = KVynFilterService::readerOf(format);
+    const drawing::WrittenForOthers asOthersSeeIt;
     application->beginFileOperation();
     hr = KVynFilterService::beginSnapshot(format, notifier.get(), presentation->coreDocument(), m_snapshot.put());
     application->endFileOperation();
@@ -78,6 +80,7 @@ HRESULT KPresentationFile::takeTurn(double seconds)
     if (m_described != S_FALSE || m_inTurn)
         return m_described;
     m_inTurn = true;
+    const drawing::WrittenForOthers asOthersSeeIt;
     m_described = m_snapshot->describe(seconds);
     m_inTurn = false;
     return m_described;
@@ -114,6 +117,7 @@ HRESULT KPresentationFile::writeNew(IBreakIO *work)
 {
     const auto isStopped = [work] { return work && work->IsCancelled(); };
     const opc::MissingMedia missing;
+    const drawing::WrittenForOthers asOthersSeeIt;
     const HRESULT hr = m_snapshot->write(&m_medium, work);
     if (FAILED(hr))
         return hr;

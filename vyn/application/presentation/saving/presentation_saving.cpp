@@ -357,8 +357,6 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     std::optional<LinksOfCopy> links;
     if (moved && !(beside && moved->changesNothing()))
         links.emplace(p, *moved);
-    if (moved)
-        moved->allowShown();
     // What has links or stamps of its own is described at once, as the presentation bears them only until then.
     hr = beside && !request.copy && !links ? m_job->file.begin(p, request.format) : m_job->file.take(p, request.format);
     links.reset();
@@ -468,7 +466,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         : request.copy                                                            ? Gate::answersAbout(Wish::ReadFile, Asker::of(p))
                                                                                   : Gate::answersOf(Asker::of(p).alone());
     if (SUCCEEDED(hr) && (!request.copy || request.isOwn))
-        Gate::noteLinks(meaningsOfLinks(p, job->links.get()), &allowed);
+        Gate::noteLinks(meaningsOfLinks(p, job->links.get()), job->links ? job->links->shown() : QStringList(), &allowed);
     QFile fresh(job->file.written()); // in a shared folder, others may put theirs in its place at once
     const bool isHeld = !allowed.isEmpty() && !fresh.fileName().isEmpty() && fresh.open(QIODevice::ReadOnly);
     if (SUCCEEDED(hr)) {
