@@ -341,7 +341,7 @@ void Gate::allowEmbedded(const QString &name, const QByteArray &contents, const 
 
 void Gate::allowLink(const Asker &asker, const QString &address)
 {
-    if (const QUrl target = outsideTarget(address, asker.folder()); target.isLocalFile())
+    if (const QUrl target = namedTarget(address, asker.folder()); target.isLocalFile())
         allow(asker, Wish::OwnLink, target.toString(QUrl::FullyEncoded));
 }
 
