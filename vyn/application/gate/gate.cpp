@@ -381,6 +381,9 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::LoadFromNear:
         return { tr("“%1” wants to load this from your computer or your network. Others can't see what is there.\n\n%2").arg(asker, target),
             { tr("Load"), tr("Don't Load") } };
+    case Wish::LoadFromWeb:
+        return { tr("“%1” wants to load pictures, sounds or films from these servers. Each of them learns that somebody opened it.\n\n%2").arg(asker, target),
+            { tr("Load"), tr("Don't Load") } };
     case Wish::OpenDocuments:
         return { tr("This link opens “%1”. Open it only if you know where this presentation comes from.").arg(target), open,
             tr("Don't ask again for documents in this presentation") };

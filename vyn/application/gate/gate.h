@@ -65,6 +65,7 @@ enum class Wish {
     RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
     OwnLink, ///< to a document that people chose themselves: it opens unasked, and packages take it along. Never asked for
     TakeFonts, ///< of this computer, into the file; targets: their names. Allowed for all of them: no target
+    LoadFromWeb, ///< pictures, sounds and films; targets: their servers
 };
 
 /// Something that people allowed a file, once and for all.
