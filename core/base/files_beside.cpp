@@ -1,6 +1,7 @@
 #include "core/base/files_beside.h"
 
 #include "core/base/server_files.h"
+#include "core/base/temporary_files.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -28,34 +29,55 @@ bool liesBeside(const QString &file, const QString &folder)
     return liesBelow(file, place) && (place != QDir::home().canonicalPath() || QFileInfo(QFileInfo(file).canonicalFilePath()).path() == place);
 }
 
-static bool isBelow(QStandardPaths::StandardLocation kind, const QString &place)
+/// Without links. Programs delete the folders that they unpacked while people still look at what lay there.
+static QString realPlace(const QString &place)
 {
-    const QString real = QFileInfo(place).canonicalFilePath(), folder = QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath();
-    // For people who deleted their folder of downloads, desktops name all of home.
-    return !real.isEmpty() && !folder.isEmpty() && folder != QDir::home().canonicalPath() && (real + QLatin1Char('/')).startsWith(folder + QLatin1Char('/'));
+    QString there = place, real = QFileInfo(there).canonicalFilePath();
+    while (real.isEmpty() && there.contains(QLatin1Char('/'))) {
+        there.truncate(there.lastIndexOf(QLatin1Char('/')));
+        real = QFileInfo(there).canonicalFilePath();
+    }
+    return real.isEmpty() ? QString() : real + place.midRef(there.size());
 }
 
-bool isAmongDownloads(const QString &place) { return isBelow(QStandardPaths::DownloadLocation, place) || isBelow(QStandardPaths::TempLocation, place); }
+static bool isBelow(const QString &folder, const QString &place)
+{
+    const QString real = realPlace(place), whole = QFileInfo(folder).canonicalFilePath();
+    // For people who deleted their folder of downloads, desktops name all of home.
+    return !real.isEmpty() && !whole.isEmpty() && whole != QDir::home().canonicalPath() && (real + QLatin1Char('/')).startsWith(whole + QLatin1Char('/'));
+}
+
+static bool isBelowDownloads(const QString &place) { return isBelow(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), place); }
+
+bool isAmongDownloads(const QString &place) { return isBelowDownloads(place) || isBelow(QDir::tempPath(), place) || isBelow(temporaryFolderOfOthers(), place); }
 
 /// Where desktops show the folders of servers.
 static bool isDesktopsShare(const QString &real) { return real.contains(QLatin1String("/gvfs/")) || real.contains(QLatin1String("/kio-fuse-")); }
 
 bool isForArrivals(const QString &folder)
 {
-    const QString real = QFileInfo(folder).canonicalFilePath(), home = QDir::home().canonicalPath(); // that itself may be hidden
+    const QString real = realPlace(folder), home = QDir::home().canonicalPath(); // that itself may be hidden
     return isAmongDownloads(folder) || (real.startsWith(QLatin1String("/run/user/")) && !isDesktopsShare(real))
         || real.midRef(real.startsWith(home + QLatin1Char('/')) ? home.size() : 0).contains(QLatin1String("/."));
 }
 
-bool isEmptiedLater(const QString &folder) { return isForArrivals(folder) && !isBelow(QStandardPaths::DownloadLocation, folder); }
+bool isEmptiedLater(const QString &folder) { return isForArrivals(folder) && !isBelowDownloads(folder); }
 
 int secondsToUnpack = 30;
+
+static bool isSoon(const QDateTime &one, const QDateTime &other) { return one.isValid() && other.isValid() && std::abs(one.secsTo(other)) <= secondsToUnpack; }
 
 bool cameTogether(const QString &file, const QString &document)
 {
     // Nobody can set the time at which something happened to a file.
-    const QDateTime came = QFileInfo(file).metadataChangeTime(), documentCame = QFileInfo(document).metadataChangeTime();
-    return came.isValid() && documentCame.isValid() && std::abs(came.secsTo(documentCame)) <= secondsToUnpack;
+    return isSoon(QFileInfo(file).metadataChangeTime(), QFileInfo(document).metadataChangeTime());
+}
+
+/// What is unpacked makes its folder. Chat and mail programs have one for years, with pictures of everybody.
+static bool cameWithFolder(const QString &file, const QString &folder)
+{
+    const QDateTime made = QFileInfo(folder).birthTime();
+    return !made.isValid() || isSoon(QFileInfo(file).metadataChangeTime(), made);
 }
 
 bool hasOlderName(const QString &file)
@@ -71,11 +93,12 @@ bool cameAlong(const QString &file, const QString &folder)
         for (const auto kind : { QStandardPaths::HomeLocation, QStandardPaths::DesktopLocation, QStandardPaths::DocumentsLocation, QStandardPaths::DownloadLocation,
                  QStandardPaths::PicturesLocation, QStandardPaths::MusicLocation, QStandardPaths::MoviesLocation, QStandardPaths::TempLocation })
             all.append(QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath());
+        all.append(QFileInfo(temporaryFolderOfOthers()).canonicalFilePath());
         return all;
     }();
     // Strangers' documents name thousands of files, so the disk is asked for no more than it takes.
     const QString place = wouldCallHost(file, folder) ? QString() : QFileInfo(folder).canonicalFilePath();
-    return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file);
+    return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && (!isForArrivals(place) || cameWithFolder(file, place));
 }
 
 bool isOwnGroup(gid_t id)

@@ -18,6 +18,7 @@
 #include <QFileInfo>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <QThread>
 #include <QtEndian>
 
 #include <functional>
@@ -684,4 +685,13 @@ TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
     const QString other = unpacked.filePath(QStringLiteral("small.jpg"));
     ASSERT_EQ(0, ::link(QFile::encodeName(file.fileName()).constData(), QFile::encodeName(other).constData()));
     EXPECT_FALSE(cameAlong(other, unpacked.path())) << "another name of it, from an archive";
+
+    const int usual = std::exchange(secondsToUnpack, 0);
+    QThread::sleep(2);
+    QFile later(folder.filePath(QStringLiteral("later.jpg")));
+    EXPECT_TRUE(later.open(QIODevice::WriteOnly));
+    EXPECT_FALSE(cameAlong(later.fileName(), folder.path())) << "in a folder where chats put what they get";
+    secondsToUnpack = usual;
+    const QString gone = folder.filePath(QStringLiteral("gone/deeper"));
+    EXPECT_TRUE(isForArrivals(gone)) << "the archive's program has ended";
 }

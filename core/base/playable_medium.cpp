@@ -119,7 +119,14 @@ bool isTransportStream(const QByteArray &bytes)
         || (bytes.size() > 2 * Time + Packet && bytes[Time] == Sync && bytes[2 * Time + Packet] == Sync);
 }
 
-/// What players skip before an MP3: a tag, then zeros.
+/// Some players look for addresses in any text, whatever it begins with.
+bool isText(const QByteArray &bytes)
+{
+    constexpr int Enough = 256; // no sound or film goes that far without one of these
+    return std::none_of(bytes.begin(), bytes.begin() + std::min(bytes.size(), Enough), [](char c) { return uchar(c) < ' ' && c != '\t' && c != '\n' && c != '\r'; });
+}
+
+/// What players skip before an MP3: a tag, then zeros, unless these belong to a length.
 QByteArray withoutTag(const QByteArray &bytes)
 {
     constexpr int Header = 10, HasFooter = 0x10;
@@ -129,7 +136,7 @@ QByteArray withoutTag(const QByteArray &bytes)
     for (int i = 6; i < Header; ++i)
         size = size << 7 | (bytes[i] & 0x7F);
     int begin = std::min(bytes.size(), Header + size + (bytes[5] & HasFooter ? Header : 0));
-    while (begin < bytes.size() && !bytes[begin])
+    while (begin < bytes.size() && !bytes[begin] && !beginsWithAtom(bytesOf(bytes).substr(size_t(begin))))
         ++begin;
     return QByteArray::fromRawData(bytes.constData() + begin, bytes.size() - begin);
 }
@@ -152,7 +159,7 @@ bool isPlayableMedium(const QByteArray &whole)
     });
     const bool isFrameOfSound = bytes.size() > 2 && uchar(bytes[0]) == 0xFF && (uchar(bytes[1]) & 0xE0) == 0xE0 && uchar(bytes[1]) != 0xFF
         && uchar(bytes[1]) != 0xFE; // FF FE begins a text
-    return isKnown || isFrameOfSound || isTransportStream(bytes);
+    return isFrameOfSound || ((isKnown || isTransportStream(bytes)) && !isText(bytes));
 }
 
 QByteArray descriptionOfMedium(const std::function<QByteArray(qint64 place, qint64 count)> &read)

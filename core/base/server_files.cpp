@@ -109,10 +109,15 @@ private:
         if (::poll(&change, 1, 0) > 0 || m_pretended != s_pretended.place)
             read();
         constexpr int MostLinks = 40;
-        int links = 0;
+        int links = 0, missing = 0; // names behind the last one that is there
         QByteArray at;
         for (QByteArrayList names = m_elsewhere.isEmpty() ? QByteArrayList() : namesIn(path); !names.isEmpty();) {
-            const QByteArray name = names.takeFirst(), next = at + '/' + name;
+            const QByteArray name = names.takeFirst();
+            if (missing) {
+                missing += name == ".." ? -1 : 1;
+                continue;
+            }
+            const QByteArray next = at + '/' + name;
             char target[4096];
             if (m_elsewhere.contains(next))
                 return { next, names.isEmpty() ? next : next + '/' + names.join('/') };
@@ -121,6 +126,8 @@ private:
                 const QByteArray to(target, int(length));
                 names = namesIn(to) + names;
                 at = to.startsWith('/') ? QByteArray() : at;
+            } else if (length < 0 && (errno == ENOENT || errno == ENOTDIR)) {
+                missing = 1;
             } else {
                 at = name == ".." ? at.left(std::max(0, at.lastIndexOf('/'))) : next;
             }

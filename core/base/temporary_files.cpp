@@ -36,13 +36,19 @@ QString temporaryFolder(qint64 size)
     return isEnough || room >= elsewhere ? usual : other;
 }
 
+static QString s_ofOthers;
+
 void chooseTemporaryFolder()
 {
-    const QString folder = temporaryFolder();
-    if (folder != QDir::tempPath())
+    const QString folder = temporaryFolder(), usual = QDir::tempPath();
+    if (folder != usual) {
+        s_ofOthers = usual;
         qputenv("TMPDIR", QFile::encodeName(folder));
+    }
     removeLeftovers(folder);
 }
+
+QString temporaryFolderOfOthers() { return s_ofOthers.isEmpty() ? QDir::tempPath() : s_ofOthers; }
 
 /// Of a folder: when something in it was written last.
 static QDateTime lastWritten(const QFileInfo &file)

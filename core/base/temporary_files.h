@@ -9,6 +9,8 @@
 QString temporaryFolder(qint64 size = 0);
 /// From now on the usual folder is one that has room, for this program and those that it starts. Before any thread begins.
 void chooseTemporaryFolder();
+/// The usual one as it was before: where mail programs and archives put what they open.
+QString temporaryFolderOfOthers();
 
 /// The pattern of a temporary file or folder beside people's own. What killed runs left there goes first.
 QString patternBeside(const QString &folder);

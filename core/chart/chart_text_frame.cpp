@@ -150,7 +150,7 @@ SceneText KCTTextFrame::shown() const
     return words.empty() ? SceneText() : exact == words.end() ? *words.front() : **exact;
 }
 
-QByteArray KCTTextFrame::markup() const
+QByteArray KCTTextFrame::markup(const Node *same) const
 {
     const Node &root = chart()->shown(), *element = elementOf(root, m_of);
     if (!element && m_of.part == Part::Labels)
@@ -165,9 +165,10 @@ QByteArray KCTTextFrame::markup() const
             markup += paragraph->toFragment();
     } else {
         // Words that the chart chose become its own once somebody types.
-        const SceneText words = element ? shown() : SceneText();
+        const Node *known = same ? same->find("a:p/a:r/a:t") : nullptr;
+        const SceneText words = element && !known ? shown() : SceneText();
         Node run("a:r");
-        run.make("a:t")->setText(words.runs.empty() ? QString() : words.runs.front().text);
+        run.make("a:t")->setText(known ? known->text() : words.runs.empty() ? QString() : words.runs.front().text);
         const Node *format = text ? text->find("a:p/a:pPr") : nullptr;
         markup += "<a:p>" + (format ? format->toFragment() : QByteArray()) + run.toFragment() + "</a:p>";
     }
@@ -272,6 +273,13 @@ QList<zav::KStyleSheet *> KCTTextFrame::getTextStyleSheets()
     return { m_look.get() };
 }
 
+void KCTTextFrame::notifyModelChanging(unsigned hint)
+{
+    // The chart is painted anew as a whole. Where one of its texts lies, only a new layout of the chart would tell, for each text.
+    if (AbstractModel *chart = getParent())
+        chart->notifyModelChanging(hint);
+}
+
 void KCTTextFrame::notifyModelChanged(unsigned hint)
 {
     // That lines lie otherwise says nothing of the text.
@@ -372,16 +380,17 @@ void KCTTextFrame::write()
     if (theme != page && page)
         carryColors(*text, page->colorInterpreter(), theme->colorInterpreter());
     relatePictures(*text);
+    bool isAutomatic = false;
     const HRESULT hr = chart()->edit([&](Node &root) {
         Node *element = elementOf(root, m_of, m_of.part != Part::Title && m_of.part != Part::AxisTitle);
         if (!element)
             return E_FAIL;
-        const bool isAutomatic = !element->find("c:tx/c:rich") && hasSameWords(*m_written, *text);
+        isAutomatic = !element->find("c:tx/c:rich") && hasSameWords(*m_written, *text);
         hasOwnWords(m_of) && !isAutomatic ? writeWords(*element, *text) : writeFormats(*element, *text);
         return S_OK;
     });
     if (SUCCEEDED(hr)) {
-        m_known = carried(markup(), theme, page) + formatsOfNewWords();
+        m_known = carried(markup(isAutomatic ? m_written.get() : nullptr), theme, page) + formatsOfNewWords();
         m_written = std::move(body);
     }
     m_isBusy = false;

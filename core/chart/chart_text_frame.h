@@ -26,6 +26,7 @@ public:
     int getLayerType() const override;
     QList<zav::KStyleSheet *> getTextStyleSheets() override;
     /// Writes a changed text.
+    void notifyModelChanging(unsigned hint) override;
     void notifyModelChanged(unsigned hint) override;
 
 protected:
@@ -39,7 +40,7 @@ private:
     /// The words as the chart shows them; of no part when it doesn't.
     SceneText shown() const;
     /// What the chart says now.
-    QByteArray markup() const;
+    QByteArray markup(const Node *same = nullptr) const;
     /// No word shows when they change.
     QByteArray formatsOfNewWords() const;
     /// The text as the writer spells it.

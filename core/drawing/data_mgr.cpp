@@ -301,10 +301,26 @@ HRESULT CreateDrawingService2(IKDrawingService **out)
 QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, const LinkFolder &to)
 {
     const QString folder = from.path();
-    if (link.isEmpty() || folder.isEmpty() || folder == to.path() || !isFileLink(link) || isExactLink(link))
-        return link;
-    const QString whole = wholePathOfLink(link, folder);
-    return from.mayRead(whole) ? exactLink(whole) : guessedLink(whole);
+    const bool isSame = !from.hasMoved(link) && (folder.isEmpty() || folder == to.path());
+    return link.isEmpty() || isSame || !isFileLink(link) || isExactLink(link) ? link : guessedLink(wholePathOfLink(from.meaningOf(link), folder));
+}
+
+/// Null outside of documents.
+static zbase::tv_stdptr<IKDrawingDataMgr> dataAround(const IKExObjAtom *medium)
+{
+    IKDataLayer *const layer = _zav_GetDataLayer(dynamic_cast<const zav::KDTDAtom *>(medium));
+    IKDrawingService *service = nullptr;
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    if (layer && SUCCEEDED(CreateDrawingService2(&service)))
+        service->createDataMgr(layer, data.put());
+    return data;
+}
+
+QString drawing::linkOfMedium(const IKExObjAtom *medium)
+{
+    const QString link = medium->text(MediaLink);
+    const auto data = dataAround(medium);
+    return data ? linkFolderOf(data->pictureStore()).meaningOf(link) : link;
 }
 
 HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out)
@@ -327,9 +343,7 @@ HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out)
         if (SUCCEEDED(source->GetProperty(i, &value)))
             (*out)->SetProperty(i, value);
     }
-    IKDataLayer *const old = _zav_GetDataLayer(dynamic_cast<const zav::KDTDAtom *>(source));
-    zbase::tv_stdptr<IKDrawingDataMgr> former;
-    if (old && old != data && !source->data() && SUCCEEDED(service->createDataMgr(old, former.put())))
+    if (const auto former = source->data() ? zbase::tv_stdptr<IKDrawingDataMgr>() : dataAround(source); former && former != manager)
         (*out)->setText(MediaLink, drawing::linkElsewhere(source->text(MediaLink), drawing::linkFolderOf(former->pictureStore()), drawing::linkFolderOf(manager->pictureStore())));
     return S_OK;
 }

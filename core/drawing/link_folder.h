@@ -16,6 +16,7 @@
 
 class QFile;
 struct IKBlipAtom;
+struct IKExObjAtom;
 struct IKPictureStore;
 
 namespace drawing {
@@ -26,17 +27,29 @@ struct IncomingLink {
     zbase::ByteSourcePtr copy {}; ///< of what it showed there
 };
 
+/// What this computer alone knows of the links in a document: whoever gets it learns nothing of the files that are here.
+struct KnownLinks {
+    QStringList allowed {}; ///< files that it may show
+    QHash<QString, QString> moved {}; ///< by linkOfTarget, links from when the document lay elsewhere, and what they would be called here
+};
+
 /// Where links begin that name no whole path, and which files they may show: markup can name any, and what they show travels on with
 /// the document. Pages are painted while that moves.
 class LinkFolder {
 public:
     /// People agreed to it.
     void allow(const QString &file);
-    QStringList allowed() const
+    KnownLinks known() const
     {
         const std::lock_guard lock(m_mutex);
-        return m_allowed.values();
+        return { m_allowed.values(), m_movedLinks };
     }
+    void learn(const KnownLinks &known);
+    /// An empty one: it means what it says again.
+    void moveLink(const QString &link, const QString &meaning);
+    bool hasMoved(const QString &link) const;
+    /// What to look for: the link itself where it hasn't moved.
+    QString meaningOf(const QString &link) const;
     /// real: without links in it.
     bool isAllowed(const QString &real) const
     {
@@ -90,6 +103,7 @@ private:
     QString m_path;
     Moved m_moved;
     bool m_isOwn = false;
+    QHash<QString, QString> m_movedLinks;
     QSet<QString> m_allowed; ///< without links in them; strangers' documents name thousands
 
     struct KnownFile {
@@ -105,6 +119,8 @@ private:
 LinkFolder &linkFolderOf(IKPictureStore *store);
 /// What a link of one document becomes in another, where a file of that name may be a private one.
 QString linkElsewhere(const QString &link, const LinkFolder &from, const LinkFolder &to);
+/// The link of a film or sound as it is meant where the document lies now.
+QString linkOfMedium(const IKExObjAtom *medium);
 /// All of a document, whatever they fill: shapes, backgrounds, bullets, themes. The oldest first.
 std::vector<zbase::tv_stdptr<IKBlipAtom>> linkedPictures(IKPictureStore *store);
 /// The same for this document. Formats and designs bring those of others, whose links begin in another folder: here they would show a file

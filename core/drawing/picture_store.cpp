@@ -96,7 +96,7 @@ public:
 private:
     zpt::VariantImage linkedFile() const
     {
-        const QString folder = m_folder ? m_folder->path() : QString(), link = fileName();
+        const QString folder = m_folder ? m_folder->path() : QString(), link = m_folder ? m_folder->meaningOf(fileName()) : fileName();
         for (const QString &name : link.isEmpty() ? QStringList() : spellingsOf(link)) {
             QFile file(QDir(folder).absoluteFilePath(name));
             const auto mayRead = [&](const QString &path) { return !m_folder || m_folder->mayRead(path, isExactLink(link)); };
@@ -342,6 +342,36 @@ void LinkFolder::allow(const QString &file)
         m_allowed.insert(real);
 }
 
+void LinkFolder::learn(const KnownLinks &known)
+{
+    for (const QString &file : known.allowed)
+        allow(file);
+    const std::lock_guard lock(m_mutex);
+    for (auto link = known.moved.begin(); link != known.moved.end(); ++link)
+        m_movedLinks.insert(link.key(), link.value());
+}
+
+void LinkFolder::moveLink(const QString &link, const QString &meaning)
+{
+    const std::lock_guard lock(m_mutex);
+    if (meaning.isEmpty())
+        m_movedLinks.remove(linkOfTarget(link));
+    else
+        m_movedLinks.insert(linkOfTarget(link), meaning);
+}
+
+bool LinkFolder::hasMoved(const QString &link) const
+{
+    const std::lock_guard lock(m_mutex);
+    return !m_movedLinks.isEmpty() && m_movedLinks.contains(linkOfTarget(link));
+}
+
+QString LinkFolder::meaningOf(const QString &link) const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_movedLinks.isEmpty() ? link : m_movedLinks.value(linkOfTarget(link), link);
+}
+
 bool LinkFolder::mayRead(const QString &file, bool isGuessed) const
 {
     const QString real = wouldCallHost(file, path()) ? QString() : QFileInfo(file).canonicalFilePath();
@@ -399,8 +429,7 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
         shown = zbase::byteSource(bytes);
     // Not in the store, as other threads write documents, too.
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
-    const QString whole = wholePathOfLink(link, from->path());
-    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, shown ? exactLink(whole) : guessedLink(whole)));
+    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, guessedLink(wholePathOfLink(from->meaningOf(link), from->path()))));
 }
 
 void keepCopyOfLink(IKBlipAtom *picture)

@@ -34,7 +34,10 @@ HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
         constexpr int64_t Most = 1500000;
         Budget budget(Most, turn ? turn->end() : PaintTurn::Endless);
         std::optional<Budget::Use> measured;
-        if (!Budget::isSet()) // else it is part of the look of another one
+        constexpr int Part = 20; // groups with shadows show theirs several times, and so do the groups around them
+        if (Budget::isSet()) // it is part of the look of another one
+            Budget::take(Part);
+        else
             measured.emplace(&budget);
         const bool goesOn = !accepts(visual) || arriveVisual(visual) != NotHandled;
         if (budget.isSpent())

@@ -240,7 +240,7 @@ void writeParagraphProperties(WriteContext &c, const char *name, const KProperty
         { Pap::Kinsoku, "eaLnBrk" }, { Pap::BreakInWord, "latinLnBrk" }, { Pap::HangingPunctuation, "hangingPunct" } };
     for (const auto &[id, attribute] : numbers) {
         if (const ZVALUE *value = paragraph[id])
-            out.attribute(attribute, int64_t(*value));
+            out.attribute(attribute, int64_t(id == Pap::RightToLeft ? *value & 1 : *value));
     }
     const ZVALUE *block = paragraph[Pap::TabStops];
     const auto *tabs = block && *block && KSharedBlock::size(*block) == sizeof(TxTabStops)

@@ -89,11 +89,15 @@ private:
     /// It would take in what stands before it.
     bool joins(const List &list, size_t at, const Letters &line) const
     {
-        if (!at)
+        // In a row of fractions the first one tells for all.
+        size_t first = at;
+        while (first && list.nodes[first].type == FunctionFrac && list.nodes[first - 1].type == FunctionFrac)
+            --first;
+        if (!first)
             return false;
+        if (first != at)
+            return joins(list, first, function(list.nodes[first], true));
         const Node &node = list.nodes[at], &before = list.nodes[at - 1];
-        if (before.type == FunctionFrac && node.type == FunctionFrac)
-            return joins(list, at - 1, function(before, true));
         if (before.type < FunctionRun)
             return node.type == FunctionScrPre || node.type == FunctionFrac;
         const QString text = textOf(before);

@@ -1,3 +1,4 @@
+#include "core/base/budget.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/maths/math_editor.h"
 #include "core/maths/math_symbols.h"
@@ -503,4 +504,14 @@ TEST(Equations, damagedOnesNeitherHurtNorHang)
     for (int i = 0; i < 5000; ++i)
         deep += QStringLiteral("(√");
     buildUp(deep, zav::KPropertyBagRef(getDefaultTextPropTable()));
+}
+
+// Once each of them asked all before it, and those asked again.
+TEST(Equations, longRowsOfFractionsAreWrittenInTime)
+{
+    const Fragment row = built(QByteArray("a/b ").repeated(10000).constData());
+    const double before = Budget::worked();
+    const QString line = textOf(linearize(row));
+    EXPECT_LT(Budget::worked() - before, 2);
+    EXPECT_EQ(10000, line.count('/'));
 }

@@ -283,7 +283,7 @@ private:
 
     void walk(const SvgNode &node)
     {
-        if (!isPainted(node))
+        if (!isPainted(node) || !Budget::take(0)) // thousands may follow that have no room either
             return;
         const int outer = m_clips.size();
         int most = 5; // clips may be clipped, too

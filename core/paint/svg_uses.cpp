@@ -35,11 +35,11 @@ public:
             const QPointF size = box.point();
             m_whole = size.isNull() ? rectOf(node).size() : QSizeF(size.x(), size.y());
         } else if (const SvgNode *target = node.kind() == QLatin1String("use") ? targetOf(node) : nullptr) {
-            if (level < Deepest && takeRoom(*target)) {
+            if (level < Deepest && takeRoom(*target, &m_room)) {
                 const SvgNode use = node;
                 node = copyOf(use, *target);
                 ++level;
-            } else if (hasUses(*target)) {
+            } else if (hasUses(*target) || !takeRoom(*target, &m_drawn)) {
                 node = {}; // the renderer would draw all of them, for years if need be
             }
         }
@@ -70,13 +70,13 @@ private:
     }
 
     /// Drawings may use their parts so often that no memory would hold all copies.
-    bool takeRoom(const SvgNode &node)
+    static bool takeRoom(const SvgNode &node, int *room)
     {
         constexpr int Element = 60; // what it costs beside its letters: the drawing must still load within its budget
-        m_room -= Element + node.text.size();
+        *room -= Element + node.text.size();
         for (const auto &[key, value] : node.attributes)
-            m_room -= value.size();
-        return m_room > 0 && std::all_of(node.children.begin(), node.children.end(), [this](const SvgNode &child) { return takeRoom(child); });
+            *room -= value.size();
+        return *room > 0 && std::all_of(node.children.begin(), node.children.end(), [room](const SvgNode &child) { return takeRoom(child, room); });
     }
 
     /// m_whole is what shares are of.
@@ -177,7 +177,9 @@ private:
     const SvgNode m_source; ///< as it was
     QHash<QString, const SvgNode *> m_byId;
     QSizeF m_whole { 100, 100 };
-    int m_room = 4 << 20, m_frames = 0; ///< room: letters
+    int m_room = 4 << 20; ///< for copies, in letters
+    int m_drawn = 20 << 20; ///< letters of what the renderer draws again and again without a copy
+    int m_frames = 0;
     bool m_isInDrawing = false;
 };
 

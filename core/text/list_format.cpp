@@ -3,10 +3,13 @@
 #include "core/base/strings.h"
 #include "core/drawing/dl_values.h"
 #include "core/runtime/texts.h"
+#include "core/text/text_range.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 
+#include <functional>
 #include <list>
+#include <vector>
 
 using drawing::DlTextBulletColor;
 using drawing::TextBulletColor;
@@ -139,6 +142,56 @@ static void setUsualBullet(KTextParaBase *para)
     para->SetBulletFont(u"Arial", 0);
 }
 
+namespace {
+
+struct Point {
+    int start, level;
+    std::optional<TxListEntry> numbers; ///< none: it has no number
+};
+
+}
+
+static Point pointAt(KTextStreamBase *text, int paragraph)
+{
+    zbase::tv_stdptr<KTextParaBase> para;
+    TxBeanGCPRange where;
+    if (FAILED(text->GetCurTextPara(paragraph, para.put(), &where)))
+        return {};
+    Point point { where.start, 0, {} };
+    para->GetOutline(&point.level);
+    int number = -1, isOfLevel = 0;
+    TxListEntry entry;
+    if (para->GetListType(nullptr) == TxNumberList && SUCCEEDED(para->GetNoLineNumber(&number, &isOfLevel))
+        && SUCCEEDED(text->GetAutonum(number, isOfLevel, where.start, &entry.style, &entry.start, 0)))
+        point.numbers = entry;
+    return point;
+}
+
+/// The points that count on from one, behind all that lies below it.
+static std::vector<int> pointsBehind(KTextStreamBase *text, int paragraph)
+{
+    std::vector<int> points;
+    const Point from = pointAt(text, paragraph);
+    for (int i = paragraph + 1; from.numbers && i < text->GetParaCount(); ++i) {
+        const Point next = pointAt(text, i);
+        if (next.level < from.level || (next.level == from.level && !(next.numbers && *next.numbers == *from.numbers)))
+            break;
+        if (next.level == from.level)
+            points.push_back(next.start);
+    }
+    return points;
+}
+
+/// Numbers below those that somebody chooses begin where they did.
+static int firstNumber(const TextPiece &where, int level, int chosen)
+{
+    auto *text = dynamic_cast<KTextStreamBase *>(where.stream());
+    const Point point = text ? pointAt(text, text->LocateParaGCP(where.start())) : Point { 0, level, {} };
+    if (point.level == level)
+        return chosen;
+    return point.numbers ? point.numbers->start : 1;
+}
+
 static HRESULT setList(KTextParaBase *para, const TextPiece &where, const TxListFormat &format)
 {
     constexpr int ArabicPeriod = 3;
@@ -189,13 +242,51 @@ static HRESULT setList(KTextParaBase *para, const TextPiece &where, const TxList
     return S_OK;
 }
 
+/// The points behind a piece that count on from its last one of that level go on doing so, whatever number that begins with now.
+static HRESULT countingOn(const TextPiece &piece, int level, const std::function<HRESULT()> &edit)
+{
+    auto *text = dynamic_cast<KTextStreamBase *>(piece.stream());
+    const int first = text ? text->LocateParaGCP(piece.start()) : 0;
+    int last = text ? txLastParagraph(text, piece.visible()) : -1;
+    while (last >= first && pointAt(text, last).level > level)
+        --last;
+    if (last < first)
+        return edit();
+    const std::optional<TxListEntry> before = pointAt(text, last).numbers;
+    const std::vector<int> behind = pointsBehind(text, last);
+    const HRESULT hr = edit();
+    const std::optional<TxListEntry> now = pointAt(text, last).numbers;
+    if (FAILED(hr) || !now || !before || now->style != before->style || now->start == before->start)
+        return hr;
+    for (const int start : behind) {
+        if (pointAt(text, text->LocateParaGCP(start)).numbers == before) // those of masters have changed with their level
+            text->SetAutonum(start, now->style, now->start, 1, nullptr, nullptr);
+    }
+    return hr;
+}
+
 HRESULT txSetList(const TextTarget &text, const TxListFormat &wanted)
 {
     TxListFormat format = wanted;
     if (format.type == TxNumberList && format.first < 1)
         format.first = txListOf(text).first;
-    return text.stored().changeParas(
-        [&](KTextParaBase *para, const TextPiece &where) { return setList(para, where, format); });
+    HRESULT hr = E_FAIL;
+    for (const TextPiece &piece : text.stored().pieces()) {
+        int level = 0;
+        const TextTarget one({ piece });
+        one.readParas([&level](KTextParaBase *para, const TextPiece &) { return para->GetOutline(&level), S_FALSE; });
+        hr = countingOn(piece, level, [&] {
+            return one.changeParas([&](KTextParaBase *para, const TextPiece &where) {
+                TxListFormat own = format;
+                if (format.type == TxNumberList)
+                    own.first = firstNumber(where, level, format.first);
+                return setList(para, where, own);
+            });
+        });
+        if (FAILED(hr))
+            break;
+    }
+    return hr;
 }
 
 TxListFormat txListOf(const TextTarget &text)

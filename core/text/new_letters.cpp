@@ -12,6 +12,7 @@
 
 #include <QGuiApplication>
 #include <QInputMethod>
+#include <QTextCodec>
 
 #include <algorithm>
 #include <map>
@@ -161,6 +162,8 @@ static void followDirection(AbstractTextStream *text, int paragraph, const TxBea
         txTurnParagraph(para, toLeft);
         return toLeft || !column || !column->beginsAtRight() || SUCCEEDED(para->SetAlignment(align));
     });
+    if (!paragraph)
+        txTurnColumns(text);
 }
 
 // ------------------------------------------------------------------------------------------------------------ languages
@@ -209,12 +212,33 @@ static int languageBefore(AbstractTextStream *text)
     return first != letters.end() && fontAt(before, int(first - letters.begin()), &font) ? int(font->GetPropA(Chp::Language, nullptr)) : 0;
 }
 
-/// All letters of the same script: "книга" may be Russian or Ukrainian, the words around it are one of both.
+/// All letters of the same writing: "книга" may be Russian or Ukrainian, the words around it are one of both.
 static QString lettersLike(const QString &text, QChar letter)
 {
     QString letters;
-    std::copy_if(text.begin(), text.end(), std::back_inserter(letters), [script = letter.script()](QChar c) { return c.isLetter() && c.script() == script; });
+    std::copy_if(text.begin(), text.end(), std::back_inserter(letters), [writing = writingOf(letter)](QChar c) { return c.isLetter() && writingOf(c) == writing; });
     return letters;
+}
+
+static thread_local QString s_comingTogether;
+
+TxComingTogether::TxComingTogether(const QString &letters)
+    : m_outer(std::exchange(s_comingTogether, letters))
+{
+}
+
+TxComingTogether::~TxComingTogether() { s_comingTogether = m_outer; }
+
+/// "重量" is Chinese and Japanese. In Japanese texts, other words have kana.
+static int asianLanguage(AbstractTextStream *text, const QString &letters)
+{
+    static const QTextCodec *const japaneseSigns = QTextCodec::codecForName("Shift_JIS");
+    const bool isUnclear = std::all_of(letters.begin(), letters.end(), [](QChar c) { return c.script() == QChar::Script_Han; })
+        && (!japaneseSigns || japaneseSigns->canEncode(letters));
+    QString others = isUnclear ? lettersLike(s_comingTogether, letters[0]) : QString();
+    if (const auto *neighbours = dynamic_cast<ITextsBefore *>(text->GetTextEnv()); isUnclear && neighbours && others.isEmpty())
+        others = neighbours->asianLettersAround(text);
+    return languageOfLetters(letters + others);
 }
 
 /// Words in other letters than those of their language are in another one.
@@ -224,12 +248,14 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
     std::optional<int> above;
     const auto before = [&] { return above ? *above : above.emplace(languageBefore(text)); };
     // Glossaries change their letters in each line, so all of them are read once for each script.
-    std::map<QChar::Script, int> known;
+    std::map<int, int> known;
     const auto languageAround = [&](QChar letter) {
-        const auto [found, isNew] = known.try_emplace(letter.script());
+        const auto [found, isNew] = known.try_emplace(writingOf(letter));
         if (isNew) {
             const QString alike = lettersLike(all, letter);
-            found->second = before() > 0 && isWrittenWith(before(), alike) ? before() : languageOfLetters(alike);
+            found->second = before() > 0 && isWrittenWith(before(), alike) ? before()
+                : found->first < 0                                         ? asianLanguage(text, alike)
+                                                                           : languageOfLetters(alike);
         }
         return found->second;
     };

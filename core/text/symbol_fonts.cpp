@@ -6,7 +6,10 @@
 
 #include <QTextCodec>
 
+#include <algorithm>
 #include <iterator>
+#include <string_view>
+#include <utility>
 
 namespace {
 
@@ -109,13 +112,31 @@ bool TxFonts::isSymbolFont(const QString &name)
     return find(name) != nullptr;
 }
 
-uint32_t TxFonts::symbolCharacter(const QString &name, uint32_t code)
+static uint32_t meantBy(const QString &name, uint32_t code)
 {
     const SymbolFont *font = find(name);
     if (!font || code < FirstCode || code - FirstCode >= font->count)
         return 0;
     const char32_t character = font->characters[code - FirstCode];
     return character == U' ' && code != FirstCode ? 0 : character;
+}
+
+/// Points and boxes that only fonts of signs have, and what every font for texts has in their place.
+static uint32_t plainSign(uint32_t character)
+{
+    static constexpr std::pair<std::u32string_view, char32_t> alike[] = { { U"❏❐❑❒◻◽▢☐", U'□' }, { U"◼◾", U'■' }, { U"❍◯", U'○' },
+        { U"⧫⬧◆❖⬥◈", U'◊' }, { U"⚫", U'●' }, { U"✦✶★✴✹✵✪✰✱✲✳✻✽", U'•' }, { U"➢➣➤➥▶", U'►' }, { U"➔➲➙➛➜➝➞➟➡⇨", U'→' }, { U"⬅⇦", U'←' },
+        { U"⬆⇧", U'↑' }, { U"⬇⇩", U'↓' }, { U"✓✔☑", U'√' }, { U"✗✘☒⌧", U'×' } };
+    const auto *found = std::find_if(std::begin(alike), std::end(alike),
+        [character](const auto &row) { return row.first.find(char32_t(character)) != std::u32string_view::npos; });
+    return found == std::end(alike) ? 0 : found->second;
+}
+
+uint32_t TxFonts::symbolCharacter(const QString &name, uint32_t code)
+{
+    const uint32_t character = meantBy(name, code), plain = plainSign(character);
+    const QString text = plain ? substitute(QStringLiteral("Arial")) : QString();
+    return plain && !hasCharacter(familyFor(character, text), character) ? plain : character;
 }
 
 QString TxFonts::withoutSymbolFont(const QString &font, const QString &text)
@@ -130,7 +151,7 @@ QString TxFonts::withoutSymbolFont(const QString &font, const QString &text)
         const bool isPrivate = (c & ~LastCode) == Private;
         QTextCodec::ConverterState state(QTextCodec::ConvertInvalidToNull);
         const uint32_t code = c <= LastCode || isPrivate ? c & LastCode : uchar(western->fromUnicode(&letter, 1, &state).at(0));
-        const uint32_t shown = symbolCharacter(font, code);
+        const uint32_t shown = meantBy(font, code);
         if (shown)
             result += QString::fromUcs4(&shown, 1);
         else if (c >= FirstCode && (c <= LastCode || isPrivate))

@@ -658,18 +658,24 @@ HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *
 HRESULT KDgTxCmdTextDirectionHorizontal::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
     const bool toLeft = id == CmdR2LTextDirection;
-    return m_cmds->setParagraphs(text("Change Text Direction"),
-        [toLeft](KTextParaBase *para) { return txTurnParagraph(para, toLeft); });
+    return m_cmds->change(text("Change Text Direction"), [toLeft](const TextTarget &text) {
+        const HRESULT hr = text.changeParas([toLeft](KTextParaBase *para, const TextPiece &) { return txTurnParagraph(para, toLeft); });
+        for (const TextPiece &piece : text.stored().pieces()) {
+            if (!piece.start())
+                txTurnColumns(piece.stream());
+        }
+        return hr;
+    });
 }
 
 HRESULT KDgTxCmdTextDirectionHorizontal::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
 {
     if (!item)
         return NotHandled;
-    int toLeft = 0;
     if (enable(m_cmds, item))
-        item->setChecked(commonPara(m_cmds->texts(), Pap::RightToLeft, &toLeft)
-            && (toLeft & 1) == (id == CmdR2LTextDirection));
+        item->setChecked(m_cmds->texts().readParas([id](KTextParaBase *para, const TextPiece &) {
+            return txRunsToLeft(para) == (id == CmdR2LTextDirection) ? S_OK : S_FALSE;
+        }) == S_OK);
     return S_OK;
 }
 

@@ -8,11 +8,15 @@
 #include "core/layer/scene_for_tests.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/font_info.h"
+#include "core/text/list_format.h"
 #include "core/text/text_commands.h"
 #include "core/text/text_format.h"
 #include "core/text/text_format_painter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_layout.h"
+#include "core/text/text_services.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 
 #include <QImage>
 #include <QPainter>
@@ -426,6 +430,91 @@ TEST(TextEditing, listsChangeTheirLevelAndLoseTheirBullets)
     EXPECT_EQ("one|[two|three", e.shown());
     e.key(KeyBackspace);
     EXPECT_EQ("one[two|three", e.shown());
+}
+
+TEST(TextEditing, pointsBehindAChosenNumberCountOn)
+{
+    const struct {
+        int first, last, begin;
+        const char *numbers;
+    } cases[] = { { 2, 2, 5, "1 5 1 2 6 7 0 1" }, { 0, 0, 5, "5 6 1 2 7 8 0 1" }, { 2, 8, 5, "1 5 1 2 6 7 0 1" }, { 4, 4, 3, "1 2 3 4 3 4 0 1" }, { 10, 10, 9, "1 2 1 2 3 9 0 1" } };
+    for (const auto &c : cases) {
+        Editor e("a\rb\rc\rd\re\rf\r-\rg");
+        auto *text = dynamic_cast<KTextStreamBase *>(e.frame->textstream());
+        TestStep step(*e.document);
+        for (const int start : { 0, 2, 4, 6, 8, 10, 14 }) {
+            zav::KPropertyBagRef level(getDefaultParaPropTable());
+            level.set(Pap::Level, start == 4 || start == 6);
+            text->SetParaProp({ start, 0 }, level.get(), TxMerge, 0, 0);
+            text->SetAutonum(start, 3, 1, 1, nullptr, nullptr);
+        }
+        ASSERT_EQ(S_OK, txSetList(TextTarget({ wholeText(e.frame).part({ c.first, c.last - c.first }) }), { TxNumberList, 3, c.begin }));
+        QStringList numbers;
+        for (int start = 0; start < 16; start += 2)
+            numbers.append(QString::number(text->GetRenderNumber(start)));
+        EXPECT_EQ(c.numbers, numbers.join(' ').toStdString()) << c.first << ' ' << c.last;
+    }
+}
+
+TEST(TextEditing, pointsHangLikeThoseThatTheyJoin)
+{
+    Editor e("one\rtwo\rsix\rten");
+    auto *text = dynamic_cast<KTextStreamBase *>(e.frame->textstream());
+    const auto formatAt = [text](int paragraph, uint32_t id) { return TxIndent::amount(int(getPropBagValue(text->data().paras.at(paragraph).pap.get(), id))); };
+    {
+        TestStep step(*e.document);
+        for (const auto &[start, level, room] : { std::tuple(0, 0, 900), { 4, 1, 700 }, { 8, 0, 900 }, { 12, 0, 900 } }) {
+            zav::KPropertyBagRef format(getDefaultParaPropTable());
+            format.set(Pap::Level, level);
+            format.set(Pap::LeftIndent, TxIndent::twips(level * 720 + room));
+            format.set(Pap::FirstIndent, TxIndent::twips(-room));
+            text->SetParaProp({ start, 0 }, format.get(), TxReplace, 0, 0);
+            text->SetAutonum(start, 3, 1, 1, nullptr, nullptr);
+        }
+    }
+    const struct {
+        int place, paragraph;
+        ZAV_ShiftState shift;
+        int left, room;
+    } cases[] = { { 12, 3, 0, 1420, 700 }, { 4, 1, ShiftKey, 900, 900 } };
+    e.enter();
+    for (const auto &c : cases) {
+        e.selection()->setTextRange(c.place, c.place);
+        e.key(KeyTab, c.shift);
+        EXPECT_EQ(c.left, formatAt(c.paragraph, Pap::LeftIndent));
+        EXPECT_EQ(-c.room, formatAt(c.paragraph, Pap::FirstIndent));
+    }
+}
+
+TEST(TextEditing, columnsBeginWhereTheFirstLineDoes)
+{
+    Editor e { QString() };
+    e.frame->setColumn(2);
+    e.enter();
+    const std::pair<const char *, bool> cases[] = { { "שלום", true }, { "abc", false } };
+    for (const auto &[words, toLeft] : cases) {
+        e.selection()->setTextRange(0, e.frame->textstream()->GetLength() - 1);
+        e.type(QString::fromUtf8(words));
+        EXPECT_EQ(toLeft, e.frame->columnRightToLeft()) << words;
+    }
+}
+
+TEST(TextEditing, wordsGoBackToTheirSideAfterOthersThatRunToTheLeft)
+{
+    for (const int side : { TxAlignLeft, TxAlignRight, TxAlignCenter }) {
+        Editor e("x");
+        e.enter();
+        txEditParagraphs(e.frame->textstream(), { 0, 0 }, [side](KTextParaBase *para) { return SUCCEEDED(para->SetAlignment(side)); });
+        for (const char *words : { "القاهرة", "Le Caire" }) {
+            e.selection()->setTextRange(0, e.frame->textstream()->GetLength() - 1);
+            e.type(QString::fromUtf8(words));
+        }
+        zbase::tv_stdptr<KTextParaBase> para;
+        int align = -1;
+        e.frame->textstream()->GetCurTextPara(0, para.put(), nullptr);
+        para->GetAlignment(&align);
+        EXPECT_EQ(side, align);
+    }
 }
 
 TEST(TextEditing, paragraphsChangePlacesWithTheirFormats)

@@ -169,6 +169,7 @@ std::shared_ptr<ZavRenderCache> TxLayout::layOutChanged(
             return nullptr;
         source.width = lineWidth();
         source.reduction = reduction;
+        source.isUnbroken = known && known->source().isUnbroken;
         const bool isSame = known && source.isEqual(known->source());
         // The first one tells whether fonts of the theme are still the same.
         if (isShared && !isTried && !isSame)
@@ -206,11 +207,15 @@ std::shared_ptr<ZavRenderCache> TxLayout::layOutParagraphs(
             source.width = std::ceil(widest) + 2;
     }
 
+    constexpr int64_t MostWork = TxParagraph::MostLines;
     std::vector<std::shared_ptr<const TxParagraph>> paragraphs;
     paragraphs.reserve(sources.size());
+    int64_t work = 0;
     for (size_t i = 0; i < sources.size(); ++i) {
+        sources[i].isUnbroken = work > MostWork;
         auto known = earlier.find(int(i), [&](const TxParaSource &old) { return sources[i].isEqual(old); });
         paragraphs.push_back(known ? known : std::make_shared<const TxParagraph>(std::move(sources[i])));
+        work += paragraphs.back()->work();
     }
     return arrange(std::move(paragraphs));
 }

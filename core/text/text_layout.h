@@ -116,6 +116,7 @@ struct TxParaSource {
     double leastHeight = 1.2; ///< of a line, for a size of 1; Latin letters take no more
     double reduction = 0; ///< taken off spacing in per cent
     bool hasMath = false;
+    bool isUnbroken = false; ///< more lines come before it than anybody sees: those that follow would only take time and memory
 
     bool isEqual(const TxParaSource &other) const;
     int streamLength() const;
@@ -146,11 +147,14 @@ public:
         QString spoken; ///< its letters, where the glyphs don't tell them
     };
 
+    static constexpr int MostLines = 100000; ///< of a text; a book has half as many
+
     explicit TxParagraph(TxParaSource source);
     ~TxParagraph();
 
     const TxParaSource &source() const { return m_source; }
     const std::vector<Line> &lines() const { return m_lines; }
+    int64_t work() const; ///< to lay it out, in lines
     double height() const { return m_height; }
     double spaceBefore() const { return m_spaceBefore; }
     double spaceAfter() const { return m_spaceAfter; }

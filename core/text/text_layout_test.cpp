@@ -592,6 +592,18 @@ TEST(TextLayout, bulletsStandBesideTheirText)
     }
 }
 
+TEST(TextLayout, halfWideLettersLieAlongVerticalLines)
+{
+    TxLayout layout;
+    layout.width = 8000;
+    layout.upright = TxUpright::EastAsian;
+    const auto cache = layout.layOut(Text("カメラｶﾒﾗ").stream.get(), nullptr);
+    std::string all;
+    for (const auto &piece : cache->paragraphs()[0].layout->pieces(0))
+        all += piece.upright ? '|' : '-';
+    EXPECT_EQ("|-", all);
+}
+
 TEST(TextLayout, numbersSkipWhatIsEmpty)
 {
     Text text("a\rb\r\rc");

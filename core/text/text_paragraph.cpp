@@ -126,6 +126,12 @@ static bool hasDecimalStops(const TxParaFormat &para)
         [](const auto &stop) { return stop.kind == TxTabStops::Decimal; });
 }
 
+int64_t TxParagraph::work() const
+{
+    constexpr int DecimalTab = 50; // each is measured with all that follows
+    return int64_t(m_lines.size()) + (hasDecimalStops(m_source.para) ? int64_t(m_source.text.count(QChar(TxTab))) * DecimalTab : 0);
+}
+
 /// By the text's language, since it looks the same on every computer. Prices in translated texts often keep the other sign.
 static QChar decimalSign(const QString &column, int language)
 {
@@ -284,7 +290,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
     if (hasTabs)
         option.setTabs(tabStops(para, start, m_source.width, m_unit));
     layout->setTextOption(option);
-    if (hasTabs && hasDecimalStops(para))
+    if (hasTabs && !m_source.isUnbroken && hasDecimalStops(para))
         fitDecimalStops(*layout, first.language);
     return layout;
 }
@@ -358,11 +364,11 @@ static void fitLine(QTextLine &line, const QTextLayout &layout, double width)
 void TxParagraph::breakLines(double firstStart)
 {
     const TxParaFormat &para = m_source.para;
-    const bool wraps = m_source.width > 0;
+    const bool wraps = m_source.width > 0 && !m_source.isUnbroken;
     const double room = wraps ? m_source.width : kEndless;
     const bool justified = wraps && (para.align == TxAlignJustify || para.align > TxAlignDistribute);
     // Qt measures tabs from the start of a line and knows one list for a layout.
-    const bool hasTabs = m_source.text.contains(QChar(TxTab)), eachAlone = hasTabs && hasDecimalStops(para);
+    const bool hasTabs = m_source.text.contains(QChar(TxTab)), eachAlone = hasTabs && !m_source.isUnbroken && hasDecimalStops(para);
     const bool firstAlone = hasTabs && firstStart != para.left;
 
     constexpr int ManyTabs = 64; // Qt measures each with all that follows it in the layout
@@ -378,7 +384,7 @@ void TxParagraph::breakLines(double firstStart)
             if (!line.isValid())
                 break;
             const double start = m_lines.empty() ? firstStart : para.left;
-            const double width = qMax(room - start - para.right, 20.0);
+            const double width = m_lines.size() < MostLines ? qMax(room - start - para.right, 20.0) : kEndless;
             fitLine(line, *part.layout, width / m_unit);
             txKeepLineEnds(line, part.layout->text(), width / m_unit, para);
             if (hasTabs && wraps)

@@ -63,12 +63,25 @@ bool txRunsToLeft(KTextParaBase *para)
 
 HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft)
 {
-    int align = TxAlignLeft;
+    constexpr int StoodAtRight = 2; // also before it was turned: so it goes back there
+    int align = TxAlignLeft, stood = int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & StoodAtRight;
     para->GetAlignment(&align);
-    const bool turns = txRunsToLeft(para) != toLeft;
-    if (turns && (align == TxAlignLeft || align == TxAlignRight))
-        para->SetAlignment(toLeft ? TxAlignRight : TxAlignLeft);
-    return para->SetPropA(Pap::RightToLeft, ZVALUE(toLeft), 0);
+    if (txRunsToLeft(para) != toLeft) {
+        if (toLeft ? align == TxAlignLeft : align == TxAlignRight && !stood)
+            para->SetAlignment(toLeft ? TxAlignRight : TxAlignLeft);
+        stood = toLeft && align == TxAlignRight ? StoodAtRight : 0;
+    }
+    return para->SetPropA(Pap::RightToLeft, ZVALUE(toLeft | stood), 0);
+}
+
+void txTurnColumns(AbstractTextStream *text)
+{
+    drawing::AbstractTextFrame *frame = text ? text->GetTextFrame() : nullptr;
+    zbase::tv_stdptr<KTextParaBase> first;
+    if (!frame || frame->column() < 2 || FAILED(text->GetCurTextPara(0, first.put(), nullptr)))
+        return;
+    if (const bool toLeft = txRunsToLeft(first.get()); toLeft != frame->columnRightToLeft())
+        frame->setColumnRightToLeft(toLeft);
 }
 
 namespace {

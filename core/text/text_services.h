@@ -36,6 +36,8 @@ HRESULT txEditParagraphs(AbstractTextStream *text, const TxBeanGCPRange &range, 
 bool txRunsToLeft(KTextParaBase *para);
 /// Gives a paragraph the other direction. Its text stays at its own beginning.
 HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft);
+/// Columns of a text follow each other as its first paragraph runs. Files may say otherwise until somebody turns or begins it.
+void txTurnColumns(AbstractTextStream *text);
 /// Its lines go to the right with their table, and back. Only letters say how they run, or the parts of telephone numbers would change places.
 void txBeginText(AbstractTextStream *text, bool atRight);
 /// Whether any of them belongs to a script that runs to the left.
@@ -49,6 +51,16 @@ bool txIsReadToLeft(const QString &line, const std::function<TxReading()> &above
 /// New letters say in which direction their paragraphs are read, unless somebody turned them, and in which language their words
 /// are. What they took the place of no longer does.
 void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone = {});
+/// As long as it lives, texts come in that belong together, as cells of a table do: these are all their letters.
+class TxComingTogether {
+public:
+    explicit TxComingTogether(const QString &letters);
+    ~TxComingTogether();
+    TxComingTogether(const TxComingTogether &) = delete;
+
+private:
+    const QString m_outer;
+};
 /// Holds texts of which all begin at one side, however they are read.
 struct ITextColumn {
     virtual bool beginsAtRight() const = 0;
@@ -61,6 +73,8 @@ protected:
 struct ITextsBefore {
     /// The nearest one with letters that people read before this one, or beside it; null when there is none.
     virtual AbstractTextStream *textBefore(const AbstractTextStream *begun) const = 0;
+    /// Some letters of Chinese, Japanese or Korean texts around this one, the nearest first.
+    virtual QString asianLettersAround(const AbstractTextStream *text) const = 0;
 
 protected:
     ~ITextsBefore() = default;

@@ -78,7 +78,7 @@ bool TxParaSource::isEqual(const TxParaSource &o) const
             && a.size == b.size && a.kind == b.kind && a.family == b.family && a.cell == b.cell && a.ascent == b.ascent
             && a.descent == b.descent;
     };
-    return text == o.text && width == o.width && leastHeight == o.leastHeight && reduction == o.reduction
+    return text == o.text && width == o.width && isUnbroken == o.isUnbroken && leastHeight == o.leastHeight && reduction == o.reduction
         && para.isEqual(o.para) && sameBullet(bullet, o.bullet) && formats.size() == o.formats.size()
         && segments.size() == o.segments.size() && map.size() == o.map.size()
         && std::equal(segments.begin(), segments.end(), o.segments.begin(), sameSegment)
@@ -110,6 +110,7 @@ struct TxSourceReader::Private {
     drawing::SchemeColorInterpreter colors;
     double scale;
     TxUpright upright;
+    int letters = 0; ///< that stand upright by themselves
     IKOMathTextFace *math = nullptr;
     double width = 0;
     int para = 0;
@@ -480,7 +481,8 @@ static bool writeVertically(QChar &c)
     const int at = across.indexOf(c);
     if (at >= 0)
         c = down.at(at);
-    return !along.contains(c);
+    const bool isHalfWide = c >= QChar(0xFF61) && c <= QChar(0xFFDC); // upright, they would need twice their room
+    return !along.contains(c) && !isHalfWide;
 }
 
 /// Which fonts show quotes, dashes and dots, which Chinese and Latin texts have in common: wide ones where Chinese letters
@@ -932,6 +934,8 @@ bool TxSourceReader::next(TxParaSource &out)
             continue;
         addSegments(out, from, d->addFormat(out), d->upright, stored.midRef(pos - range.start, end - pos));
     }
+    if (d->upright == TxUpright::All && (d->letters += out.segments.size()) > TxParagraph::MostLines)
+        d->upright = TxUpright::EastAsian; // each letter would go on taking as much as a line
     // The mark's own format gives an empty paragraph its height.
     d->moveTo(end);
     if (out.formats.isEmpty())

@@ -350,7 +350,8 @@ static int leftOfLevel(AbstractTextStream *text, zav::KPropertyBag *pap)
     return missing ? UsualStep * int(getPropBagValue(pap, Pap::Level)) : TxIndent::amount(int(left));
 }
 
-/// A point that somebody moves to another level goes on with the numbers there, or is the first one below its new neighbour.
+/// A point that somebody moves to another level goes on with the numbers there, or is the first one below its new neighbour. It hangs
+/// like others of that level, also below another point.
 static void joinNumbers(KTextStreamBase *text, int para, int start)
 {
     const TxData &data = text->data();
@@ -368,7 +369,17 @@ static void joinNumbers(KTextStreamBase *text, int para, int start)
     TxListEntry list = data.lists.value(valueOf(isNeighbour ? before : para, Pap::ListId));
     if (!isNeighbour)
         list.start = 1;
+    const auto isAlike = [&](int i) { return i != para && valueOf(i, Pap::Level) == level && isNumbered(i); };
+    int alike = before;
+    while (alike >= 0 && !isAlike(alike))
+        --alike;
+    for (int i = para + 1; alike < 0 && i < data.paras.size(); ++i)
+        alike = isAlike(i) ? i : alike;
     KPropertyBagRef number(getDefaultParaPropTable());
+    for (const uint32_t id : { Pap::LeftIndent, Pap::FirstIndent }) {
+        if (alike >= 0 && data.paras.at(alike).pap->state(id) == zav::PropertyState::Present)
+            number.set(id, valueOf(alike, id));
+    }
     number.set(Pap::ListId, text->ensureListEntry(list));
     text->SetParaProp({ start, 0 }, number.get(), TxMerge, 0, 0);
 }

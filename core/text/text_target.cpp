@@ -4,6 +4,7 @@
 #include "core/layer/context.h"
 #include "core/layer/visuals_for_now.h"
 #include "core/text/math_face.h"
+#include "core/text/text_ids.h"
 #include "core/text/text_selection.h"
 
 #include <QScopedValueRollback>
@@ -156,14 +157,22 @@ static TextPiece formatted(const TextPiece &piece, AtCaret atCaret)
 }
 
 /// empty: only what is set now is stored, else the format that was there with its changes.
-static HRESULT storeFont(const TextPiece &piece, const TextTarget::FontVisit &change, bool empty)
+/// isWhole: the rest of the text gets it, too, which may make it the format of a level.
+static HRESULT storeFont(const TextPiece &piece, const TextTarget::FontVisit &change, bool empty, bool isWhole = false)
 {
     drawing::TextSelection *caret = piece.caret();
     if (!piece.length() && !caret)
         return S_FALSE;
     IKTextRange *range = caret ? caret : piece.range();
     tv_stdptr<KTextFontBase> font;
-    if (FAILED(range->GetTextFont(font.put())) || !font)
+    if (isWhole && !caret) {
+        tv_stdptr<IKTextFont> ofRun;
+        piece.stream()->GetTextFontByIndex(piece.stream()->LocateSpanGCP(piece.start()), 0, ofRun.put(), nullptr);
+        font = dynamic_cast<KTextFontBase *>(ofRun.get());
+    } else {
+        range->GetTextFont(font.put());
+    }
+    if (!font)
         return E_FAIL;
     if (empty && !caret) // What was chosen at a caret before goes on.
         font->SetProperty(zav::KPropertyBagRef(getDefaultTextPropTable()).get());
@@ -205,8 +214,12 @@ HRESULT TextTarget::changeRuns(const FontVisit &change, AtCaret atCaret) const
             runs.push_back(run);
             return S_OK;
         });
+        // Where the sizes differ, each run keeps its own.
+        const auto sizeOf = [](const TextPiece &run) { return run.font()->GetPropA(Chp::FontSize, nullptr); };
+        const bool isWhole = runs.size() > 1 && txIsAll(all.stream(), all.where())
+            && std::all_of(runs.begin(), runs.end(), [&](const TextPiece &run) { return sizeOf(run) == sizeOf(runs.front()); });
         for (size_t i = 0; i < runs.size() && SUCCEEDED(hr); ++i)
-            hr = storeFont(runs[i], change, false);
+            hr = storeFont(runs[i], change, false, isWhole);
         return hr;
     });
 }

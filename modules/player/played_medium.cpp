@@ -43,7 +43,7 @@ PlayedMedium::PlayedMedium(const zbase::ByteSourcePtr &data)
 }
 
 PlayedMedium::PlayedMedium(IKExObjAtom *medium, const QString &folder)
-    : PlayedMedium(medium->data() ? PlayedMedium(medium->data()) : PlayedMedium(links::fileOfMedium(folder, medium->text(MediaLink))))
+    : PlayedMedium(medium->data() ? PlayedMedium(medium->data()) : PlayedMedium(links::fileOfMedium(folder, medium)))
 {
 }
 

@@ -38,6 +38,10 @@ void writeAction(Part &part, const Action &action)
     const Link link = part.deck.hyperlinkById(c.u32());
     const int kind = c.u8();
     const int objectVerb = c.u8(), jump = c.u8(), flags = c.u8(), target = c.u8();
+    QString mark;
+    for (int i = 0; i < 3; ++i)
+        mark += QLatin1Char(char(c.u8()));
+    mark.remove(QChar());
     constexpr int MacroName = 2;
     const QString run = action.info.find(RtString, MacroName).string();
 
@@ -81,6 +85,8 @@ void writeAction(Part &part, const Action &action)
     part.w.start(action.onHover ? hover : "a:hlinkClick").attribute("r:id", id);
     if (!verb.isEmpty())
         part.w.attribute("action", verb);
+    if (kind == RunMacro && isGuestMark(mark))
+        part.w.attribute("tgtFrame", mark);
     if (!link.tip.isEmpty())
         part.w.attribute("tooltip", link.tip);
     if (flags & Highlights)

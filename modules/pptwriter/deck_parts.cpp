@@ -7,6 +7,7 @@
 #include "modules/pptreader/own_tags.h"
 #include "modules/pptreader/records.h"
 #include "vyn/io/content/content_tags.h"
+#include "vyn/model/document/macros.h"
 
 #include <QBuffer>
 #include <QSet>
@@ -350,9 +351,10 @@ bool DeckParts::write(RecordWriter &out, const ContentNode &action, bool onHover
     out.start(RtInteractiveInfo, onHover);
     Bytes atom;
     atom.i32(sound).u32(link).u8(kind).u8(action.number(content::ActionVerb)).u8(action.number(content::ActionJump));
-    out.add(RtInteractiveInfoAtom, atom.u8(flags).u8(target).zeros(3));
+    const QString mark = kind == Macro ? guestMarkOf(run) : QString(); // other programs overlook these bytes, and look for the macro by its name
+    out.add(RtInteractiveInfoAtom, atom.u8(flags).u8(target).bytes(mark.toLatin1().leftJustified(3, '\0')));
     if (!run.isEmpty())
-        out.addText(run, RunText);
+        out.addText(run.mid(mark.size()), RunText);
     out.end();
     return true;
 }

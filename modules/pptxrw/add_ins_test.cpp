@@ -97,5 +97,5 @@ TEST(AddIns, ofAnotherPresentationNameNoMacroOnceTheyAreOpenedAgain)
     const auto package = opc::Package::fromBytes(savedBytes(target));
     const QByteArray page = package->read("ppt/slides/slide1.xml");
     EXPECT_TRUE(page.contains("Add-in 9")) << page.toStdString();
-    EXPECT_FALSE(page.contains("name=Next")) << page.toStdString();
+    EXPECT_EQ(page.count("name=Next\" tgtFrame=\"*!\""), page.count("name=Next")) << page.toStdString();
 }

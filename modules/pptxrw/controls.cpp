@@ -1,13 +1,10 @@
 #include "modules/pptxrw/controls.h"
 
 #include "core/chart/markup_node.h"
-#include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
-#include "core/drawing/link_folder.h"
 #include "core/markup/shape_markup.h"
 #include "modules/pptxrw/kept.h"
 #include "vyn/model/document/macros.h"
-#include "vyn/model/slides/slide_lookup.h"
 
 using chart::Node;
 using drawing::AbstractShape;
@@ -16,6 +13,7 @@ using namespace xml::literals;
 namespace pptxrw {
 
 static const char kPlace[] = "control";
+static const char kGuest[] = "urn:vyn:guest:"; ///< the mark follows
 
 void readControls(dml::ReadContext &c, drawing::GroupShape *page)
 {
@@ -35,15 +33,14 @@ void readControls(dml::ReadContext &c, drawing::GroupShape *page)
             dml::keepMarkup(c, "cSld/controls", markup, QStringLiteral("control"));
             continue;
         }
-        // Of what comes from elsewhere, markup that can't be changed would keep a name by which it finds people's own macros: a picture stays.
-        if (c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn() && !Node::parse(markup))
-            continue;
         AbstractShape *shape = page->childAt(before);
         zav::RawParts raw = shape->rawParts();
         dml::ReadContext keeper = c;
         keeper.raw = &raw;
         dml::keepMarkup(keeper, kPlace, markup, dml::shapeDigest(shape));
         shape->setRawParts(raw);
+        if (const int at = markup.indexOf(kGuest) + int(strlen(kGuest)); at >= int(strlen(kGuest)))
+            setGuestMark(shape, QString::fromUtf8(markup.mid(at, markup.indexOf('"', at) - at)));
     }
 }
 
@@ -59,7 +56,7 @@ static const Node *controlIn(const Node &parent)
 }
 
 /// At its present place, without the old drawing, which has it at another.
-static QByteArray movedControl(const QByteArray &markup, const AbstractShape *shape, const QString &name)
+static QByteArray movedControl(const QByteArray &markup, const AbstractShape *shape, const QString &mark)
 {
     Node root("p:controls");
     if (std::unique_ptr<Node> whole = Node::parse(markup))
@@ -69,7 +66,7 @@ static QByteArray movedControl(const QByteArray &markup, const AbstractShape *sh
     if (!control)
         return markup;
     control->removeAttribute("spid");
-    control->setAttribute("name", name);
+    control->setAttribute("name", shape->nameValue());
     const auto pair = [&](const char *path, const char *x, double first, const char *y, double second) {
         Node *node = control->make(path);
         node->setAttribute(x, QString::number(qint64(first)));
@@ -77,6 +74,13 @@ static QByteArray movedControl(const QByteArray &markup, const AbstractShape *sh
     };
     pair("p:pic/p:spPr/a:xfrm/a:off", "x", shape->offset().x(), "y", shape->offset().y());
     pair("p:pic/p:spPr/a:xfrm/a:ext", "cx", shape->extents().width(), "cy", shape->extents().height());
+    Node *const extensions = mark.isEmpty() ? nullptr : control->make("p:pic/p:nvPicPr/p:cNvPr/a:extLst");
+    for (const Node *each : extensions ? extensions->all("a:ext") : std::vector<Node *>()) {
+        if (each->attribute("uri").startsWith(QLatin1String(kGuest)))
+            extensions->remove(each);
+    }
+    if (extensions)
+        extensions->add("a:ext")->setAttribute("uri", QLatin1String(kGuest) + mark);
     return control->toFragment();
 }
 
@@ -89,8 +93,9 @@ void writeControls(dml::WriteContext &c, const std::vector<AbstractShape *> &sha
             continue;
         c.raw = &shape->rawParts();
         const QByteArray markup = dml::keptMarkup(c, kPlace);
-        const bool isSame = isOwnPage && shape->rawParts().find(QLatin1String(kPlace), dml::shapeDigest(shape));
-        all += isSame ? markup : movedControl(markup, shape, isOwnPage ? shape->nameValue() : controlWithoutPage(shape->nameValue(), getSlideBase(shape)));
+        const QString mark = isOwnPage ? guestMarkOf(shape) : guestMarkWithoutPage(shape);
+        const bool isSame = isOwnPage && shape->rawParts().find(QLatin1String(kPlace), dml::shapeDigest(shape)) && (mark.isEmpty() || markup.contains(kGuest + mark.toUtf8() + '"'));
+        all += isSame ? markup : movedControl(markup, shape, mark);
     }
     c.raw = page;
     if (all.isEmpty())

@@ -101,23 +101,25 @@ TEST(Controls, copiesHaveContentsOfTheirOwn)
 
 TEST(Controls, askBeforeTheyRunMacrosOfAnotherPresentation)
 {
-    for (const bool isGuessed : { false, true }) {
-        const QString macros = QStringLiteral("function %1_Click() { }").arg(isGuessed ? "TextBox1" : "Other");
+    const QString macros = QStringLiteral("function TextBox1_Click() { }");
+    for (const bool isLater : { false, true }) {
         TestPresentation presentation, again;
         {
             const TestStep step(presentation);
-            ASSERT_EQ(S_OK, setMacros(presentation.document.get(), macros));
+            ASSERT_EQ(S_OK, setMacros(presentation.document.get(), isLater ? QString() : macros));
             const WholeLinks fromElsewhere(presentation.document.get(), { true });
             ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
         }
+        ASSERT_TRUE(duplicateShape(presentation->slides()->item(0)->getShapeTree()->childAt(1), 0));
         ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));
         for (TestPresentation *each : { &presentation, &again }) {
             const TestStep step(*each);
             setMacros(each->document.get(), macros);
-            ISlide *slide = each->document->slides()->item(0);
-            const QString name = slide->getShapeTree()->childAt(1)->nameValue();
-            EXPECT_EQ(macroOfControl(name, slide), isGuessed ? "*!TextBox1_Click" : "");
-            EXPECT_EQ(name == "TextBox1", !isGuessed) << "macros find the others by their names";
+            const VynShapeTree *page = each->document->slides()->item(0)->getShapeTree();
+            ASSERT_EQ(3, page->childCount());
+            for (const int control : { 1, 2 })
+                EXPECT_EQ("*!TextBox1_Click", macroOfControl(page->childAt(control)).toStdString()) << isLater << control;
+            EXPECT_EQ("TextBox1", page->childAt(1)->nameValue().toStdString()) << "macros find it by that";
         }
     }
 }
@@ -139,7 +141,7 @@ TEST(Controls, copiedWithoutTheirPageAskBeforeTheyRunMacrosOfPeople)
         ASSERT_EQ(S_OK, exportShapes(stream.get(), { page->getShapeTree()->childAt(1) }));
         ASSERT_EQ(S_OK, importShapes(stream.get(), other->getShapeTree(), &added));
         ASSERT_EQ(1u, added.size());
-        EXPECT_EQ(macroOfControl(added.front()->nameValue(), other), cameAlong ? "*!TextBox1_Click" : "TextBox1_Click");
+        EXPECT_EQ(macroOfControl(added.front()), cameAlong ? "*!TextBox1_Click" : "TextBox1_Click");
     }
 }
 
@@ -228,8 +230,9 @@ TEST(Buttons, ofAnotherPresentationAreMarkedWhereverTheFileKeepsThem)
             ASSERT_TRUE(saved);
             int marked = 0;
             for (const QString &part : saved->partNames()) {
-                marked += saved->read(part).count("name=*!Next\"");
-                EXPECT_FALSE(saved->read(part).contains("name=Next\"")) << name << isCopied << part.toStdString();
+                const int here = saved->read(part).count("name=Next\" tgtFrame=\"*!\"");
+                EXPECT_EQ(here, saved->read(part).count("name=Next\"")) << name << isCopied << part.toStdString();
+                marked += here;
             }
             EXPECT_GT(marked, 0) << name << isCopied;
         }

@@ -775,11 +775,8 @@ void DeckReader::readPageControls(dml::ReadContext &c, VynShapeTree *tree)
     const int before = tree->childCount();
     readControls(c, tree);
     m_host.hasGuests = m_host.hasGuests || isTakingIn();
-    for (int i = before; isTakingIn() && i < tree->childCount(); ++i) {
-        const QString name = tree->childAt(i)->nameValue();
-        if (!m_host.macrosAlong.contains(name + QLatin1String("_Click")))
-            tree->childAt(i)->setNameValue(guestControl(name, getSlideBase(tree)));
-    }
+    for (int i = before; isTakingIn() && i < tree->childCount(); ++i)
+        markGuestControl(tree->childAt(i), m_host.macrosAlong);
 }
 
 void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)

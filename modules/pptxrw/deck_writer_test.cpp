@@ -1132,8 +1132,7 @@ TEST(DeckWriter, othersShowFootersThatOnlySomeSlidesHave)
 
 TEST(DeckWriter, fontsThatLendLettersComeAlong)
 {
-    const QString lender = TxFonts::familyFor(0x0E01, QStringLiteral("Carlito"));
-    if (TxFonts::installedFamily(QStringLiteral("Carlito")).isEmpty() || lender == QLatin1String("Carlito"))
+    if (TxFonts::installedFamily(QStringLiteral("Carlito")).isEmpty() || TxFonts::familyFor(0x0E01, QStringLiteral("Carlito")) == QLatin1String("Carlito"))
         GTEST_SKIP();
     const auto box = [](const QByteArray &run) {
         return "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:p>" + run + "</a:p></p:txBody></p:sp>";
@@ -1144,6 +1143,7 @@ TEST(DeckWriter, fontsThatLendLettersComeAlong)
         const char *letters;
     } cases[] = {
         { "<a:r>" + format + "<a:t>ab\u0E01\u0E02</a:t></a:r>", "\u0E01\u0E02" },
+        { "<a:r>" + format + "<a:t>\u2713 \u2605</a:t></a:r>", "\u2713\u2605" },
         { "<a:fld id=\"{1}\" type=\"datetime2\">" + format + "<a:t>x</a:t></a:fld>", "มกราคมกุมภาพันธ์มีนาคมเมษายนพฤษภาคมมิถุนายนกรกฎาคมสิงหาคมกันยายนตุลาคมพฤศจิกายนธันวาคมจันทร์อังคารพุธพฤหัสบดีศุกร์เสาร์อาทิตย์ที่" },
     };
     for (const auto &c : cases) {
@@ -1157,10 +1157,11 @@ TEST(DeckWriter, fontsThatLendLettersComeAlong)
         p->setEmbedFonts(1);
         KVynEmbedFontExp fonts(p.document.get());
         fonts.CachUsedFonts();
+        const QString letters = QString::fromUtf8(c.letters), lender = TxFonts::familyFor(letters[0].unicode(), QStringLiteral("Carlito"));
         QString kept;
         for (const auto &[font, characters] : fonts.UsedFonts())
             kept += fonts.fontName(font) == lender && fonts.isLender(font) ? fonts.GetSubSetStr(font) : QString();
-        QString missing = QString::fromUtf8(c.letters);
+        QString missing = letters;
         for (const QChar letter : std::as_const(kept))
             missing.remove(letter);
         EXPECT_EQ("", missing.toStdString());

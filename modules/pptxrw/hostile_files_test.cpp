@@ -166,6 +166,20 @@ TEST(HostileFiles, costLittle)
     const QString pattern = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"900\" height=\"900\"><pattern id=\"p\" width=\"7\" height=\"7\" patternUnits=\"userSpaceOnUse\"><path d=\"M0 0"
         + QStringLiteral("L5 9L8 2").repeated(20000) + "\"/></pattern>" + QStringLiteral("<rect fill=\"url(#p)\" width=\"900\" height=\"900\"/>").repeated(5000) + "</svg>";
     const auto drawn = [](const QString &content) { return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"900\" height=\"900\">" + content + "</svg>"; };
+    const QString zigzag = "<path id=\"a\" d=\"M0 0" + QStringLiteral("L5 900L800 2").repeated(50000) + "\"/>";
+    const QString used = "<defs>" + zigzag + "</defs>" + QStringLiteral("<use href=\"#a\"/>").repeated(1000);
+    const QString busyPattern = "<pattern id=\"p\" width=\"9\" height=\"9\" patternUnits=\"userSpaceOnUse\">" + QStringLiteral("<circle r=\"3\"/>").repeated(20000) + "</pattern>"
+        + QStringLiteral("<rect fill=\"url(#p)\" width=\"900\" height=\"900\"/>").repeated(3000);
+    QString decimal = QStringLiteral("<a:pPr><a:tabLst>");
+    for (int i = 0; i < 20; ++i)
+        decimal += QStringLiteral("<a:tab pos=\"%1\" algn=\"dec\"/>").arg(i * 100000);
+    decimal += QLatin1String("</a:tabLst></a:pPr>");
+    QString nested = shape({}).repeated(500);
+    for (int i = 0; i < 60; ++i) {
+        nested = "<p:grpSp><p:nvGrpSpPr><p:cNvPr id=\"3\" name=\"g\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"9000000\" cy=\"6000000\"/>"
+                 "<a:chOff x=\"0\" y=\"0\"/><a:chExt cx=\"9000000\" cy=\"6000000\"/></a:xfrm><a:effectLst><a:outerShdw blurRad=\"300000\" dist=\"100000\"><a:srgbClr val=\"0000FF\"/></a:outerShdw></a:effectLst></p:grpSpPr>"
+            + nested + shape({}) + "</p:grpSp>";
+    }
     QString labels;
     for (int i = 0; i < 50000; ++i)
         labels += QStringLiteral("<text dx=\"1\" font-family=\"F%1\">ab</text>").arg(i);
@@ -180,6 +194,12 @@ TEST(HostileFiles, costLittle)
         { "style rules for many parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, rules) },
         { "long lines by the thousand", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, lines) },
         { "one pattern for thousands of parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, pattern) },
+        { "one long line that is used a thousand times", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, drawn(used)) },
+        { "one pattern of thousands of parts for thousands of others", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, drawn(busyPattern)) },
+        { "a word without end in a narrow shape", deck(shape({}, "<a:r><a:t>" + QString(1200000, 'a') + "</a:t></a:r>").replace("4000000", "90000")) },
+        { "letters that stand one below the other", deck(shape({}, QStringLiteral("<a:r><a:t>Thirty letters, each a line</a:t></a:r></a:p><a:p>").repeated(30000)).replace("<a:bodyPr/>", "<a:bodyPr vert=\"wordArtVert\"/>")) },
+        { "tabs at decimal signs", deck(shape({}, (decimal + "<a:r><a:t>" + QStringLiteral("a\tb\tc").repeated(20) + "</a:t></a:r></a:p><a:p>").repeated(1000))) },
+        { "groups with shadows in groups with shadows", deck(nested) },
         { "large tags for thousands of shapes, by the name of a drawing", deck(tagged.repeated(8000), slide, {}, { { "tags", "ppt/drawing.svg" } }, "<tagLst><!--" + QString(23000000, ' ') + "--></tagLst>") },
         { "a font without end", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, font) },
         { "a shape without end", deck(shape(gradient, {}, "1e308")) },
@@ -195,6 +215,15 @@ TEST(HostileFiles, costLittle)
         file.close();
         EXPECT_EQ("", harm(path)) << c.name;
     }
+}
+
+TEST(HostileFiles, ofPlainTextFillNoMemory)
+{
+    const QTemporaryDir folder;
+    QFile file(folder.filePath(QStringLiteral("list.txt")));
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("Title\n" + QByteArray("\tpoint one two\n").repeated(480000)) > 0);
+    file.close();
+    EXPECT_EQ("", harm(file.fileName()));
 }
 
 // Small files, as equal markup packs well. What compares each new thing with all before it stands still.

@@ -413,6 +413,13 @@ Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape 
     return slot ? Place::Free : Place::Taken;
 }
 
+/// A photo that filled its own layout's place fills half of a slide with two.
+bool liesElsewhere(VynIndividualShape *object, const VynIndividualShape *place)
+{
+    const drawing::Transform2D *here = isObjectInPlace(object) ? place->transform2DFetcher() : nullptr;
+    return here && here->rect() != object->follow()->transform2DFetcher()->rect();
+}
+
 }
 
 HRESULT PageImport::shapes(VynShapeTree *page, std::vector<AbstractShape *> *added)
@@ -431,7 +438,9 @@ HRESULT PageImport::shapesFrom(ISlideBase *page, VynShapeTree *tree, std::vector
         bool isChanged = false;
         for (VynIndividualShape *shape : slide ? slidePlaceholders(slide) : std::vector<VynIndividualShape *>()) {
             VynIndividualShape *empty = nullptr;
-            const Place place = placeFor(tree->getSlide(), shape, &empty);
+            Place place = placeFor(tree->getSlide(), shape, &empty);
+            if (place == Place::Empty && liesElsewhere(shape, empty))
+                place = Place::Other;
             if (place == Place::Taken)
                 releasePlaceholder(shape);
             else if (place == Place::Other)

@@ -5,6 +5,7 @@
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_tools.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/text/font_table.h"
 #include "core/text/marked_words.h"
@@ -596,6 +597,27 @@ TEST(PageImport, photosLeaveEmptySubtitlesAlone)
     ASSERT_EQ(1u, added.size());
     EXPECT_TRUE(added[0]->isPicture() && !added[0]->isPlaceholder());
     EXPECT_TRUE(GetPlaceholderShape(to.slide(0), PlaceholderSubtitle));
+}
+
+TEST(PageImport, photosLieSideBySideOnSlidesWithTwoPlaces)
+{
+    Deck from({ "a" }), to({ "b" });
+    tv_stdptr<ISlide> whole, halves;
+    ASSERT_EQ(S_OK, newSlide(from.document.get(), 1, vyLayoutObject, whole.put()));
+    ASSERT_EQ(S_OK, newSlide(to.document.get(), 1, vyLayoutTwoObjects, halves.put()));
+    VynIndividualShape *photo = GetPlaceholderShape(whole.get(), PlaceholderObject);
+    ASSERT_TRUE(photo);
+    photo->setPicture(bluePicture(photo));
+    photo->setTransform2D(*photo->follow()->transform2DFetcher());
+    ShapePointers added;
+    for (int i = 0; i < 2; ++i) {
+        tv_stdptr<IStream> stream;
+        createStreamOnBytes({}, stream.put());
+        ASSERT_EQ(S_OK, exportShapes(stream.get(), { photo }));
+        ASSERT_EQ(S_OK, importShapes(stream.get(), halves->getShapeTree(), &added));
+    }
+    ASSERT_EQ(2u, added.size());
+    EXPECT_FALSE(drawing::placeOf(*added[0]).intersects(drawing::placeOf(*added[1])));
 }
 
 TEST(PageImport, chartsInPlaceholdersHaveAPlaceInFiles)

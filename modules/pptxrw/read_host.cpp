@@ -342,9 +342,9 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         setting->SetRun(wstr(programOfTarget(target)));
     } else if (verb == QLatin1String("macro")) {
         kind = RunMacro;
-        const QString macro = macroOfAction(action);
+        const QString mark = c.xml.string("tgtFrame"_x), macro = (isGuestMark(mark) ? mark : QString()) + macroOfAction(action);
         const bool isGuest = c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn();
-        const QString now = isGuest ? guestMacro(macro, m_presentation, macrosAlong) : macro;
+        const QString now = isGuest ? guestMacro(macro, macrosAlong) : macro;
         hasGuests = hasGuests || now != macro;
         setting->SetRun(wstr(now));
     } else if (verb == QLatin1String("ole")) {

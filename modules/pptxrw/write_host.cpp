@@ -356,8 +356,10 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, KPre
         const QString program = toQString(setting->GetRun()), kept = keptTarget(c);
         return { c.relate("hyperlink", programOfTarget(kept) == program ? kept : targetOfProgram(program), true), QStringLiteral("program") };
     }
-    case RunMacro:
-        return { {}, actionOfMacro(toQString(setting->GetRun())).mid(int(strlen(kActionScheme))) };
+    case RunMacro: {
+        const QString macro = toQString(setting->GetRun());
+        return { {}, actionOfMacro(macro.mid(guestMarkOf(macro).size())).mid(int(strlen(kActionScheme))) };
+    }
     case RunVerb: {
         // Verbs have numbers here; the first one opens.
         bool isNumber = false;
@@ -393,7 +395,13 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
                 c.xml.attribute("highlightClick", true);
             if (setting->GetStopSound())
                 c.xml.attribute("endSnd", true);
-            writeAttributes(c, "hlink", { "action" });
+            const QString mark = setting->GetAction() == RunMacro ? guestMarkOf(toQString(setting->GetRun())) : QString();
+            if (!mark.isEmpty())
+                c.xml.attribute("tgtFrame", mark);
+            if (!mark.isEmpty() || isGuestMark(keptAttribute(c, "hlink", "tgtFrame")))
+                writeAttributes(c, "hlink", { "action", "tgtFrame" });
+            else
+                writeAttributes(c, "hlink", { "action" });
             if (hasSound) {
                 const QString part = writeMediaPart(c, sound.get());
                 if (!part.isEmpty()) {

@@ -53,6 +53,7 @@ TestProgram::TestProgram()
 
 TestProgram::~TestProgram()
 {
+    prepareTestAnswers({}); // the next test would get what this one didn't need
     TVGetCoreGlobalEntry()->Terminate();
     zrt::settings::useFile({});
 }

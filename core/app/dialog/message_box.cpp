@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/early_input.h"
+#include "core/app/dialog/reading_time.h"
 #include "core/app/dialog/tick_box.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
@@ -12,7 +13,6 @@
 #include <QGridLayout>
 #include <QGuiApplication>
 #include <QHash>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
 #include <QPointer>
@@ -21,7 +21,6 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTimer>
-#include <QWindow>
 
 #include <optional>
 
@@ -185,62 +184,6 @@ int runModal(QDialog *dialog)
     return result;
 }
 
-namespace {
-/// Whoever is writing doesn't look up at once, and answers nothing by that. With Alt, letters are meant for a button.
-class KeyRest final : public QObject {
-public:
-    /// moment: how long no key counts at all, in milliseconds. needsQuiet: no click either, and each begins it anew.
-    KeyRest(QMessageBox *box, int moment, bool needsQuiet)
-        : m_box(box)
-        , m_moment(moment)
-        , m_needsQuiet(needsQuiet)
-    {
-        startTimer(Tick);
-        QCoreApplication::instance()->installEventFilter(this);
-    }
-    /// People have had the time to look up.
-    bool isSeen() const
-    {
-        constexpr int Glance = 500;
-        return m_rested >= Glance;
-    }
-
-private:
-    // Clicks wait while the window stands still, and must not find the rest over by then: so no clock tells it.
-    void timerEvent(QTimerEvent *) override
-    {
-        if (m_box->windowHandle() && m_box->windowHandle()->isExposed())
-            m_rested += Tick;
-    }
-    bool eventFilter(QObject *target, QEvent *event) override
-    {
-        const QEvent::Type type = event->type();
-        const bool isOther = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick || type == QEvent::Shortcut;
-        const auto *widget = type == QEvent::KeyPress || (isOther && m_needsQuiet) ? qobject_cast<QWidget *>(target) : nullptr;
-        if (!widget || widget->window() != m_box)
-            return false;
-        const bool isOver = m_rested >= m_moment;
-        if (m_needsQuiet && !isOver) {
-            m_rested = 0;
-            if (isOther && m_box->defaultButton()) // a click takes the keys along
-                m_box->defaultButton()->setFocus();
-            return true;
-        }
-        if (isOther)
-            return false;
-        const auto *key = static_cast<QKeyEvent *>(event);
-        const bool isLetter = !(key->modifiers() & Qt::AltModifier) && !key->text().isEmpty() && key->text().at(0).isLetterOrNumber();
-        return isLetter || !isOver;
-    }
-
-    static constexpr int Tick = 50;
-    QMessageBox *const m_box;
-    const int m_moment;
-    const bool m_needsQuiet;
-    int m_rested = 0;
-};
-}
-
 /// No list of names may push the buttons off the screen.
 static void scrollLongText(QMessageBox *box)
 {
@@ -298,12 +241,12 @@ static int askBox(QWidget *parent, const QString &text, const QString &caption, 
     if (!tick.isEmpty())
         box.setCheckBox(new QCheckBox(tick, &box));
     scrollLongText(&box); // an icon or a button arranges it anew
-    std::optional<KeyRest> rest;
+    std::optional<ReadingTime> rest;
     std::optional<EarlyInput> early;
     // Nobody answers what only tells them something: whoever writes goes on in the text. Letters of a question mean its buttons.
     const bool onlyTells = set.size() == 1 && !(flags & BoxOfStranger);
     if (onlyTells || flags & (BoxUnexpected | BoxOfStranger))
-        rest.emplace(&box, flags & BoxOfStranger ? 1000 : flags & BoxUnexpected ? 500 : 0, flags & BoxOfStranger);
+        rest.emplace(&box, flags & BoxOfStranger ? 1000 : flags & BoxUnexpected ? 500 : 0, flags & BoxOfStranger ? ReadingTime::Anything : ReadingTime::Keys);
     if (onlyTells)
         early.emplace([&rest] { return rest->isSeen(); }, EarlyInput::Text);
     runModal(&box);

@@ -13,6 +13,7 @@
 #include "core/text/text_formats.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_services.h"
 
 #include <cmath>
 
@@ -550,6 +551,12 @@ void makeRoom(AbstractTextFrameProperty &box)
         frame->SetTextBoxPad({ -1, -1, -1, -1 });
 }
 
+void beginColumns(AbstractTextFrameProperty &box)
+{
+    if (auto *frame = dynamic_cast<AbstractTextFrame *>(&box))
+        txTurnColumns(frame->ensureTextStream());
+}
+
 F notForCells(F field)
 {
     field.applies = isOutsideOfTables;
@@ -586,7 +593,7 @@ std::vector<F> textBoxFields()
         notForCells(frameField(QT_TR_NOOP("&Wrap text in shape"), F::Check, [](const P &p) { return p.textWrap() == TextWrapEnum::Square; },
             [](P &p, const QVariant &value) { p.setTextWrap(value.toBool() ? TextWrapEnum::Square : TextWrapEnum::None); })),
         notForCells(frameField(QT_TR_NOOP("&Columns"), F::Number, [](const P &p) { return qMax(1, p.column()); },
-            [](P &p, const QVariant &value) { p.setColumn(value.toInt()); }, 1, 16)),
+            [](P &p, const QVariant &value) { p.setColumn(value.toInt()); beginColumns(p); }, 1, 16)),
         notForCells(frameField(QT_TR_NOOP("Column &spacing"), F::Length, [](const P &p) { return double(p.columnSpacing()); },
             [](P &p, const QVariant &value) { p.setColumnSpacing(value.toInt()); }, 0, 40.6)),
     };

@@ -1,5 +1,6 @@
 #include "vyn/application/designs/design_copy.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape_place.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
@@ -12,6 +13,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/titles.h"
 
 #include <algorithm>
 #include <set>
@@ -71,6 +73,54 @@ static void copyDrawnShapes(ISlideBase *from, ISlideBase *to)
         animateCopies(KEzuOperation(from), copies, to, false);
 }
 
+/// All that its box covers, turned as it is.
+static QRectF coveredBy(const drawing::AbstractShape *shape)
+{
+    return drawing::ownToPage(*shape).mapRect(QRectF({}, drawing::placeOf(*shape).size()));
+}
+
+static QRectF placeOfTitle(ISlideBase *page, bool isSubtitle)
+{
+    for (const VynIndividualShape *each : slidePlaceholders(page)) {
+        const bool isWanted = isSubtitle ? each->placeholderType() == PlaceholderSubtitle : isTitleType(each->placeholderType());
+        if (isWanted && each->transform2DFetcher())
+            return each->transform2DFetcher()->rect();
+    }
+    return {};
+}
+
+/// Logos came along to a design that has its titles there: these end beside them, as they did before.
+static void keepTitlesFree(ISlideBase *from, ISlideBase *to)
+{
+    constexpr double Enough = 0.6; // for titles
+    constexpr double Inset = 7.2 * EmuPerPoint; // usually free of letters
+    const auto meet = [](const QRectF &logo, const QRectF &title) { return logo.intersects(title.adjusted(Inset, 0, -Inset, 0)); };
+    for (VynIndividualShape *title : slidePlaceholders(to)) {
+        const bool isSubtitle = title->placeholderType() == PlaceholderSubtitle;
+        const drawing::Transform2D *usual = isSubtitle || isTitleType(title->placeholderType()) ? title->transform2DFetcher() : nullptr;
+        if (!usual || usual->rotation().value() != 0)
+            continue;
+        const QRectF whole = usual->rect(), before = placeOfTitle(from, isSubtitle);
+        QRectF room = whole;
+        for (const drawing::AbstractShape *shape : drawingsSeenOn(to)) {
+            const QRectF logo = coveredBy(shape);
+            // Bands and lines across the page lie below titles.
+            if (logo.width() > (1 - Enough) * whole.width() || !meet(logo, room) || meet(logo, before))
+                continue;
+            if (logo.center().x() > whole.center().x())
+                room.setRight(logo.left());
+            else
+                room.setLeft(logo.right());
+        }
+        if (room == whole || room.width() < Enough * whole.width())
+            continue;
+        drawing::Transform2D place = *usual;
+        place.setOffset(room.topLeft());
+        place.setExtents(room.size());
+        title->setTransform2D(place);
+    }
+}
+
 static void copyHeadersFooters(ISlideBase *from, ISlideBase *to)
 {
     tv_stdptr<IHeaderFooter> shown, target;
@@ -98,11 +148,14 @@ HRESULT copyDesignShape(IMaster *source, IMaster *target)
         rest.insert(target->followLayout(i));
     for (const auto &[from, to] : matches(source, target)) {
         copyDrawnShapes(from, to);
+        keepTitlesFree(from, to);
         copyHeadersFooters(from, to);
         rest.erase(to);
     }
-    for (IMasterBase *layout : rest)
+    for (IMasterBase *layout : rest) {
         copyDrawnShapes(source, layout);
+        keepTitlesFree(source, layout);
+    }
     return S_OK;
 }
 

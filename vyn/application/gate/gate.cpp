@@ -5,6 +5,7 @@
 #include "core/app/dialog/tick_box.h"
 #include "core/base/files_beside.h"
 #include "core/base/server_files.h"
+#include "core/drawing/link_folder.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/gpcrypt.h"
@@ -56,7 +57,6 @@ Asker Asker::of(IKDocument *document)
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (presentation && presentation->coreDocument())
         asker.m_self = presentation->coreDocument()->identity();
-    asker.m_hidesGuests = presentation && presentation->coreDocument() && holdsMacrosOfOthers(presentation->coreDocument());
     if (presentation && KAxVynServer::containerOf(presentation)) {
         asker.m_inside = presentation->fullPath();
         asker.m_part = QFileInfo(asker.m_inside).fileName();
@@ -273,7 +273,7 @@ static void addAllowed(const QString &file, const Gate::Answers &answers, QVecto
 {
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Allowed one { file, wishOf(answer.key()), answer.value() };
-        if (!all->contains(one)) // each text of its macros has an answer
+        if (one.wish != Wish::MovedLink && !all->contains(one)) // each text of its macros has an answer
             all->append(one);
     }
 }
@@ -293,7 +293,7 @@ QVector<Allowed> Gate::allowed()
 }
 
 /// An embedded presentation may have come from elsewhere, and guess what the one that holds it may read.
-static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile ? asker.alone() : asker; }
+static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || wish == Wish::MovedLink ? asker.alone() : asker; }
 
 Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 {
@@ -301,6 +301,20 @@ Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
     for (auto answer = answers.begin(); answer != answers.end();)
         answer = wishOf(answer.key()) == wish ? std::next(answer) : answers.erase(answer);
     return answers;
+}
+
+void Gate::noteLinks(const QHash<QString, QString> &moved, Answers *answers)
+{
+    for (auto link = moved.begin(); link != moved.end(); ++link)
+        answers->insert(nameOf(Asker::people(), Wish::MovedLink, link.key()), link.key() + QLatin1Char('\n') + link.value());
+}
+
+drawing::KnownLinks Gate::linksOf(const Asker &asker)
+{
+    drawing::KnownLinks known { filesToRead(asker) };
+    for (const QString &link : answersAbout(Wish::MovedLink, asker))
+        known.moved.insert(link.section(QLatin1Char('\n'), 0, -2), link.section(QLatin1Char('\n'), -1));
+    return known;
 }
 
 void Gate::takeBack(const Allowed &one)
@@ -409,7 +423,8 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::TakeFonts:
         return { tr("“%1” takes the fonts of its texts along. Everybody who gets it would get these of your computer, too:\n\n%2").arg(asker, target),
             { tr("Take Along"), tr("Leave Out") } };
-    case Wish::OwnLink: break;
+    case Wish::OwnLink:
+    case Wish::MovedLink: break;
     }
     return {};
 }
@@ -432,8 +447,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     const Answers answers = answersOf(whoAnswers(asker, wish));
     const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(asker, wish, {})); // earlier versions kept it so
     const bool isOwn = wish == Wish::OpenDocuments && answers.contains(nameOf(asker, Wish::OwnLink, subjectOf(asker, wish, target)));
-    const bool isKept = wish != Wish::RunMacroOfOthers || !asker.m_hidesGuests;
-    if (isForAll || isOwn || (isKept && answers.contains(nameOf(asker, wish, subjectOf(asker, wish, target)))))
+    if (isForAll || isOwn || answers.contains(nameOf(asker, wish, subjectOf(asker, wish, target))))
         return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
         return false;
@@ -493,9 +507,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
             names.append(shown(asker, wish, target));
             subjects.append(subjectOf(asker, wish, target));
         }
-        Question question = questionOf(wish, readableName(QDir::toNativeSeparators(asker.m_path), 2 * NameLine), readableName(asker.m_part, 2 * NameLine), names);
-        if (wish == Wish::RunMacroOfOthers && asker.m_hidesGuests)
-            question.tick.clear(); // the next one that asks may be a guest
+        const Question question = questionOf(wish, readableName(QDir::toNativeSeparators(asker.m_path), 2 * NameLine), readableName(asker.m_part, 2 * NameLine), names);
         bool isTicked = false;
         const Stamp asked = stampOf(asker.m_path);
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)

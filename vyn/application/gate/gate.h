@@ -12,6 +12,9 @@
 
 class QWidget;
 struct IKDocument;
+namespace drawing {
+struct KnownLinks;
+}
 
 /// Who wants something.
 class Asker {
@@ -52,7 +55,6 @@ private:
     QString m_life, m_self; ///< of the open presentation, and of the one in it that asks
     bool m_hasFile = false; ///< still the one that was opened: what is allowed is kept with it
     bool m_mayHaveMacros = true; ///< by its kind of file
-    bool m_hidesGuests = false; ///< nothing tells its own buttons from those that came from elsewhere
 };
 
 /// Settings hold the numbers.
@@ -67,6 +69,7 @@ enum class Wish {
     RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
     OwnLink, ///< to a document that people chose themselves: it opens unasked, and packages take it along. Never asked for
     TakeFonts, ///< of this computer, into the file; targets: their names. Allowed for all of them: no target
+    MovedLink, ///< no wish at all: what a link of the file means since that lay elsewhere
     LoadFromWeb, ///< pictures, sounds and films; targets: their servers
 };
 
@@ -109,6 +112,9 @@ public:
     /// Those that it may take in.
     static QStringList filesToRead(const Asker &asker) { return answersAbout(Wish::ReadFile, asker).values(); }
 
+    /// The same, with what its links mean.
+    static drawing::KnownLinks linksOf(const Asker &asker);
+
     /// Of all files.
     static QVector<Allowed> allowed();
     static void takeBack(const Allowed &one);
@@ -117,6 +123,7 @@ public:
     using Answers = QMap<QString, QString>;
     static Answers answersOf(const Asker &asker);
     static Answers answersAbout(Wish wish, const Asker &asker);
+    static void noteLinks(const QHash<QString, QString> &moved, Answers *answers);
     static void keep(const Asker &asker, const Answers &answers) { keep(asker, answers, asker.m_path); }
     /// Written: names the file that they are about, whatever lies in its place by now.
     static void keep(const Asker &asker, const Answers &answers, const QString &written, const ReadContents::Digest &contents = {});

@@ -98,7 +98,7 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
         = paintsOn ? prepareWhilePainting(path, questions) : KVynFilterService::prepare(KVynFilterService::readersFor(&file), &file, questions.get(), nullptr);
     WholeLinks::Source source;
     if (receiver)
-        source = { true, QFileInfo(path).absolutePath(), Gate::filesToRead(Asker::ofFile(path, prepared.contents)), false, false, path };
+        source = { true, QFileInfo(path).absolutePath(), Gate::linksOf(Asker::ofFile(path, prepared.contents)), false, false, path };
     const WholeLinks links(m_document.get(), source);
     auto *document = static_cast<IPresentation *>(m_document.get());
     m_filter = prepared.filterId;

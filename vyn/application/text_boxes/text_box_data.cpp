@@ -74,7 +74,7 @@ WholeLinks::Source placeOf(IPresentation *presentation)
     if (FAILED(presentation->getDrawingDataManager(data.put())))
         return { true };
     const drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
-    return { true, places.path(), places.allowed() };
+    return { true, places.path(), places.known() };
 }
 
 /// Without a place for titles, which would take the copies in.

@@ -22,6 +22,7 @@
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
@@ -198,7 +199,7 @@ public:
         if (SUCCEEDED(hr) && file.isLinked)
             KVynOleItemManager::follow(documentOf(m_added.last()), file.name);
         else if (const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data); SUCCEEDED(hr) && own)
-            Gate::allowEmbedded(file.name, file.bytes, own->linkedFiles);
+            Gate::allowEmbedded(file.name, file.bytes, own->links.allowed);
         return hr;
     }
     HRESULT pasteFiles(const QStringList &files)
@@ -766,6 +767,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     if (!data || !tree || !added)
         return E_FAIL;
     const PasteLimit limit;
+    const TxComingTogether words(data->text());
     const int first = added->size();
     const HRESULT hr = paste(data, tree, wish, added);
     // What somebody puts on a master stays when another design comes.

@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/tables.h"
@@ -80,6 +81,7 @@ static bool showsStates(const TableGraphic *table)
 HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTableCellRange *cells, PasteMode mode)
 {
     const PasteLimit limit;
+    const TxComingTogether words(data->text());
     const QByteArray package = mode == PasteMode::PlainText ? QByteArray() : ownData(data, Table);
     const TxEmbeddedFonts::Use fonts(fontsIn(data));
     IPresentation *presentation = getSlideBase(table->frame())->getPresentation();

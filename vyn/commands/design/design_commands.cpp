@@ -64,6 +64,16 @@ static std::vector<ISlideBase *> selectedPages()
     return { slides.begin(), slides.end() };
 }
 
+/// While the caret stands between two slides, the shown one is meant.
+static std::vector<ISlideBase *> meantPages()
+{
+    std::vector<ISlideBase *> pages = selectedPages();
+    const auto shown = selection::slide();
+    if (pages.empty() && shown)
+        pages.push_back(shown.get());
+    return pages;
+}
+
 /// What people see of a design that they only try.
 static std::vector<ISlideBase *> slidesNearby(const DesignUse &use, const std::vector<ISlideBase *> &pages)
 {
@@ -181,7 +191,7 @@ class KCommand_SelDesign final : public CommandHandler {
         IMaster *design = getOrLoadGalleryDesign(presentation(), number);
         if (!design)
             return E_FAIL;
-        const HRESULT hr = call.change(kStep, [&] { return row ? applyAndShow(design, row->use, selectedPages()) : chooseDesign(design); });
+        const HRESULT hr = call.change(kStep, [&] { return row ? applyAndShow(design, row->use, meantPages()) : chooseDesign(design); });
         if (KVDesignTemplate *source = KVDesignTemplatePool::instance().templateAt(number)) {
             if (SUCCEEDED(hr) && !call.preview)
                 KVDesignTemplatePool::instance().AddRecent(source);
@@ -244,7 +254,7 @@ class KCommand_InvolvedTemplateDlg final : public CommandHandler {
             choice.design = blank.document()->designs()->masterItem(0);
             choice.design->setName(wstr(QCoreApplication::translate("KxInvolvedTemplateDlg", "Blank Design")));
         }
-        return call.change(kStep, [&] { return applyAndShow(choice.design, choice.use, selectedPages()); });
+        return call.change(kStep, [&] { return applyAndShow(choice.design, choice.use, meantPages()); });
     }
 };
 
@@ -252,4 +262,4 @@ class KCommand_InvolvedTemplateDlg final : public CommandHandler {
 
 static KCommand_SelDesign handler({ kCommands, { "SelDesign" } }, NeedsChange | NeedsPage);
 static KCommand_DesignBrowse browse({ "DesignBrowse" }, NeedsChange | NeedsPage);
-static KCommand_InvolvedTemplateDlg involved({ "InvolvedTemplate" }, NeedsChange | NeedsSlides);
+static KCommand_InvolvedTemplateDlg involved({ "InvolvedTemplate" }, NeedsChange | NeedsPage);

@@ -1,6 +1,8 @@
 #include "vyn/commands/design/masters.h"
 
+#include "vyn/application/designs/apply_design.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 
 #include <algorithm>
@@ -15,7 +17,10 @@ std::vector<ISlideBase *> selectedMasters()
             found.push_back(master);
     }
     const auto shown = selection::slide();
+    // Also while the caret stands between two slides.
     if (found.empty() && shown && shown->isMasterKind())
         found.push_back(shown.get());
+    else if (IMaster *behind = found.empty() ? masterOf(shown.get()) : nullptr)
+        found.push_back(behind);
     return found;
 }

@@ -3,7 +3,7 @@
 
 struct ISlideBase;
 
-/// Each master once, in the order of the slides; a master or layout that is shown itself.
+/// Each master once, in the order of the slides; a master or layout that is shown itself. That of the shown slide when none is selected.
 std::vector<ISlideBase *> selectedMasters();
 
 /// The dialog that names a design or a layout, which is its object.

@@ -545,6 +545,17 @@ int sectionOfSelected()
     return slides.empty() ? 0 : KSectionRanges(selection::presentation()).sectionOf(indexOf(slides.front()) + 1);
 }
 
+/// Pasted behind the first slide of the next section, maybe a closed one, what was cut out would join that.
+void stayIn(int section)
+{
+    const KSectionRanges ranges(selection::presentation());
+    const int left = ranges.size(section);
+    if (!left)
+        getActiveDocumentWindow()->focusSection(section);
+    else if (sectionOfSelected() != section)
+        selection::info()->SelectSlide(selection::presentation()->slides()->item(ranges.firstSlide(section) + left - 2), 0);
+}
+
 class KCommand_Copy final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
@@ -559,9 +570,8 @@ class KCommand_Copy final : public CommandHandler {
             return copying;
         const int section = !selection::editedText() && listsPages() && showsSlides() ? sectionOfSelected() : 0;
         const HRESULT hr = call.change([] { return removeSelected(true); });
-        // Pasted behind the slide that is shown now, they would join another section, maybe a closed one.
-        if (hr == S_OK && section && !KSectionRanges(selection::presentation()).size(section))
-            getActiveDocumentWindow()->focusSection(section);
+        if (hr == S_OK && section)
+            stayIn(section);
         return hr;
     }
     void tell(const CommandCall &call, ICommandItem &item) override { item.setEnabled(hasSelection() && (call.id != CmdCut || canCut())); }

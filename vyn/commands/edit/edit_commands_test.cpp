@@ -661,6 +661,12 @@ TEST_F(EditCommandsTest, aSectionThatIsCutComesBackToItsPlace)
             EXPECT_EQ((std::vector<int> { 1, 2, 2 }), sizes()) << section << isOpen;
         }
     }
+    for (const int slide : { 1, 2, 3, 4 }) {
+        selection::info()->SelectSlide(document()->slides()->item(slide), 0);
+        run(CmdCut);
+        run(CmdPaste);
+        EXPECT_EQ((std::vector<int> { 1, 2, 2 }), sizes()) << slide;
+    }
 }
 
 TEST_F(EditCommandsTest, resetGivesPlaceAndLookBackButNoText)

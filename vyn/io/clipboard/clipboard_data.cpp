@@ -187,7 +187,7 @@ WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target)
         && drawing::linkFolderOf(pictures->pictureStore()).path() != folder; // it was saved elsewhere since
     if (isSame && !hasMoved)
         return {};
-    return { true, folder, own ? own->linkedFiles : QStringList(), !own, isSame, own ? own->file : QString() };
+    return { true, folder, own ? own->links : drawing::KnownLinks(), !own, isSame, own ? own->file : QString() };
 }
 
 // ---- Copying
@@ -226,7 +226,7 @@ static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, 
         data->fonts = KFontTable::broughtTo(table.get());
         tv_stdptr<IKDrawingDataMgr> pictures;
         if (SUCCEEDED(page->getPresentation()->getDrawingDataManager(pictures.put())))
-            data->linkedFiles = drawing::linkFolderOf(pictures->pictureStore()).allowed();
+            data->links = drawing::linkFolderOf(pictures->pictureStore()).known();
         data->setData(SourceName, presentation->identity().toUtf8());
         data->file = fileOf(page);
         data->setData(SourceFolder, folderOf(page).toUtf8());

@@ -43,7 +43,7 @@ public:
 
     std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts; ///< of the presentation, for pictures
     QString file; ///< from which it comes; empty without one
-    QStringList linkedFiles; ///< that people made or loaded there
+    drawing::KnownLinks links; ///< there
 
 protected:
     QVariant retrieveData(const QString &format, QVariant::Type type) const override;

@@ -757,14 +757,16 @@ TEST_F(ClipboardTest, pastedLinesTakeThePlaceOfMarkedOnes)
     const struct {
         TxBeanGCPRange marked;
         const char *pasted, *result;
+        QString before = QStringLiteral("a\rb\rc");
     } cases[] = { { { 2, 2 }, "x", "a\rx\rc\r" }, { { 2, 2 }, "x\n", "a\rx\rc\r" }, { { 2, 1 }, "x", "a\rx\rc\r" }, { { 0, 4 }, "x\ny", "x\ry\rc\r" },
-        { { 1, 3 }, "x", "axc\r" }, { { 0, 5 }, "x", "x\r" } };
+        { { 1, 3 }, "x", "axc\r" }, { { 0, 5 }, "x", "x\r" },
+        { { 0, 4 }, "x\ny", "x\ry\r", QStringLiteral("a\rb\r") }, { { 0, 3 }, "x\ny\n", "x\ry\r", QStringLiteral("a\rb") } };
     for (const auto &c : cases) {
         QMimeData data;
         data.setText(QLatin1String(c.pasted));
         const auto target = box();
         KTextStreamBase *text = textOf(target.get());
-        text->InsertText(0, 0, u"a\rb\rc", 5, nullptr, 0);
+        text->InsertText(0, 0, wstr(c.before), c.before.size(), nullptr, 0);
         int added = 0;
         ASSERT_EQ(S_OK, pasteText(&data, text, c.marked, PasteMode::Usual, &added));
         EXPECT_EQ(c.result, text->data().text.toStdString()) << c.marked.start << ' ' << c.pasted;
@@ -1057,6 +1059,33 @@ TEST_F(ClipboardTest, aSecondChartGoesBesideTheFirstOne)
     ASSERT_EQ(S_OK, pasteOntoPage(copied.get(), tree, {}, &added));
     EXPECT_EQ(right.topLeft(), added.first()->offset());
     EXPECT_EQ(3, tree->childCount());
+}
+
+TEST_F(ClipboardTest, wordsWithoutKanaAreJapaneseAmongOthers)
+{
+    constexpr int Japanese = 0x411, Chinese = 0x804;
+    const auto languageOf = [](drawing::AbstractTextFrame *frame) {
+        tv_stdptr<KTextFontBase> font;
+        frame->textstream()->GetCurTextFont(0, font.put(), nullptr);
+        return int(font->GetPropA(Chp::Language, nullptr));
+    };
+    const std::pair<const char *, int> cases[] = { { "重量\t価格\n高さ\tレンズ", Japanese }, { "重量\t价格\n高度\t镜头", Chinese } };
+    for (const auto &[words, language] : cases) {
+        const KTransToolGuard untilNext(&presentation->undo(), QStringLiteral("Paste"));
+        QMimeData data;
+        const QString text = QString::fromUtf8(words);
+        data.setText(text);
+        data.setHtml("<table><tr><td>" + QString(text).replace('\t', QLatin1String("<td>")).replace('\n', QLatin1String("<tr><td>")) + "</table>");
+        ShapeList added;
+        ASSERT_EQ(S_OK, pasteOntoPage(&data, slide()->getShapeTree(), {}, &added));
+        for (drawing::AbstractTextFrame *frame : dynamic_cast<objtable::TableGraphic *>(added.front()->getGraphicData())->innerTexts())
+            EXPECT_EQ(language, languageOf(frame)) << frame->textstream()->text().toStdString();
+        const auto label = box();
+        QMimeData word;
+        word.setText(QStringLiteral("重量"));
+        ASSERT_EQ(S_OK, pasteText(&word, textOf(label.get()), {}, PasteMode::Usual));
+        EXPECT_EQ(language, languageOf(textOf(label.get())->GetTextFrame())) << "beside them";
+    }
 }
 
 TEST_F(ClipboardTest, figuresStayAsTheyAreInTablesFromRightToLeft)

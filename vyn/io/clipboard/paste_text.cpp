@@ -374,8 +374,8 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         return E_FAIL;
     if (text->isEditLocked())
         return E_ACCESSDENIED;
-    // The next line doesn't join what takes their place.
-    const bool keepsEnd = areWholeLines(text->data().text, marked);
+    // The next line doesn't join what takes their place. An empty last one goes with all others.
+    const bool isAll = marked.length && txIsAll(text, marked), keepsEnd = !isAll && areWholeLines(text->data().text, marked);
     const TxBeanGCPRange old { marked.start, marked.length - keepsEnd };
     zav::KPropertyBagRef format = formatAt(text, old);
     for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
@@ -435,8 +435,10 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
             count -= makePointsOfLines(text, { old.start, count });
     }
     const TxBeanGCPRange last { old.start + count - 1, 1 };
-    if (keepsEnd && count > 0 && text->data().text.at(last.start) == QChar(TxParagraphMark) && SUCCEEDED(text->DeleteText(&last, 1, 1, 0)))
+    if ((isAll || keepsEnd) && count > 0 && text->data().text.at(last.start) == QChar(TxParagraphMark) && SUCCEEDED(text->DeleteText(&last, 1, 1, 0)))
         --count;
+    if (count > 0 && !old.start)
+        txTurnColumns(text);
     if (count > 0)
         keepMarkedSeen(text, { old.start, count });
     if (auto *box = dynamic_cast<IKVynTextBox *>(text); box && count > 0)

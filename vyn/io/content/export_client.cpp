@@ -36,6 +36,7 @@
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/io/objects/control_object.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/client_data.h"
@@ -412,7 +413,7 @@ void KExportClient::WriteShapeAttributes(AbstractShape *shape, KAttributes &list
         const ConnectionInfo end = shape->endConnection();
         list.addInt(content::EndShape, int(end.shapeId)).addInt(content::EndSite, int(end.site));
     }
-    list.addString(content::ShapeName, shape->hasCustomName() ? shape->nameValue() : shape->getEnglishName());
+    list.addString(content::ShapeName, shape->isControlShape() ? nameInOldFormats(shape) : shape->hasCustomName() ? shape->nameValue() : shape->getEnglishName());
     if (!shape->description().isEmpty())
         list.addString(content::ShapeDescription, shape->description());
     if (const VynIndividualShape *placeholder = asPlaceholder(shape))

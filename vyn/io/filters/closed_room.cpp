@@ -18,11 +18,13 @@
 #include <linux/landlock.h>
 #include <linux/seccomp.h>
 #include <sched.h>
+#include <signal.h>
 #include <sys/mount.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace {
@@ -84,6 +86,36 @@ bool leaveNetwork()
     return ::prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
 }
 
+void addRule(int rules, const char *path, quint64 rights)
+{
+    const int place = ::open(path, O_PATH | O_CLOEXEC);
+    if (place < 0)
+        return;
+    const landlock_path_beneath_attr rule { rights & known().files, place };
+    ::syscall(SYS_landlock_add_rule, rules, LANDLOCK_RULE_PATH_BENEATH, &rule, 0);
+    ::close(place);
+}
+
+/// Whoever called goes on as a child. The process that he was waits for him, and ends as he does.
+void goOnAsChild()
+{
+    // Other threads may have held locks when this process was copied, which fork() would wait for.
+    const auto child = pid_t(::syscall(SYS_clone, SIGCHLD, 0, 0, 0, 0));
+    if (child == 0) {
+        ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+        return;
+    }
+    // Others wait for the end of what he writes.
+    constexpr int Usual = 1024;
+    for (int file = ::syscall(SYS_close_range, 0u, ~0u, 0u) == 0 ? Usual : 0; file < Usual; ++file)
+        ::close(file);
+    constexpr int BySignal = 128;
+    int end = BySignal << 8;
+    ::signal(SIGCHLD, SIG_DFL);
+    while (::waitpid(child, &end, 0) < 0 && errno == EINTR) { }
+    ::_exit(WIFEXITED(end) ? WEXITSTATUS(end) : BySignal + WTERMSIG(end));
+}
+
 }
 
 bool ClosedRoom::hidesFiles()
@@ -98,8 +130,8 @@ ClosedRoom::ClosedRoom()
     , m_user(QByteArray::number(::getuid()) + ' ' + QByteArray::number(::getuid()) + " 1")
     , m_group(QByteArray::number(::getgid()) + ' ' + QByteArray::number(::getgid()) + " 1")
 {
-    for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/etc", "/nix", "/gnu", "/proc", "/sys", "/var/lib",
-             "/var/cache/fontconfig", "/var/spool/libreoffice", "/dev/random", "/dev/urandom" })
+    for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/etc", "/nix", "/gnu", "/sys", "/var/lib", "/var/cache/fontconfig",
+             "/var/spool/libreoffice", "/dev/random", "/dev/urandom", "/proc/cpuinfo", "/proc/meminfo", "/proc/stat", "/proc/version", "/proc/filesystems", "/proc/sys" })
         show(QLatin1String(folder));
     for (const char *device : { "/dev/null", "/dev/zero" })
         allow(QLatin1String(device), Read | WriteFile);
@@ -124,13 +156,8 @@ void ClosedRoom::allow(const QString &path, quint64 rights)
 {
     const QByteArray name = QFile::encodeName(path);
     m_covered.erase(std::remove_if(m_covered.begin(), m_covered.end(), [&name](const QByteArray &folder) { return name.startsWith(folder + '/'); }), m_covered.end());
-    const int place = m_rules < 0 ? -1 : ::open(name.constData(), O_PATH | O_CLOEXEC);
-    if (place < 0)
-        return;
-    const quint64 allowed = rights & known().files & (QFileInfo(path).isDir() ? All : OfFiles);
-    const landlock_path_beneath_attr rule { allowed, place };
-    ::syscall(SYS_landlock_add_rule, m_rules, LANDLOCK_RULE_PATH_BENEATH, &rule, 0);
-    ::close(place);
+    if (m_rules >= 0)
+        addRule(m_rules, name.constData(), rights & (QFileInfo(path).isDir() ? All : OfFiles));
 }
 
 void ClosedRoom::show(const QString &path) { allow(path, Read); }
@@ -144,22 +171,26 @@ static void tell(const char *file, const QByteArray &text)
 }
 
 /// The rules forbid what is opened, but the host has been called by then, and older kernels have none for sockets. So something empty lies over
-/// those folders, where the system allows that.
-void ClosedRoom::coverFolders(bool withNetwork) const
+/// those folders, where the system allows that. Command lines of other programs are nobody's business either.
+void ClosedRoom::leaveOthers(bool withNetwork) const
 {
-    constexpr int OwnFolders = CLONE_NEWUSER | CLONE_NEWNS;
+    constexpr int OwnFolders = CLONE_NEWUSER | CLONE_NEWNS | CLONE_NEWPID;
     if ((withNetwork || ::unshare(OwnFolders | CLONE_NEWNET) != 0) && ::unshare(OwnFolders) != 0)
-        return;
+        return addRule(m_rules, "/proc/self", Read);
     tell("/proc/self/setgroups", "deny");
     tell("/proc/self/uid_map", m_user);
     tell("/proc/self/gid_map", m_group);
     for (const QByteArray &folder : m_covered)
         ::mount("none", folder.constData(), "tmpfs", MS_RDONLY, nullptr);
+    goOnAsChild();
+    const bool hasOwnList = ::mount("proc", "/proc", "proc", MS_NOSUID | MS_NODEV | MS_NOEXEC, nullptr) == 0;
+    goOnAsChild(); // the first process of a list hears few signals
+    addRule(m_rules, hasOwnList ? "/proc" : "/proc/self", Read);
 }
 
 bool ClosedRoom::enter(bool withNetwork) const
 {
-    coverFolders(withNetwork);
+    leaveOthers(withNetwork);
     return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && (m_rules < 0 || ::syscall(SYS_landlock_restrict_self, m_rules, 0) == 0)
         && (withNetwork || leaveNetwork());
 }

@@ -4,7 +4,7 @@
 
 #include <QProcess>
 
-/// Whoever has entered sees the system's folders, what is shown or lent to him, and no network. Nothing leads out again.
+/// Whoever has entered sees the system's folders, what is shown or lent to him, no network and no other programs. Nothing leads out again.
 class ClosedRoom {
 public:
     ClosedRoom();
@@ -16,7 +16,8 @@ public:
 
     void show(const QString &path); ///< a file or folder, to be read
     void lend(const QString &folder); ///< to write in, too
-    /// For the calling thread and all that it starts. Only calls of the system, so it may come between fork and exec.
+    /// For a process with one thread, and all that it starts. It may go on as a child of its own, whom it waits for. Only calls of the system, so it may
+    /// come between fork and exec.
     bool enter(bool withNetwork = false) const;
     /// Whether who connected to a socket of ours has entered a room, which on older kernels doesn't keep him from that.
     static bool isInside(qintptr socket);
@@ -26,7 +27,7 @@ public:
 
 private:
     void allow(const QString &path, quint64 rights);
-    void coverFolders(bool withNetwork) const;
+    void leaveOthers(bool withNetwork) const;
 
     const int m_rules;
     QByteArrayList m_covered; ///< folders where a look is enough to call a host, or where others listen who do what they are told

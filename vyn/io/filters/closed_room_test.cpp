@@ -3,9 +3,11 @@
 #include "core/base/file_lock.h"
 #include "core/runtime/server_for_tests.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QLocalServer>
 #include <QLocalSocket>
+#include <QThread>
 #include <gtest/gtest.h>
 
 TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
@@ -36,6 +38,10 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         { "cp " + own + " $TMPDIR", true },
         { "sleep 0 > /dev/null", true },
         { "test -z \"$WAYLAND_DISPLAY\"", true }, // through which it would find others
+        { "read -r words < /proc/" + QString::number(QCoreApplication::applicationPid()) + "/status", false },
+        { "read -r words < /proc/self/status && cat /proc/meminfo /proc/cpuinfo", true },
+        { "cat /proc/self/status", canCover },
+        { "kill -s TERM $$", false },
         { "test -z \"$MY_API_TOKEN\" -a -n \"$PATH\"", true },
         { "/usr/bin/truncate -s 100M $TMPDIR/long", true },
         { "/usr/bin/truncate -s 5G $TMPDIR/endless", false },
@@ -55,6 +61,19 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
     qunsetenv("WAYLAND_DISPLAY");
     qunsetenv("MY_API_TOKEN");
     EXPECT_TRUE(QFile::exists(secret));
+}
+
+TEST(ClosedRoom, endsWithWhoIsEnded)
+{
+    const QTemporaryDir lent;
+    ClosedProcess process;
+    process.room.lend(lent.path());
+    process.start("/bin/sh", { "-c", "echo begun; sleep 0.5; echo > " + lent.filePath("late") });
+    ASSERT_TRUE(process.waitForReadyRead());
+    process.kill();
+    EXPECT_TRUE(process.waitForFinished());
+    QThread::msleep(1000);
+    EXPECT_FALSE(QFile::exists(lent.filePath("late")));
 }
 
 /// Older kernels let him reach what listens here, such as the server for scripts.

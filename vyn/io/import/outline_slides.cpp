@@ -189,7 +189,7 @@ public:
         const TransactionLockGuard lock(presentation->documentLayer(), true);
         QElapsedTimer time;
         time.start();
-        while (SUCCEEDED(hr) && m_next != m_lines.end() && m_slides < MostSlides) {
+        while (SUCCEEDED(hr) && m_next != m_lines.end() && m_slides < MostSlides && m_next - m_lines.begin() < MostLines) {
             const Line title = std::exchange(m_next, endOfSlide(m_next, m_lines.end()));
             hr = insertLines(presentation.get(), m_slides++, title, m_next);
             if (time.elapsed() >= seconds * 1000)
@@ -200,13 +200,17 @@ public:
     HRESULT fill(IUnknown *document, IKFilterEventNotify *notifier) override
     {
         const HRESULT hr = fillSome(document, std::numeric_limits<double>::infinity());
-        if (const auto missing = std::count_if(m_next, m_lines.end(), isTitle); SUCCEEDED(hr) && missing)
+        int missing = 0;
+        for (Line slide = m_next; slide != m_lines.end(); slide = endOfSlide(slide, m_lines.end()))
+            ++missing;
+        if (SUCCEEDED(hr) && missing)
             tellDamage({ QCoreApplication::translate("zav_markup", "It holds more than can be shown. The last %1 slides are missing.").arg(missing) }, {}, notifier);
         return hr;
     }
 
 private:
     static constexpr int MostSlides = 20000; ///< any long list passes for an outline
+    static constexpr int MostLines = 50000; ///< each takes some thousand bytes
 
     const std::vector<OutlineLine> m_lines;
     Line m_next;

@@ -28,11 +28,22 @@ QString localFile(const QString &address, const QString &folder)
     return {};
 }
 
+QString meantFile(const QString &link, const QString &folder, const drawing::LinkFolder &known)
+{
+    const QString meaning = known.meaningOf(link);
+    return isFileLink(meaning) ? localFile(meaning, folder) : QString();
+}
+
 QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known)
 {
-    const QString file = isFileLink(link) ? localFile(link, folder) : QString();
-    const bool isSeen = !file.isEmpty() && ((!isExactLink(link) && cameAlong(file, folder)) || known.isAllowed(QFileInfo(file).canonicalFilePath()));
+    const QString file = meantFile(link, folder, known);
+    const bool isSeen = !file.isEmpty() && ((!isExactLink(known.meaningOf(link)) && cameAlong(file, folder)) || known.isAllowed(QFileInfo(file).canonicalFilePath()));
     return isSeen ? file : QString();
+}
+
+bool isChosen(const QString &link, const QString &file, const drawing::LinkFolder &known)
+{
+    return !file.isEmpty() && !known.hasMoved(link) && known.isAllowed(QFileInfo(file).canonicalFilePath());
 }
 
 bool isRelativeLink(const QString &address) { return QUrl(address).isRelative() && QDir::isRelativePath(address); }
@@ -124,24 +135,25 @@ static drawing::LinkFolder *placesIn(IPresentation *document, const WholeLinks::
 WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     : m_document(document)
     , m_source(source)
+    , m_places(placesIn(document, source))
     , m_media(mediaOf(document).size())
 {
     tv_stdptr<IKHyperlinkMgr> links;
     if (SUCCEEDED(document->hyperlinkManager(links.put())))
         m_hyperlinks = links->GetCount();
-    drawing::LinkFolder *places = placesIn(document, source);
-    if (!places)
+    if (!m_places)
         return;
-    for (const QString &file : source.isSame ? source.known + places->allowed() : source.known)
-        m_known.allow(file);
-    m_folder = places->path();
-    places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame);
+    m_known.learn(source.known);
+    if (source.isSame)
+        m_known.learn(m_places->known());
+    m_folder = m_places->path();
+    m_places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame);
 }
 
 WholeLinks::~WholeLinks()
 {
-    if (drawing::LinkFolder *places = placesIn(m_document, m_source))
-        places->setIncoming({});
+    if (m_places)
+        m_places->setIncoming({});
 }
 
 QString WholeLinks::shownThere(const QString &link) const { return m_source.isOfStranger ? QString() : shownFile(link, m_source.folder, m_known); }
@@ -153,7 +165,14 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
         return unseenSource(link, m_source.folder);
     if (m_source.isOfStranger)
         return isMovable(link) ? unseenSource(link, m_source.folder) : link;
-    return movedSource(link, file, m_source.folder, m_folder, m_source.isSame ? Moving::Document : Moving::Pages);
+    const QString meaning = m_known.meaningOf(link), moved = movedSource(meaning, file, m_source.folder, m_folder, m_source.isSame ? Moving::Document : Moving::Pages);
+    if (!isMovable(link) || isChosen(link, file, m_known))
+        return moved;
+    // Another link may already be called so here.
+    const QString name = m_source.isSame ? link : unseenSource(meaning, m_source.folder);
+    if (m_places && name != moved)
+        m_places->moveLink(name, moved);
+    return name;
 }
 
 /// People get what they saw, as a copy.

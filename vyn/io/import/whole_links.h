@@ -7,8 +7,12 @@ struct IPresentation;
 bool isRelativeLink(const QString &address);
 /// The file that an address means which stands in a document of that folder; empty when there is none on this computer.
 QString localFile(const QString &address, const QString &folder);
-/// The same for what a document shows or plays. Empty also for what it only guessed: known tells what people linked or loaded.
+/// The same for what a document shows or plays, seen or not.
+QString meantFile(const QString &link, const QString &folder, const drawing::LinkFolder &known);
+/// Of these, what it may show. Empty also for what it only guessed: known tells what people linked or loaded.
 QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known);
+/// Whether people made or loaded the link to the file that it shows there, which is more than to let the document go on showing it.
+bool isChosen(const QString &link, const QString &file, const drawing::LinkFolder &known);
 enum class Moving {
     Document,
     Pages, ///< into another one: what they would read of workbooks there waits for people, if they came by mail or as a download
@@ -16,6 +20,7 @@ enum class Moving {
 /// What such a link becomes when its document moves from one folder to another, or loses its own (`to` is empty): it goes on showing that file.
 /// Where it showed nothing, a stranger may have guessed what people have: it never means a file of that name in the new place.
 /// file: its shownFile.
+/// Only what people chose may be called so in the document. Others get that back, and would learn which of their guesses are there: see LinkFolder.
 QString movedSource(const QString &link, const QString &file, const QString &from, const QString &to, Moving what);
 /// What an address in a document of one folder becomes in one of another folder, or in one that has none yet (`to` is empty), for clicks to
 /// lead to the same file.
@@ -29,7 +34,7 @@ public:
     struct Source {
         bool isOther = false; ///< else they stay as they are
         QString folder {}; ///< empty without a file
-        QStringList known {}; ///< that people made or loaded there
+        drawing::KnownLinks known {}; ///< there
         bool isOfStranger = false; ///< another program says so: it may name any folder
         bool isSame = false; ///< this very document, which lay there then
         QString file {}; ///< itself, where that is known
@@ -50,6 +55,7 @@ private:
     const Source m_source;
     QString m_folder; ///< of the document
     drawing::LinkFolder m_known;
+    drawing::LinkFolder *m_places; ///< of the document; null where links stay as they are
     size_t m_media = 0;
     int m_hyperlinks = 0;
 };

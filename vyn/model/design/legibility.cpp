@@ -32,6 +32,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -297,8 +298,9 @@ public:
             if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
                 return;
             takeLentGlow(text, run, font.get());
-            const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
-            if (!isLent(ink))
+            int isInherited = 0;
+            const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+            if (isInherited || !isLent(ink))
                 continue;
             m_runs.emplace_back(run, ink.color().toRgb(colors));
             const drawing::Color own = ownOf(ink.color());
@@ -647,26 +649,51 @@ static void keepPictureSeen(VynIndividualShape *shape, const drawing::SchemeColo
     shape->setPicture(picture);
 }
 
-/// Colours tell lines apart: a yellow one gets darker on white, not black. Invalid when no shade of it can be seen.
-static QColor shadeOn(const QColor &color, const Ground &ground)
+/// In the worst of these places.
+static double leastOn(const QColor &ink, const std::vector<Ground> &grounds)
+{
+    double least = Legible;
+    for (const Ground &ground : grounds)
+        least = std::min(least, inkOn(ink, ground).least);
+    return least;
+}
+
+/// Colours tell lines apart: a yellow one gets darker on white, not black. Invalid when no shade of it can be seen in all places.
+static QColor shadeOn(const QColor &color, const std::vector<Ground> &grounds)
 {
     constexpr int Step = 5;
-    const int way = drawing::contrast(ground.now, Qt::black) > drawing::contrast(ground.now, Qt::white) ? -Step : Step;
-    for (int light = color.lightness(); !isGrey(color) && light > 0 && light < 255; light += way) {
-        const QColor shade = QColor::fromHsl(color.hslHue(), color.hslSaturation(), light, color.alpha());
-        if (inkOn(shade, ground).least >= Visible)
-            return shade;
+    const QColor &ground = grounds.front().now;
+    const int way = drawing::contrast(ground, Qt::black) > drawing::contrast(ground, Qt::white) ? -Step : Step;
+    for (const int step : { way, -way }) {
+        for (int light = color.lightness(); !isGrey(color) && light > 0 && light < 255; light += step) {
+            const QColor shade = QColor::fromHsl(color.hslHue(), color.hslSaturation(), light, color.alpha());
+            if (leastOn(shade, grounds) >= Visible)
+                return shade;
+        }
     }
     return {};
 }
 
-/// The same for a shape's line and fill, or its picture. isCovered: something lies on it.
-static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
-    const std::function<bool()> &isCovered, const std::function<bool()> &coversWords)
+namespace {
+
+/// A shape's line and fill as people chose them, and what they lie on.
+struct DrawnOnGround {
+    VynIndividualShape *shape = nullptr;
+    Ground ground {};
+    drawing::Fill line {}, fill {}; ///< null where there is none
+    bool isLost = false;
+    int number = 0; ///< from below
+};
+
+}
+
+/// The same for a shape's picture. Lines and fills are given back as they were chosen: keepAlike gives them others.
+static DrawnOnGround keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColorInterpreter &colorsBefore, const std::function<Ground()> &groundOfShape,
+    const std::function<bool()> &coversWords)
 {
     const bool isPicture = shape->picID();
     if (isPicture && !mayHaveClearGround(shape->picture().blip()))
-        return;
+        return {};
     const bool hasLentLine = isLent(shape->outline().fill()), hasLentFill = isLent(shape->fill());
     const auto ownFill = [](const drawing::Fill &lent) { return ownOf(lent.color()).isEmpty() ? drawing::Fill() : drawing::Fill(ownOf(lent.color())); };
     if (hasLentLine)
@@ -680,24 +707,17 @@ static void keepDrawingSeen(VynIndividualShape *shape, const drawing::SchemeColo
     const bool isDrawn = !isPicture && !shape->hasGraphicData() && (isFilled ? fill.type() == drawing::FillSolid : hasLine);
     const Ground ground = isPicture || isDrawn ? groundOfShape() : Ground();
     if (!ground.before.isValid() || !ground.now.isValid())
-        return;
-    if (isPicture)
-        return keepPictureSeen(shape, colorsBefore, ground, coversWords);
+        return {};
+    if (isPicture) {
+        keepPictureSeen(shape, colorsBefore, ground, coversWords);
+        return {};
+    }
     const auto isGone = [&](const drawing::Fill &part) {
         const QColor now = drawing::FillFetcher(colors, part).fillColor();
         return hasLentLine || hasLentFill ? inkOn(now, ground).least < leastNow(Legible, now, LinesOfLetters)
                                           : isLost(drawing::FillFetcher(colorsBefore, part).fillColor(), now, ground, LinesOfLetters);
     };
-    const auto seen = [&](const drawing::Fill &part, bool isOfStyle) {
-        const QColor before = drawing::FillFetcher(colorsBefore, part).fillColor(), shade = shadeOn(before, ground);
-        return drawing::Fill(lent(shade.isValid() ? drawing::Color::fromQColor(shade) : seenColor(before, ground, colors), isOfStyle ? drawing::Color() : part.color(), colors));
-    };
-    if ((hasLine && !isGone(line)) || (isFilled && (!isGone(fill) || isCovered())))
-        return;
-    if (hasLine)
-        shape->mutableOutline().setFill(seen(line, isStyled));
-    if (isFilled)
-        shape->setFill(seen(fill, isFilledByStyle(shape)));
+    return { shape, ground, hasLine ? line : drawing::Fill(), isFilled ? fill : drawing::Fill(), (!hasLine || isGone(line)) && (!isFilled || isGone(fill)) };
 }
 
 /// A bullet's own colour, unless it is the design's.
@@ -805,6 +825,77 @@ static void keepAlike(const std::vector<WordsOnGround> &words, const drawing::Sc
         keepAlike(same.second, colors, false);
 }
 
+/// For lines or fills that looked alike. Empty when each place needs its own.
+static drawing::Color seenColor(const drawing::Fill &part, const std::vector<Ground> &grounds, const drawing::SchemeColorInterpreter &colorsBefore,
+    const drawing::SchemeColorInterpreter &colors)
+{
+    const QColor shade = shadeOn(drawing::FillFetcher(colors, part).fillColor(), grounds);
+    if (shade.isValid())
+        return drawing::Color::fromQColor(shade);
+    const drawing::Color first = seenColor(drawing::FillFetcher(colorsBefore, part).fillColor(), grounds.front(), colors);
+    const drawing::Color between = drawing::Color::fromQColor(QColor(0x777777)); // can be seen on black and on white
+    const double least = leastOn(first.toRgb(colors), grounds);
+    if (least >= LinesOfLetters * Legible || grounds.size() == 1)
+        return first;
+    return leastOn(between.toRgb(colors), grounds) >= Seen ? between : drawing::Color();
+}
+
+/// The same colours for all; false when no one suits all places.
+static bool lendColors(const std::vector<const DrawnOnGround *> &alike, const drawing::SchemeColorInterpreter &colorsBefore, const drawing::SchemeColorInterpreter &colors)
+{
+    std::vector<Ground> grounds;
+    for (const DrawnOnGround *drawn : alike)
+        grounds.push_back(drawn->ground);
+    const auto seen = [&](const drawing::Fill &part) { return part.isNull() ? drawing::Color() : seenColor(part, grounds, colorsBefore, colors); };
+    const drawing::Color line = seen(alike.front()->line), fill = seen(alike.front()->fill);
+    if (line.isEmpty() != alike.front()->line.isNull() || fill.isEmpty() != alike.front()->fill.isNull())
+        return false;
+    for (const DrawnOnGround *drawn : alike) {
+        const bool isStyled = drawn->shape->outline().fill().isNull();
+        if (!line.isEmpty())
+            drawn->shape->mutableOutline().setFill(drawing::Fill(lent(line, isStyled ? drawing::Color() : drawn->line.color(), colors)));
+        if (!fill.isEmpty())
+            drawn->shape->setFill(drawing::Fill(lent(fill, isFilledByStyle(drawn->shape) ? drawing::Color() : drawn->fill.color(), colors)));
+    }
+    return true;
+}
+
+/// Lines and fills that looked alike get the same colour. isCovered: something lies on the shape.
+static void keepAlike(const std::vector<DrawnOnGround> &drawings, const drawing::SchemeColorInterpreter &colorsBefore, const drawing::SchemeColorInterpreter &colors,
+    const std::function<bool(const DrawnOnGround &)> &isCovered)
+{
+    std::map<std::array<QRgb, 5>, std::vector<const DrawnOnGround *>> looks;
+    for (const DrawnOnGround &drawn : drawings) {
+        const auto color = [](const drawing::SchemeColorInterpreter &scheme, const drawing::Fill &part) { return drawing::FillFetcher(scheme, part).fillColor().rgba(); };
+        looks[{ color(colorsBefore, drawn.line), color(colors, drawn.line), color(colorsBefore, drawn.fill), color(colors, drawn.fill),
+                  drawn.ground.isPage ? 0 : drawn.ground.now.rgba() }]
+            .push_back(&drawn);
+    }
+    const auto isLost = [](const DrawnOnGround *drawn) { return drawn->isLost; };
+    for (auto &[look, alike] : looks) {
+        if (std::none_of(alike.begin(), alike.end(), isLost))
+            continue;
+        // Words on a box were chosen for its colour. An empty one beside it stays like it.
+        std::vector<const DrawnOnGround *> staying;
+        std::copy_if(alike.begin(), alike.end(), std::back_inserter(staying), [&](const DrawnOnGround *drawn) { return !drawn->fill.isNull() && isCovered(*drawn); });
+        const auto isLikeStaying = [&staying](const DrawnOnGround *drawn) {
+            return std::any_of(staying.begin(), staying.end(), [drawn](const DrawnOnGround *other) {
+                return drawing::placeOf(*drawn->shape).size() == drawing::placeOf(*other->shape).size() && drawn->shape->geometry2D() == other->shape->geometry2D();
+            });
+        };
+        alike.erase(std::remove_if(alike.begin(), alike.end(), isLikeStaying), alike.end());
+        std::stable_partition(alike.begin(), alike.end(), isLost);
+        if (alike.empty() || !alike.front()->isLost)
+            continue;
+        if (lendColors(alike, colorsBefore, colors))
+            continue;
+        for (const DrawnOnGround *drawn : alike) {
+            if (drawn->isLost)
+                lendColors({ drawn }, colorsBefore, colors);
+        }
+    }
+}
+
 static bool hasLent(const KTextStreamBase *text)
 {
     const QVector<TxSpan> &spans = text->data().spans;
@@ -907,19 +998,19 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         return place.united({ place.center() - QPointF(Thin, Thin), QSizeF(2 * Thin, 2 * Thin) });
     };
     // Also by its own words.
-    const auto isCovered = [&](const drawing::AbstractShape *shape, const QRectF &place) {
-        bool isAbove = false, isCovered = shape->textFrame() && shape->textFrame()->hasText();
-        if (isThin(shape))
-            return isCovered;
-        visitShapes(slide->getShapeTree(), [&](const drawing::AbstractShape *other) {
-            --looks;
-            isCovered = isCovered || (isAbove && dynamic_cast<const VynIndividualShape *>(other) && placeOn(other).intersects(place));
-            isAbove = isAbove || other == shape;
+    const auto isCovered = [&](const DrawnOnGround &drawn) {
+        if (drawn.shape->textFrame() && drawn.shape->textFrame()->hasText())
+            return true;
+        const QRectF &place = below[size_t(drawn.number)].second;
+        const std::vector<int> near = isThin(drawn.shape) ? std::vector<int>() : nearTo(place);
+        return looks < 0 || std::any_of(near.begin(), near.end(), [&](int number) {
+            const auto &other = below[size_t(number)];
+            return number > drawn.number && dynamic_cast<const VynIndividualShape *>(other.first) && other.second.intersects(place);
         });
-        return isCovered;
     };
     const VisualsForNow measured(slide->getSlideLayer());
     std::vector<WordsOnGround> allWords;
+    std::vector<DrawnOnGround> drawings;
     bool isReached = pastedFrom < 0;
     const auto keepSeen = [&](drawing::AbstractShape *shape) {
         if (looks < 0)
@@ -958,7 +1049,11 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                     return visual && within({ QPointF(), pageOf(other.first).size() / EmuPerTwip }, words.boundingRect()).intersects(place);
                 });
             };
-            keepDrawingSeen(drawn, colorsBefore, [&] { return groundAt(place, outlineOf(drawn, pageOf(shape).size())); }, [&] { return isCovered(shape, place); }, coversWords);
+            const auto groundOfShape = [&] { return groundAt(place, outlineOf(drawn, pageOf(shape).size())); };
+            DrawnOnGround own = keepDrawingSeen(drawn, colorsBefore, groundOfShape, coversWords);
+            own.number = int(below.size());
+            if (own.shape)
+                drawings.push_back(own);
         }
         putBelow(shape, place);
         const bool hasWords = shape->textFrame() && shape->textFrame()->hasText();
@@ -1085,6 +1180,7 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
         }
     };
     visitShapes(slide->getShapeTree(), keepSeen);
+    keepAlike(drawings, colorsBefore, colorsNow, isCovered);
     if (slide->getCategory() != CategoryLayout)
         keepAlike(allWords, colorsNow);
     for (const WordsOnGround &words : allWords)
@@ -1249,7 +1345,7 @@ static void keepLentSeen(VynIndividualShape *shape, const Ground &ground, const 
     const auto isGone = [&](const drawing::Fill &part) { return isLent(part) && !isSeen(part.color().toRgb(colors)); };
     const auto seen = [&](const drawing::Fill &part, const drawing::Color &ofStyle) {
         const drawing::Color own = ownOf(part.color()), usual = own.isEmpty() ? ofStyle : own;
-        const QColor shown = usual.toRgb(colors), shade = isSeen(shown) ? QColor() : shadeOn(shown, ground);
+        const QColor shown = usual.toRgb(colors), shade = isSeen(shown) ? QColor() : shadeOn(shown, { ground });
         const drawing::Color other = shade.isValid() ? drawing::Color::fromQColor(shade) : seenColor(shown, ground, colors);
         return drawing::Fill(lent(isSeen(shown) ? usual : other, own, colors));
     };
@@ -1297,8 +1393,9 @@ void keepLentSeen(ISlideBase *page, const std::vector<drawing::AbstractShape *> 
             int start = 0;
             const int para = text->data().paraAt(at, &start);
             run = { at, std::min(run.end(), start + text->data().paras[para].length) - at };
-            const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
-            if (!isLent(ink))
+            int isInherited = 0;
+            const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+            if (isInherited || !isLent(ink))
                 continue;
             const QRectF place = visual ? visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&run, true, 0))).boundingRect()
                                         : QRectF(coveredBy(*shape).topLeft() / EmuPerTwip, coveredBy(*shape).size() / EmuPerTwip);
@@ -1321,20 +1418,35 @@ void keepLentSeen(ISlideBase *page)
         keepLentSeen(page, shapes);
 }
 
-void giveColorsBack(ISlideBase *page, const QRectF &place)
+static void giveColorsBack(ISlideBase *page, const std::function<bool(const drawing::AbstractShape *)> &isMeant)
 {
-    std::set<const drawing::AbstractShape *> near;
+    std::set<const drawing::AbstractShape *> meant, drawn;
     if (!drawing::mayBeLent())
         return;
     visitShapes(page->getShapeTree(), [&](const drawing::AbstractShape *shape) {
-        if (coveredBy(*shape).intersects(place) && hasLent(shape))
-            near.insert(shape);
+        if (isMeant(shape))
+            meant.insert(shape);
+        if (hasLentLook(shape))
+            drawn.insert(shape);
     });
-    if (near.empty())
+    if (meant.empty())
         return;
+    // Equal ones stay equal.
+    if (std::any_of(meant.begin(), meant.end(), hasLentLook))
+        meant.insert(drawn.begin(), drawn.end());
     const QImage ground = paintGround(page);
     keepWordsSeen(page, page->getShapeTree()->colorScheme(), slideSize(page->getPresentation()) * EmuPerTwip, ground, ground, -1,
-        [&near](const drawing::AbstractShape *shape) { return near.count(shape) > 0; });
+        [&meant](const drawing::AbstractShape *shape) { return meant.count(shape) > 0; });
+}
+
+void giveColorsBack(ISlideBase *page, const QRectF &place)
+{
+    giveColorsBack(page, [&place](const drawing::AbstractShape *shape) { return coveredBy(*shape).intersects(place) && hasLent(shape); });
+}
+
+void giveColorsBack(ISlideBase *page)
+{
+    giveColorsBack(page, [](const drawing::AbstractShape *shape) { return hasLentWords(shape) || hasLent(shape); });
 }
 
 bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)
@@ -1349,9 +1461,49 @@ static const ISlideBase *masterOf(ISlide *slide)
     return layout ? layout->getFollowedSlide() : nullptr;
 }
 
+/// Dark blue points on white would be dark blue on dark blue on every slide, also on new ones.
+static void keepLevelsSeen(IMaster *master, const drawing::SchemeColorInterpreter &before, const QImage &groundBefore)
+{
+    const drawing::SchemeColorInterpreter now = master->getShapeTree()->colorScheme();
+    const QRectF page({}, slideSize(master->getPresentation()) * EmuPerTwip);
+    const QImage groundNow = paintGround(master);
+    bool isChanged = false;
+    for (const auto &[type, kind] : { std::pair(TextTypeTitle, PlaceholderTitle), std::pair(TextTypeBody, PlaceholderBody) }) {
+        const VynIndividualShape *place = GetPlaceholderShape(master, kind);
+        IKTextStyles *styles = master->getMasterDataLink();
+        zav::KStyleSheet *levels = nullptr;
+        if (!place || isSolid(colorAt(place, { 0, 0, 1, 1 })) || !styles || FAILED(styles->GetStyleSheet(type, &levels)) || !levels)
+            continue;
+        const QRectF where = within(page, drawing::placeOf(*place));
+        const Ground ground { meanColor(partOf(groundBefore, where)), meanColor(partOf(groundNow, where)), true };
+        for (int i = 0; i <= TxMaxLevel; ++i) {
+            zav::KStyle *level = levels->level(i, false);
+            const ZVALUE *value = level ? level->bag()->ownValue(Chp::TextColor) : nullptr;
+            const drawing::Fill ink = value ? drawing::innerOf<drawing::DlFill>(*value) : drawing::Fill();
+            if (ink.type() != drawing::FillSolid)
+                continue;
+            const drawing::Color own = isLent(ink) ? ownOf(ink.color()) : ink.color();
+            const QColor inkNow = own.toRgb(now);
+            const bool isGone = isLent(ink) ? drawing::contrast(inkNow, ground.now) < leastContrast(inkNow) : isLost(own.toRgb(before), inkNow, ground);
+            const drawing::Color seen = isGone ? lent(seenColor(inkNow, ground, now), own, now) : own;
+            if (seen == ink.color())
+                continue;
+            const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(seen)));
+            level->setProperty(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
+            isChanged = true;
+        }
+    }
+    if (isChanged)
+        master->getSlideLayer()->onThemeChanged();
+}
+
 SlideGrounds::SlideGrounds(IPresentation *presentation)
     : SlideGrounds(slidesOf(presentation))
 {
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+        if (const drawing::SchemeColorMapping *mapping = master->getEffectiveSchemeColorMapping())
+            m_masters.push_back({ master, themeLook(master).colors, *mapping, paintGround(master) });
+    }
 }
 
 SlideGrounds::SlideGrounds(const std::vector<ISlide *> &slides)
@@ -1364,6 +1516,11 @@ SlideGrounds::SlideGrounds(const std::vector<ISlide *> &slides)
 
 void SlideGrounds::keepWordsSeen() const
 {
+    for (const MasterBefore &before : m_masters) {
+        const drawing::SchemeColorMapping *mapping = before.master->getEffectiveSchemeColorMapping();
+        if (mapping && (!(*mapping == before.mapping) || !(themeLook(before.master).colors == before.colors) || paintGround(before.master) != before.ground))
+            keepLevelsSeen(before.master, { &before.colors, &before.mapping }, before.ground);
+    }
     for (const Before &before : m_before) {
         const drawing::SchemeColorMapping *mapping = before.slide->getEffectiveSchemeColorMapping();
         const bool isAsBefore = mapping && *mapping == before.mapping && themeLook(before.slide).colors == before.colors;

@@ -10,6 +10,7 @@
 
 #include <vector>
 
+struct IMaster;
 struct IPresentation;
 struct ISlide;
 struct ISlideBase;
@@ -41,6 +42,8 @@ void keepLentSeen(ISlideBase *page);
 /// People deleted what lay there: lines, fills, tables and charts that were lent colours for it get the usual ones back where these can
 /// be seen now. In the same step.
 void giveColorsBack(ISlideBase *page, const QRectF &place);
+/// The same everywhere, for words, too, after the design was drawn or written otherwise.
+void giveColorsBack(ISlideBase *page);
 /// A new chart has the theme's colours, but the page may have a background of its own.
 void keepNewChartSeen(drawing::AbstractShape *frame);
 /// Its words stand on something that people drew, in a colour chosen for that.
@@ -82,7 +85,7 @@ protected:
 /// What words lie on, on slides that may get other colours, themselves or through their masters.
 class SlideGrounds {
 public:
-    /// Remembers them as they are.
+    /// Remembers them as they are. With the masters, whose levels get other colours for slides to come, too.
     explicit SlideGrounds(IPresentation *presentation);
     explicit SlideGrounds(const std::vector<ISlide *> &slides);
     /// After the change, in its step.
@@ -96,5 +99,12 @@ private:
         drawing::SchemeColorMapping mapping;
         QImage ground;
     };
+    struct MasterBefore {
+        IMaster *master;
+        drawing::ThemeColorScheme colors;
+        drawing::SchemeColorMapping mapping;
+        QImage ground;
+    };
     std::vector<Before> m_before;
+    std::vector<MasterBefore> m_masters;
 };

@@ -1,5 +1,6 @@
 #include "vyn/model/document/macros.h"
 
+#include "core/chart/markup_node.h"
 #include "core/drawing/shape.h"
 #include "core/markup/xml_reader.h"
 #include "core/store/atom.h"
@@ -147,29 +148,23 @@ static bool hasMacro(const KDTDAtom *record, const QString &name)
 
 static bool hasMacro(ISlideBase *page, const QString &name) { return hasMacro(page->getRecord(), name); }
 
+/// Where files have the mark of an action: other programs look for the macro by its name.
+static const QByteArray kMarkBeside = QByteArrayLiteral(" tgtFrame=\"");
 static const QLatin1String kGuest("*!"), kWithPage("*+!"); ///< of no file that has a name; the second means a macro that came with its page
 
-bool holdsMacrosOfOthers(KPresentation *presentation)
-{
-    const std::vector<RawParts::Part> &parts = presentation->getRecord()->rawParts().parts();
-    return std::any_of(parts.begin(), parts.end(), [](const RawParts::Part &part) { return part.name != kType && isMacroPart(part.name); });
-}
-
-QString guestMacro(const QString &wanted, KPresentation *presentation, const QStringList &along)
+QString guestMacro(const QString &wanted, const QStringList &along)
 {
     // No file holds these signs: without them it may be the name of a macro, once the presentation is opened again.
     QString macro = QString(wanted).remove(QChar(0xFFFE)).remove(QChar(0xFFFF));
     while (macro.startsWith(kWithPage)) // whether it did here is seen anew
         macro.remove(0, kWithPage.size());
-    const bool isAlong = along.contains(macro);
-    const QString name = macro.mid(std::max(macro.lastIndexOf(QLatin1Char('.')), macro.lastIndexOf(QLatin1Char('!'))) + 1);
-    const std::vector<ISlideBase *> pages = allPages(presentation);
-    const bool isThere = hasMacro(presentation->getRecord(), name)
-        || std::any_of(pages.begin(), pages.end(), [&](ISlideBase *page) { return hasMacro(page, name) && (!isAlong || arrivalOf(page).isEmpty()); });
-    // People's own macros, and those that come later, may have that name, too.
-    const bool isMeant = isThere || !holdsMacrosOfOthers(presentation);
-    return isMeant && !macro.isEmpty() && !macro.startsWith(kGuest) ? (isAlong ? kWithPage : kGuest) + macro : macro;
+    const QLatin1String mark = along.contains(macro) ? kWithPage : kGuest;
+    return macro.isEmpty() || macro.startsWith(kGuest) ? macro : mark + macro;
 }
+
+QString guestMarkOf(const QString &macro) { return macro.startsWith(kWithPage) ? kWithPage : macro.startsWith(kGuest) ? kGuest : QString(); }
+
+bool isGuestMark(const QString &text) { return text == kWithPage || text == kGuest; }
 
 QString macroOfPage(ISlideBase *page, const QString &macro)
 {
@@ -190,11 +185,23 @@ QString actionOfMacro(const QString &macro)
     return QLatin1String("ppaction://macro?name=") + QString(macro).replace(QLatin1Char('%'), QLatin1String("%25")).replace(QLatin1Char('&'), QLatin1String("%26"));
 }
 
-static QByteArray withGuestMacros(const QByteArray &given, KPresentation *presentation, const QStringList &along)
+QByteArray withoutGuestMarks(QByteArray markup)
+{
+    for (const QLatin1String mark : { kWithPage, kGuest }) {
+        const QByteArray before = QByteArray("macro?name=") + mark.data(), beside = kMarkBeside + mark.data() + '"';
+        if (markup.contains(before)) // replacing nothing would copy all of it
+            markup.replace(before, "macro?name=");
+        if (markup.contains(beside))
+            markup.replace(beside, "");
+    }
+    return markup;
+}
+
+static QByteArray withGuestMacros(const QByteArray &given, const QStringList &along)
 {
     using namespace xml::literals;
     bool isChanged = false;
-    QByteArray markup = xml::Reader(given).document();
+    QByteArray markup = withoutGuestMarks(xml::Reader(given).document()); // whoever made it
     if (markup.startsWith("<?xml")) // may name another encoding than it has by now
         markup.remove(0, markup.indexOf("?>") + 2);
     for (const char *link : { "hlinkClick", "hlinkHover", "hlinkMouseOver" }) {
@@ -203,17 +210,22 @@ static QByteArray withGuestMacros(const QByteArray &given, KPresentation *presen
             continue;
         QByteArray out;
         const char *done = reader.document().constData();
+        const char *const end = done + reader.document().size();
         for (const std::string_view text : reader.valuesOf(xml::nameCode(link), "action"_x)) {
             xml::Reader action("<a action=\"" + QByteArray(text.data(), int(text.size())).replace('"', "&quot;") + "\"/>");
             const QString macro = action.readRoot() ? macroOfAction(action.string("action"_x)) : QString();
-            const QString now = macro.isEmpty() ? macro : guestMacro(macro, presentation, along);
-            if (now == macro)
+            if (macro.isEmpty())
                 continue;
-            out.append(done, int(text.data() - done)).append(actionOfMacro(now).toHtmlEscaped().toUtf8());
-            done = text.data() + text.size();
+            const QString now = guestMacro(macro, along), mark = guestMarkOf(now);
+            const char *const behind = text.data() + text.size() + 1; // the quote
+            const std::string_view element(text.data(), size_t(std::find(behind, end, '<') - text.data())), before(done, size_t(text.data() - done));
+            const bool isTaken = element.find("tgtFrame") != element.npos || before.find("tgtFrame", before.rfind('<')) != before.npos;
+            out.append(done, int(text.data() - done)).append(actionOfMacro(isTaken ? now : now.mid(mark.size())).toHtmlEscaped().toUtf8());
+            out.append(*(behind - 1)).append(isTaken ? QByteArray() : kMarkBeside + mark.toLatin1() + '"');
+            done = behind;
             isChanged = true;
         }
-        markup = out.append(done, int(reader.document().constData() + reader.document().size() - done));
+        markup = out.append(done, int(end - done));
     }
     return isChanged ? markup : given;
 }
@@ -234,7 +246,7 @@ bool markKeptMacros(drawing::AbstractShape *shape, KPresentation *presentation, 
     for (RawParts::Part part : shape->rawParts().parts()) {
         const bool isMarkup = mayBeHidden || part.contentType.isEmpty() || part.contentType.endsWith(QLatin1String("xml"));
         const bool mayHaveActions = part.bytes && isMarkup && (part.owner.startsWith(QLatin1String("graphicData")) || part.owner.startsWith(QLatin1String("alternate")));
-        const QByteArray markup = mayHaveActions ? part.bytes->read() : QByteArray(), now = withGuestMacros(markup, presentation, along);
+        const QByteArray markup = mayHaveActions ? part.bytes->read() : QByteArray(), now = withGuestMacros(markup, along);
         if (now != markup) {
             part.bytes = zbase::byteSource(now, part.bytes->name());
             isChanged = true;
@@ -257,37 +269,64 @@ bool takeGuestMark(QString *macro)
     return false;
 }
 
-QByteArray withoutGuestMarks(QByteArray markup)
+// A control has its mark beside it: macros find it by its name.
+
+static const QLatin1String kControl("control"), kGuestPlace("guest");
+static const QLatin1String kGuestControl(" *"); ///< ends the names of those that earlier versions and old formats mark
+
+QString guestMarkOf(const drawing::AbstractShape *control)
 {
-    for (const QLatin1String mark : { kWithPage, kGuest }) {
-        const QByteArray marked = QByteArray("macro?name=") + mark.data();
-        if (markup.contains(marked)) // replacing nothing would copy all of it
-            markup.replace(marked, "macro?name=");
+    for (const RawParts::Part &part : control->rawParts().parts()) {
+        if (part.owner == kGuestPlace)
+            return part.name;
     }
-    return markup;
+    return control->nameValue().endsWith(kGuestControl) ? kGuest : QString();
 }
 
-static const QLatin1String kGuestControl(" *"); ///< no macro can be called like that
-
-QString guestControl(const QString &name, ISlideBase *page)
+void setGuestMark(drawing::AbstractShape *control, const QString &mark)
 {
-    return name.endsWith(kGuestControl) || macroOfControl(name, page).isEmpty() ? name : name + kGuestControl;
+    RawParts marked;
+    for (const RawParts::Part &part : control->rawParts().parts()) {
+        if (part.owner != kGuestPlace)
+            marked.append(part);
+    }
+    marked.append({ kGuestPlace, mark, {}, zbase::byteSource({}) });
+    control->setRawParts(marked);
 }
 
-QString controlWithoutPage(const QString &name, ISlideBase *page)
+void markGuestControl(drawing::AbstractShape *control, const QStringList &along)
 {
-    return !arrivalOf(page).isEmpty() && hasMacro(page, name + QLatin1String("_Click")) ? name + kGuestControl : name;
+    RawParts kept;
+    for (const RawParts::Part &part : control->rawParts().parts()) {
+        // Markup that can't be changed would lose the mark: a picture stays.
+        if (part.owner != kControl || chart::Node::parse(part.bytes->read()))
+            kept.append(part);
+    }
+    control->setRawParts(kept);
+    setGuestMark(control, along.contains(control->nameValue() + QLatin1String("_Click")) ? kWithPage : kGuest);
 }
 
-QString macroOfControl(const QString &name, ISlideBase *page)
+QString guestMarkWithoutPage(const drawing::AbstractShape *control)
 {
-    const bool isGuest = name.endsWith(kGuestControl);
-    const QString macro = name.chopped(isGuest ? kGuestControl.size() : 0) + QLatin1String("_Click");
+    return arrivalOf(getSlideBase(control)).isEmpty() ? guestMarkOf(control) : QString(kGuest);
+}
+
+QString nameInOldFormats(const drawing::AbstractShape *control)
+{
+    const QString name = control->nameValue();
+    return guestMarkOf(control).isEmpty() || name.endsWith(kGuestControl) ? name : name + kGuestControl;
+}
+
+QString macroOfControl(const drawing::AbstractShape *control)
+{
+    ISlideBase *const page = getSlideBase(control);
+    const QString name = control->nameValue(), mark = guestMarkOf(control);
+    const QString macro = name.chopped(name.endsWith(kGuestControl) ? kGuestControl.size() : 0) + QLatin1String("_Click");
     const bool isOfPage = hasMacro(page, macro);
     if (!isOfPage && !hasMacro(static_cast<KPresentation *>(page->getPresentation())->getRecord(), macro))
         return {};
-    const QString found = isOfPage ? macroModuleOf(page) + QLatin1Char('.') + macro : macro;
-    return isGuest ? kGuest + found : found;
+    const bool isAlong = mark == kWithPage && isOfPage && !arrivalOf(page).isEmpty();
+    return (mark.isEmpty() || isAlong ? QString() : QString(kGuest)) + (isOfPage ? macroModuleOf(page) + QLatin1Char('.') + macro : macro);
 }
 
 QString macroModuleOf(ISlideBase *page)

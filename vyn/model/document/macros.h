@@ -35,11 +35,12 @@ QString macroModuleOf(ISlideBase *page);
 // Actions and controls find macros by their names. A stranger may have guessed those of the presentation into which people copy his: so
 // only macros that come along on the same page are found by what comes from elsewhere as before.
 
-/// Their buttons keep the names wherever they are copied: other programs would look for a macro with our mark.
-bool holdsMacrosOfOthers(KPresentation *presentation);
-/// What an action calls another macro from then on. People are asked before it runs. along: the macros that came with its page; the action may
+/// What an action calls a macro from then on. People are asked before it runs. along: the macros that came with its page; the action may
 /// lose them when it is copied to another page, or saved in a format that has none for pages.
-QString guestMacro(const QString &macro, KPresentation *presentation, const QStringList &along);
+QString guestMacro(const QString &macro, const QStringList &along);
+/// With what that begins; empty for people's own. Files have it beside the name, by which other programs look for their macros.
+QString guestMarkOf(const QString &macro);
+bool isGuestMark(const QString &text);
 /// "Slide3.Next" when the macro that an action calls is one of its page: it follows wherever the page is copied. Empty for all others.
 QString macroOfPage(ISlideBase *page, const QString &macro);
 /// The same for actions in markup that the shape only keeps: of points that its diagram doesn't draw, or for other programs. They are read
@@ -53,12 +54,16 @@ QString actionOfMacro(const QString &macro);
 QByteArray withoutGuestMarks(QByteArray markup);
 /// Takes that mark away; false where there is none.
 bool takeGuestMark(QString *macro);
-/// The same for the name of such a control. Others keep theirs, as macros find them by it.
-QString guestControl(const QString &name, ISlideBase *page);
-/// And for one that is copied without its page, whose macros came from elsewhere.
-QString controlWithoutPage(const QString &name, ISlideBase *page);
+/// The same for a control, which runs the macro that bears its name.
+void markGuestControl(drawing::AbstractShape *control, const QStringList &along);
+QString guestMarkOf(const drawing::AbstractShape *control);
+void setGuestMark(drawing::AbstractShape *control, const QString &mark);
+/// Of its copy without the page, whose macros may have come from elsewhere.
+QString guestMarkWithoutPage(const drawing::AbstractShape *control);
+/// These have no other place for the mark.
+QString nameInOldFormats(const drawing::AbstractShape *control);
 /// What a click on the control runs; empty where no such macro is there.
-QString macroOfControl(const QString &name, ISlideBase *page);
+QString macroOfControl(const drawing::AbstractShape *control);
 
 /// The relationship types of all parts with macros, also those of other programs, which are kept and never run.
 QStringList macroParts(KPresentation *presentation);

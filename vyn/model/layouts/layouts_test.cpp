@@ -617,9 +617,11 @@ TEST(Layouts, HebrewLinesStayWhereTheyBegin)
     ASSERT_EQ(TxAlignRight, side());
     {
         const TestStep step(p);
+        GetPlaceholderShape(slide->getFollowedSlide(), PlaceholderTitle)->textFrame()->setColumn(2);
         ASSERT_EQ(S_OK, resetSlide(slide));
     }
     EXPECT_EQ(TxAlignRight, side());
+    EXPECT_TRUE(title->textFrame()->columnRightToLeft());
     p.change(slide, vyLayoutTitle);
     EXPECT_EQ(TxAlignCenter, side()) << "as titles stand there";
     p.change(slide, vyLayoutSectionHeader);

@@ -50,6 +50,7 @@ void takeReadingSide(AbstractTextStream *text)
         const bool isAtOther = int(para->GetPropA(Pap::Alignment, &isInherited, nullptr)) == otherSide;
         return isAtOther && isInherited && SUCCEEDED(para->SetAlignment(side));
     });
+    txTurnColumns(text);
 }
 
 void takeReadingSide(ISlideBase *slide)

@@ -84,7 +84,7 @@ void copyActionsTo(const Place &place, IKActionSettingsImpl *source, IKActionSet
     for (const int kind : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
         tv_stdptr<IKActionSettingImpl> action;
         if (place.isForeign && SUCCEEDED(copy->GetItem(kind, action.put())) && action->GetAction() == RunMacro)
-            action->SetRun(wstr(guestMacro(toQString(action->GetRun()), place.presentation, place.macros)));
+            action->SetRun(wstr(guestMacro(toQString(action->GetRun()), place.macros)));
     }
 }
 
@@ -270,8 +270,8 @@ void complete(const AbstractModel *source, AbstractModel *copy, const Place &pla
             adoptKeptLinks(from, to, place.presentation);
             markKeptMacros(to, place.presentation, place.macros);
         }
-        if (place.isForeign && to->isControlShape() && !place.macros.contains(to->nameValue() + QLatin1String("_Click")))
-            to->setNameValue(guestControl(to->nameValue(), getSlideBase(to)));
+        if (place.isForeign && to->isControlShape())
+            markGuestControl(to, place.macros);
     }
     const auto *from = dynamic_cast<const drawing::AbstractTextFrame *>(source);
     auto *to = dynamic_cast<drawing::AbstractTextFrame *>(copy);

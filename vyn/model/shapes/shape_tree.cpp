@@ -4,12 +4,14 @@
 #include "core/chart/user_shapes.h"
 #include "core/drawing/api_factory.h"
 #include "core/drawing/connector.h"
+#include "core/drawing/lent_color.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
 #include "core/layer/visual.h"
 #include "core/smartart/diagram.h"
 #include "core/text/text_filter_helper.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
@@ -223,6 +225,19 @@ static void collectShapes(const AbstractLayerTransaction &changes, const VynShap
         collectShapes(*inner, tree, found);
 }
 
+/// Whether a master that was there before is drawn or written otherwise.
+static bool changesFormer(const AbstractLayerTransaction &changes, const std::vector<ObjectRef<AbstractShape>> &shapes)
+{
+    std::set<const AbstractModel *> came;
+    for (int i = 0; i < changes.getSubTransactionCount(); ++i) {
+        const AbstractModel *model = changes.getSubTransaction(i)->getModel();
+        if (!model->getParent())
+            return true;
+        came.insert(model);
+    }
+    return std::any_of(shapes.begin(), shapes.end(), [&came](const auto &shape) { return !came.count(shape.get()); });
+}
+
 /// Charts and the like on slides, which go where their places go, with what is drawn on them. Only while a transaction moves places
 /// of a layout or master.
 struct ObjectsInPlaces {
@@ -301,6 +316,12 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
     }
     if (isOfSlide(m_slide))
         m_lentWords.keepSeen(m_slide, shapes);
+    else if (m_slide && m_slide->isMasterKind() && getTrans() && drawing::mayBeLent() && !txIsTyping() && changesFormer(*getTrans(), shapes)) {
+        for (ISlideBase *slide : allFollowingSlides(m_slide)) {
+            if (isOfSlide(slide))
+                giveColorsBack(slide);
+        }
+    }
 }
 
 void VynShapeTree::beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index)

@@ -261,3 +261,19 @@ TEST(SlideScale, TextKeepsItsProportions)
     EXPECT_NEAR(2 * 853, sizeOf(inherits), 1);
     EXPECT_EQ(320, sizeOf(placed));
 }
+
+TEST(SlideScale, LettersOfTablesStayOnANarrowerPage)
+{
+    const struct {
+        QSizeF from, to;
+        int size;
+    } cases[] = { { { 19200, 10800 }, { 14400, 10800 }, 360 }, { { 14400, 8100 }, { 14400, 10800 }, 360 }, { { 14400, 10800 }, { 28800, 21600 }, 720 } };
+    for (const auto &c : cases) {
+        TestPresentation p;
+        IMaster *master = p.addMaster();
+        zav::KStyle *letters = static_cast<KTextInShapeStyles *>(master->getMasterDataLink())->ensureSheet(TextTypeOther)->ensureLevel(0, false);
+        letters->setProperty(Chp::FontSize, 360);
+        KSlideScale(c.from, c.to, ScaleSlideMode::Fit).updateMasterAndLayoutShapeState(master);
+        EXPECT_EQ(c.size, int(*letters->bag()->ownValue(Chp::FontSize)));
+    }
+}

@@ -301,6 +301,9 @@ void KSlideScale::changeMasterStyleTextFont(IMaster *master) const
     const double factor = getPlaceholderScalingRatio(), across = getWidthRatio();
     if (changesNothing(factor) && changesNothing(across))
         return;
-    for (const int type : { TextTypeTitle, TextTypeBody, TextTypeOther })
+    for (const int type : { TextTypeTitle, TextTypeBody })
         scaleStyles(master->getMasterDataLink(), type, factor, across);
+    // Tables lie in no place of the master: their letters are as large on a narrow page as on a wide one of the same height.
+    const bool isOtherSize = !changesNothing(across) && !changesNothing(getHeightRatio()) && (across > 1) == (getHeightRatio() > 1);
+    scaleStyles(master->getMasterDataLink(), TextTypeOther, isOtherSize ? factor : 1, across);
 }

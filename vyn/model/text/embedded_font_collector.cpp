@@ -73,14 +73,17 @@ void KVynEmbedFontExp::AddCacheChar(int font, const QString &text)
     if (isWanted(font))
         m_used[font].add(text);
     std::set<uint> &letters = m_letters[font];
-    for (const uint character : text.toUcs4()) {
-        const bool isEverywhere = character < 0x80;
-        if (!isEverywhere && (QChar::isLetter(character) || QChar::isMark(character)))
+    const QString name = fontName(font);
+    // The codes of a symbol font are seen as signs of others.
+    const QString shown = TxFonts::installedFamily(name).isEmpty() ? TxFonts::withoutSymbolFont(name, text) : text;
+    for (const uint character : shown.toUcs4()) {
+        const bool isEverywhere = character < 0x80, isPicture = TxFonts::scriptOf(character) == TxFonts::Emoji;
+        if (!isEverywhere && !isPicture && (QChar::isLetter(character) || QChar::isMark(character) || QChar::isSymbol(character)))
             letters.insert(character);
     }
 }
 
-/// Thai text in a font without Thai letters is seen here in another one, which the next machine may lack.
+/// Thai text in a font without Thai letters is seen here in another one, which the next machine may lack; so are ticks and stars.
 void KVynEmbedFontExp::addLenders()
 {
     for (const auto &[font, letters] : m_letters) {

@@ -275,6 +275,25 @@ AbstractTextStream *textBefore(ISlideBase *page, const AbstractTextStream *begun
     return found;
 }
 
+QString asianLettersAround(ISlideBase *page, const AbstractTextStream *besides)
+{
+    constexpr int Enough = 40;
+    QString letters;
+    const auto hasEnough = [&](AbstractTextFrame *frame) {
+        const QString text = frame->textstream() == besides ? QString() : frame->textstream()->text();
+        std::copy_if(text.begin(), text.end(), std::back_inserter(letters), [](QChar c) { return c.isLetter() && TxFonts::scriptOf(c.unicode()) == TxFonts::Asian; });
+        return letters.size() >= Enough;
+    };
+    std::vector<ISlideBase *> pages = allPages(page->getPresentation());
+    if (const auto own = std::find(pages.begin(), pages.end(), page); own != pages.end())
+        std::reverse(pages.begin(), own + 1); // it comes first, then those before it
+    for (ISlideBase *each : pages) {
+        if (findText(each, hasEnough))
+            break;
+    }
+    return letters;
+}
+
 AbstractTextFrame *firstTextFrom(const std::vector<AbstractTextFrame *> &texts, ISlideBase *page)
 {
     std::vector<ISlideBase *> pages = page ? allPages(page->getPresentation()) : std::vector<ISlideBase *>();

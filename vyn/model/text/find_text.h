@@ -45,6 +45,8 @@ enum class EmptyTexts { LeftOut, Too };
 std::vector<drawing::AbstractTextFrame *> textsOf(ISlideBase *page, EmptyTexts empty = EmptyTexts::LeftOut);
 /// The first text with letters on the page, mostly its title, else on those before it; besides the one that somebody begins there.
 AbstractTextStream *textBefore(ISlideBase *page, const AbstractTextStream *begun = nullptr);
+/// Chinese, Japanese and Korean letters besides those of that text, enough to tell the language: on the page, else near it.
+QString asianLettersAround(ISlideBase *page, const AbstractTextStream *besides);
 /// Where a search begins that nobody put into a text: on that page, or on the next one that has any. Null without texts.
 drawing::AbstractTextFrame *firstTextFrom(const std::vector<drawing::AbstractTextFrame *> &texts, ISlideBase *page);
 

@@ -82,21 +82,24 @@ HRESULT KVynTextStreamMasterBase::GetTextFonts(const TxBeanGCPRange *range, int 
 {
     if (!range || !out)
         return E_INVALIDARG;
-    if (flag || isOrdinary(!txIsAll(this, *range)))
-        return KVynPlaceholderTextStream::GetTextFonts(range, flag, out);
+    return flag || isOrdinary(!txIsAll(this, *range)) ? KVynPlaceholderTextStream::GetTextFonts(range, flag, out) : fontOfLevels(*range, out);
+}
+
+HRESULT KVynTextStreamMasterBase::fontOfLevels(const TxBeanGCPRange &range, IKTextFont **out)
+{
     *out = nullptr;
     zbase::tv_stdptr<KTextFontBase> first;
-    const HRESULT hr = GetCurTextFont(LocateSpanGCP(range->start), first.put(), nullptr);
+    const HRESULT hr = GetCurTextFont(LocateSpanGCP(range.start), first.put(), nullptr);
     if (FAILED(hr))
         return hr;
-    auto *font = zbase::KComObject<KVynTextFontStyle>::create(this, *range);
+    auto *font = zbase::KComObject<KVynTextFontStyle>::create(this, range);
     font->SetProperty(first->GetProperty());
     font->SetFontTable(first->fontTable());
     font->SetTheme(first->theme());
     font->SetStyleList(first->styleList());
     font->SetGlobalLCID(first->globalLCID());
     font->Init(_zav_GetDataLayer(this), m_frame);
-    font->SetGCPRange(*range);
+    font->SetGCPRange(range);
     *out = font;
     return S_OK;
 }
@@ -105,14 +108,17 @@ HRESULT KVynTextStreamMasterBase::GetTextParas(const TxBeanGCPRange *range, int 
 {
     if (!range || !out)
         return E_INVALIDARG;
-    if (flag || isOrdinary(!txIsAll(this, *range)))
-        return KVynPlaceholderTextStream::GetTextParas(range, flag, out);
+    return flag || isOrdinary(!txIsAll(this, *range)) ? KVynPlaceholderTextStream::GetTextParas(range, flag, out) : paraOfLevels(*range, out);
+}
+
+HRESULT KVynTextStreamMasterBase::paraOfLevels(const TxBeanGCPRange &range, IKTextPara **out)
+{
     *out = nullptr;
     zbase::tv_stdptr<KTextParaBase> first;
-    const HRESULT hr = GetCurTextPara(LocateParaGCP(range->start), first.put(), nullptr);
+    const HRESULT hr = GetCurTextPara(LocateParaGCP(range.start), first.put(), nullptr);
     if (FAILED(hr))
         return hr;
-    auto *para = zbase::KComObject<KVynTextParaStyle>::create(this, *range);
+    auto *para = zbase::KComObject<KVynTextParaStyle>::create(this, range);
     para->SetProperty(first->GetProperty());
     para->SetFontTable(first->fontTable());
     para->SetStyleList(first->styleList());
@@ -129,7 +135,7 @@ HRESULT KVynTextStreamMasterBase::GetTextFontByIndex(int span, int notAll, IKTex
     if (FAILED(hr) || !out)
         return hr;
     return isOrdinary(notAll) ? KVynPlaceholderTextStream::GetTextFontByIndex(span, notAll, out, range)
-                              : GetTextFonts(&run, 0, out);
+                              : fontOfLevels(run, out);
 }
 
 HRESULT KVynTextStreamMasterBase::GetTextParaByIndex(int para, int notAll, IKTextPara **out, TxBeanGCPRange *range)
@@ -141,7 +147,7 @@ HRESULT KVynTextStreamMasterBase::GetTextParaByIndex(int para, int notAll, IKTex
     if (FAILED(hr) || !out)
         return hr;
     return isOrdinary(notAll) ? KVynPlaceholderTextStream::GetTextParaByIndex(para, notAll, out, range)
-                              : GetTextParas(&where, 0, out);
+                              : paraOfLevels(where, out);
 }
 
 // --------------------------------------------------------------------------------------------------------------- lists

@@ -44,6 +44,10 @@ public:
 protected:
     /// Formats of a part of the text that are its own, and not those of a level.
     virtual bool isOrdinary(bool notAll) const;
+
+private:
+    HRESULT fontOfLevels(const TxBeanGCPRange &range, IKTextFont **out);
+    HRESULT paraOfLevels(const TxBeanGCPRange &range, IKTextPara **out);
 };
 
 class KVynMasterTextStream : public KVynTextStreamMasterBase {

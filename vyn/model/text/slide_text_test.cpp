@@ -254,6 +254,26 @@ TEST(SlideText, PartsOfAMastersFooterAreOrdinaryText)
     EXPECT_FALSE(static_cast<KTextFontBase *>(whole.get())->GetProperty());
 }
 
+TEST(SlideText, SlidesFollowTheSizeOfAMastersFooterOfSeveralPieces)
+{
+    Chain c(PlaceholderSlideNumber);
+    KTextStreamBase *master = say(c.master, QStringLiteral("3 / 12")), *slide = say(c.slide, QStringLiteral("4 / 12"));
+    zav::KPropertyBagRef bag(getDefaultTextPropTable());
+    bag.set(Chp::Bold, 1);
+    master->SetTextProp({ 0, 1 }, bag.get(), TxMerge, 0, 0, nullptr);
+    const auto sizeOf = [](KTextStreamBase *text, int at) {
+        tv_stdptr<KTextFontBase> font;
+        text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), nullptr);
+        return int(font->GetPropA(Chp::FontSize, nullptr));
+    };
+    TextTarget({ wholeText(c.master) }).changeRuns([](IKTextFont *font, const TextPiece &) { return font->SetSize(400); });
+    EXPECT_EQ(400, sizeOf(slide, 0));
+    TextTarget({ wholeText(c.master).part({ 0, 1 }) }).changeRuns([](IKTextFont *font, const TextPiece &) { return font->SetSize(600); });
+    EXPECT_EQ(600, sizeOf(master, 0));
+    EXPECT_EQ(400, sizeOf(master, 3));
+    EXPECT_EQ(400, sizeOf(slide, 0)) << "a part is ordinary text";
+}
+
 TEST(SlideText, LayoutsKnowPromptsOfTheirOwn)
 {
     Chain c(PlaceholderTitle);

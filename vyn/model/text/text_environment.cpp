@@ -104,3 +104,8 @@ AbstractTextStream *KTextEnv::textBefore(const AbstractTextStream *begun) const
 {
     return m_slide ? ::textBefore(m_slide, begun) : nullptr;
 }
+
+QString KTextEnv::asianLettersAround(const AbstractTextStream *text) const
+{
+    return m_slide ? ::asianLettersAround(m_slide, text) : QString();
+}

@@ -34,6 +34,7 @@ public:
     HRESULT GetSchemeColor(uint32_t color, uint32_t *out) override;
 
     AbstractTextStream *textBefore(const AbstractTextStream *begun) const override;
+    QString asianLettersAround(const AbstractTextStream *text) const override;
 
 protected:
     ~KTextEnv() = default;

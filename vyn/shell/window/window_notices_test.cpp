@@ -21,7 +21,9 @@
 #include <QDialog>
 #include <QElapsedTimer>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QPushButton>
+#include <QThread>
 
 struct WindowNoticesTest : WindowTest { };
 
@@ -75,6 +77,29 @@ TEST_F(WindowNoticesTest, thePointerTellsThatPeopleHaveToWait)
         EXPECT_TRUE(isBusy());
     }
     EXPECT_FALSE(isBusy());
+}
+
+TEST_F(WindowNoticesTest, nobodyAgreesToANoticeBeforeItCouldBeRead)
+{
+    KPresentationNotices &notices = second->notices();
+    notices.add(KPresentationNotices::LargePictures);
+    QCoreApplication::processEvents();
+    const auto bars = window->findChildren<KxVynDrTipWidget *>();
+    const auto bar = std::find_if(bars.begin(), bars.end(), [](const QWidget *one) { return one->isVisible(); });
+    ASSERT_NE(bars.end(), bar);
+    auto *button = (*bar)->findChild<QPushButton *>();
+    const auto isThereAfterClick = [&] {
+        for (const QEvent::Type kind : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease })
+            QCoreApplication::postEvent(button, new QMouseEvent(kind, button->rect().center(), Qt::LeftButton, kind == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, {}));
+        QCoreApplication::processEvents();
+        return notices.all().count(KPresentationNotices::LargePictures) == 1;
+    };
+    QThread::msleep(1100); // a large slide is painted, and the click waits
+    EXPECT_TRUE(isThereAfterClick());
+    QElapsedTimer time;
+    for (time.start(); time.elapsed() < 1500;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+    EXPECT_FALSE(isThereAfterClick());
 }
 
 TEST_F(WindowNoticesTest, theNewerFileOpensWithoutAQuestionWhereAllIsSaved)

@@ -110,8 +110,7 @@ static void addWords(ISlideBase *page, const SlideTextActions &words, int pagesA
 /// The button "CommandButton1" of other programs runs the macro CommandButton1_Click, where its page or the presentation has one.
 static QString clickMacro(const AbstractShape *shape)
 {
-    ISlideBase *page = shape->isControlShape() ? getSlideBase(shape) : nullptr;
-    return page ? macroOfControl(shape->nameValue(), page) : QString();
+    return shape->isControlShape() && getSlideBase(shape) ? macroOfControl(shape) : QString();
 }
 
 static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAction> &found)

@@ -219,7 +219,7 @@ void FilmedMedia::createGraph(const drawing::AbstractShape *shape, const MediaRe
 {
     const QString file = request.medium->data()
         ? fileOf(request.medium->data(), request.medium->text(MediaName))
-        : heldFile(shape, links::fileOfMedium(request.folder, request.medium->text(MediaLink)));
+        : heldFile(shape, links::fileOfMedium(request.folder, request.medium));
     QSize size;
     if (request.medium->mediaKind() == MediaVideo) {
         const QSizeF page = pageSizeOf(shape), own = pageRectOf(shape).size();

@@ -170,7 +170,7 @@ fails(() => deck.Slides.Item(2).TimeLine.MainSequence.Clone(fade, -1), "an effec
 fails(() => fade.EffectInformation.SoundEffect.ImportFromFile(arguments[0] + "/../animations.js"), "a sound that is none");
 
 // The sound of one effect is there for others, and for clicks.
-writeFile(arguments[0] + "/bell.wav", "RIFF....WAVEfmt ");
+writeFile(arguments[0] + "/bell.wav", "RIFF\b\0\0\0WAVEfmt ");
 fly.EffectInformation.SoundEffect.ImportFromFile(arguments[0] + "/bell.wav");
 for (const sound of [fade.EffectInformation.SoundEffect, box.ActionSettings(1).SoundEffect]) {
     sound.Name = "bell.wav";

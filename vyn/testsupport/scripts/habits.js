@@ -33,7 +33,7 @@ const main = slide.TimeLine.MainSequence, box = shapes.AddShape(1, 10, 10, 50, 5
 main.AddEffect(shapes(1), 10);
 const early = main.AddEffect(box, 2, 0, 1, 1);
 same([early.Index, early.Exit, main.AddEffect(box, 2, 0, 1, true).Exit], "1,0,-1", "place in the order, and a way out");
-writeFile(folder + "bell.wav", "RIFF....WAVEfmt ");
+writeFile(folder + "bell.wav", "RIFF\b\0\0\0WAVEfmt ");
 const bell = shapes.AddMediaObject(folder + "bell.wav", 5, 6, 70, 80);
 same([bell.Left, bell.Top, bell.Width], "5,6,70", "place of a sound");
 

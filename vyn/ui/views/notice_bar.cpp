@@ -223,6 +223,7 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
     , m_presentation(presentation)
     , m_text(new QLabel(this))
     , m_button(new QPushButton(this))
+    , m_reading(this, 1000, ReadingTime::Anything)
 {
     QPalette colors = palette();
     colors.setColor(QPalette::Window, QColor(0xFF, 0xF4, 0xCE));
@@ -242,8 +243,6 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
     row->addWidget(m_button);
     row->addStretch();
     row->addWidget(close);
-    m_button->installEventFilter(this);
-    m_rest.setSingleShot(true);
     // Whoever types goes on typing after a click.
     for (QWidget *widget : std::initializer_list<QWidget *> { m_button, close })
         widget->setFocusPolicy(Qt::TabFocus);
@@ -274,13 +273,6 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
             presentation->notices().add(KPresentationNotices::FlashObjects);
         checkLinks(presentation, mayAsk);
     });
-}
-
-bool KxVynDrTipWidget::eventFilter(QObject *, QEvent *event)
-{
-    // The second click on a file's name would agree to what that file wants, before anybody has read it.
-    const bool isPress = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
-    return isPress && event->spontaneous() && m_rest.isActive();
 }
 
 void KxVynDrTipWidget::setWanted(bool wanted)
@@ -338,9 +330,8 @@ void KxVynDrTipWidget::showNext()
         const QString text = tr(row.text).arg(hasOwnText ? all.begin()->second : nameList({ QFileInfo(m_presentation->fullPath()).fileName() }));
         if (m_isWanted && (wasHidden || text != m_text->text()))
             speech::say(text);
-        constexpr int Glance = 1000;
         if (wasHidden || text != m_text->text())
-            m_rest.start(Glance);
+            m_reading.begin();
         m_text->setText(text);
         m_text->setMaximumWidth(m_text->fontMetrics().size(0, text).width() + px(4)); // the button follows it
         m_button->setText(row.button ? tr(row.button) : QString());

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/app/dialog/reading_time.h"
 #include "core/base/notify_records.h"
 
 #include <QDateTime>
@@ -25,7 +26,6 @@ public:
     void setWanted(bool wanted);
 
 private:
-    bool eventFilter(QObject *button, QEvent *event) override;
     void showNext();
     /// Others may save the file, put another one in its place, or work with it.
     void lookForNewer();
@@ -35,7 +35,8 @@ private:
     QLabel *m_text;
     QPushButton *m_button;
     bool m_isWanted = true;
-    QTimer m_looking, m_rest;
+    QTimer m_looking;
+    ReadingTime m_reading; ///< the second click on a file's name would agree to what that file wants
     QDateTime m_told; ///< the newer file that people have heard of
     bool m_wasTaken = false; ///< by somebody else, when it was looked at last
 };

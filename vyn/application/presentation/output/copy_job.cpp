@@ -43,22 +43,21 @@
 /// What the copy doesn't say of the presentation.
 struct CopiedPresentation {
     QString path, password;
-    QStringList pictures; ///< of other files, which it may show
+    drawing::KnownLinks links;
 
     static CopiedPresentation of(KVPresentation *presentation)
     {
         zbase::tv_stdptr<IKDrawingDataMgr> data;
         presentation->coreDocument()->getDrawingDataManager(data.put());
         const auto passwords = passwordsOf(presentation->coreDocument());
-        return { presentation->fullPath(), passwords ? passwords->openPassword() : QString(), drawing::linkFolderOf(data->pictureStore()).allowed() };
+        return { presentation->fullPath(), passwords ? passwords->openPassword() : QString(), drawing::linkFolderOf(data->pictureStore()).known() };
     }
     void applyTo(KVPresentation *copy) const
     {
         copy->setFullPath(path); // from there lead its links
         zbase::tv_stdptr<IKDrawingDataMgr> data;
         copy->coreDocument()->getDrawingDataManager(data.put());
-        for (const QString &file : pictures)
-            drawing::linkFolderOf(data->pictureStore()).allow(file);
+        drawing::linkFolderOf(data->pictureStore()).learn(links);
     }
 };
 
@@ -76,7 +75,7 @@ QByteArray told(const OutputRequest &request, const CopiedPresentation &original
 {
     QByteArray bytes;
     QDataStream data(&bytes, QIODevice::WriteOnly);
-    data << original.path << original.password << original.pictures << request.path << request.maker << request.details << request.folder << apiWatermark();
+    data << original.path << original.password << original.links.allowed << original.links.moved << request.path << request.maker << request.details << request.folder << apiWatermark();
     return bytes.toBase64() + '\n';
 }
 
@@ -84,7 +83,7 @@ bool understand(const QByteArray &line, OutputRequest *request, CopiedPresentati
 {
     QDataStream data(QByteArray::fromBase64(line));
     QString watermark;
-    data >> original->path >> original->password >> original->pictures >> request->path >> request->maker >> request->details >> request->folder >> watermark;
+    data >> original->path >> original->password >> original->links.allowed >> original->links.moved >> request->path >> request->maker >> request->details >> request->folder >> watermark;
     SetAPIWatermarkInfo(watermark);
     return data.status() == QDataStream::Ok;
 }

@@ -143,7 +143,7 @@ void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedP
     eachClickedAddress(presentation, change);
 }
 
-static drawing::LinkFolder *placesOf(KVPresentation *presentation)
+drawing::LinkFolder *placesOf(KVPresentation *presentation)
 {
     tv_stdptr<IKDrawingDataMgr> data;
     return SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put())) ? &drawing::linkFolderOf(data->pictureStore()) : nullptr;
@@ -168,7 +168,7 @@ MovedLinks::MovedLinks(KVPresentation *presentation, const QString &from, const 
     // Its pictures would be gone with the mail, or another mail's of that name be seen.
     const QString document = presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin;
     for (const auto &picture : drawing::linkedPictures(data->pictureStore())) {
-        if (const QString file = localFile(picture->fileName(), from); cameAlong(file, from) && cameTogether(file, document))
+        if (const QString file = meantFile(picture->fileName(), from, drawing::linkFolderOf(data->pictureStore())); cameAlong(file, from) && cameTogether(file, document))
             drawing::keepCopyOfLink(picture.get());
     }
 }
@@ -189,12 +189,19 @@ bool MovedLinks::find(const QString &title)
 
 QString MovedLinks::source(const QString &address)
 {
-    const drawing::LinkFolder *places = m_sources.contains(address) ? nullptr : placesOf(m_presentation);
+    drawing::LinkFolder *places = m_sources.contains(address) ? nullptr : placesOf(m_presentation);
     if (places) {
-        const QString file = shownFile(address, m_from, *places), moved = movedSource(address, file, m_from, m_to, Moving::Document);
+        const QString link = places->meaningOf(address), file = shownFile(address, m_from, *places);
+        const QString moved = movedSource(link, file, m_from, m_to, Moving::Document);
         // Nobody guesses anything by moving: what was named by its whole path, such as the workbook of a chart, is still updated when people agree.
-        const bool isWhole = file.isEmpty() && isGuessedLink(moved) && !isExactLink(address) && !isRelativeLink(address);
-        m_sources.insert(address, isWhole ? exactLink(pathOfLink(address)) : moved);
+        const bool isWhole = file.isEmpty() && isGuessedLink(moved) && !isExactLink(link) && !isRelativeLink(link);
+        const QString there = isWhole ? exactLink(pathOfLink(link)) : moved;
+        const bool isOwn = isChosen(address, file, *places);
+        m_sources.insert(address, isOwn ? there : address);
+        if (!isOwn && (there != address || !file.isEmpty() || places->hasMoved(address)))
+            m_meanings.insert(linkOfTarget(address), there);
+        if (!isOwn && m_isNoted)
+            places->moveLink(address, there);
         if (!file.isEmpty())
             m_shown.append(file);
     }
@@ -220,6 +227,23 @@ void MovedLinks::allowShown()
         Gate::allow(Asker::of(m_presentation), Wish::ReadFile, shown);
 }
 
+QHash<QString, QString> meaningsOfLinks(KVPresentation *presentation, const MovedLinks *links)
+{
+    const drawing::LinkFolder *places = placesOf(presentation);
+    QHash<QString, QString> all = places ? places->known().moved : QHash<QString, QString>();
+    const QHash<QString, QString> there = links ? links->meanings() : QHash<QString, QString>();
+    for (auto link = there.begin(); link != there.end(); ++link)
+        all.insert(link.key(), link.value());
+    return all;
+}
+
+void MovedLinks::noteMeanings()
+{
+    m_isNoted = true;
+    if (drawing::LinkFolder *places = placesOf(m_presentation))
+        places->learn({ {}, m_meanings });
+}
+
 void MovedLinks::apply()
 {
     // Nobody changed anything, so there is nothing to undo.
@@ -232,6 +256,7 @@ void keepLinks(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &
 {
     links->apply();
     links->allowShown();
+    links->noteMeanings();
     presentation->saving().formerLinks.noteMove(presentation, links);
 }
 

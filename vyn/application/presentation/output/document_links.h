@@ -10,6 +10,12 @@
 #include <vector>
 
 class KVPresentation;
+namespace drawing {
+class LinkFolder;
+}
+
+/// Null once it has gone.
+drawing::LinkFolder *placesOf(KVPresentation *presentation);
 
 /// Answers what takes the place of an address.
 using LinkChange = std::function<QString(const QString &)>;
@@ -38,13 +44,21 @@ public:
     void apply();
     /// The files behind them, which aren't beside it in the new place. They must still be there.
     void allowShown();
+    /// What links mean there that keep their text: see LinkFolder.
+    const QHash<QString, QString> &meanings() const { return m_meanings; }
+    /// It has moved.
+    void noteMeanings();
 
 private:
     KVPresentation *const m_presentation;
     const QString m_from, m_to;
-    QHash<QString, QString> m_sources, m_targets; ///< by address
+    QHash<QString, QString> m_sources, m_targets, m_meanings; ///< by address
+    bool m_isNoted = false; ///< from then on, those that come back with undo are noted at once
     QStringList m_shown; ///< and not allowed yet
 };
+
+/// What this computer keeps of the links in the file that is written. links: null where it stays in its folder.
+QHash<QString, QString> meaningsOfLinks(KVPresentation *presentation, const MovedLinks *links);
 
 /// For good, before the presentation moves.
 void keepLinks(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links);

@@ -43,7 +43,7 @@ QStringList playedFiles(KVPresentation *presentation)
     const QString folder = QFileInfo(presentation->fullPath()).absolutePath();
     QStringList files;
     eachShownAddress(presentation, [&](const QString &file) {
-        files += localFile(file, folder);
+        files += meantFile(file, folder, *placesOf(presentation));
         return file;
     }, LinkedPictures::Seen);
     return files;
@@ -110,9 +110,10 @@ bool belongsTo(KVPresentation *presentation, const QString &address, const QStri
 QMap<QString, QString> filesByAddress(KVPresentation *presentation)
 {
     const QFileInfo own(presentation->fullPath());
+    const drawing::LinkFolder &places = *placesOf(presentation);
     QMap<QString, QString> files;
     eachAddress(presentation, [&](const QString &address) {
-        const QString file = address.isEmpty() ? QString() : localFile(address, own.absolutePath());
+        const QString file = address.isEmpty() ? QString() : meantFile(address, own.absolutePath(), places);
         if (!file.isEmpty() && file != own.absoluteFilePath())
             files.insert(address, file);
         return address;
@@ -130,7 +131,7 @@ QMap<QString, QString> lostMedia(KVPresentation *presentation, const QString &lo
         return lost;
     for (const auto &medium : data->media()) {
         const QString address = medium->data() ? QString() : medium->text(MediaLink);
-        if (address.isEmpty() || !localFile(address, own).isEmpty())
+        if (address.isEmpty() || !meantFile(address, own, *placesOf(presentation)).isEmpty())
             continue;
         const QString found = QDir(location).absoluteFilePath(nameIn(address));
         lost.insert(address, !location.isEmpty() && liesBeside(found, location) && isPlayableFile(found) ? realPath(found) : QString());
@@ -272,7 +273,7 @@ private:
             const QString folder = QFileInfo(m_presentation->fullPath()).absolutePath();
             eachAddress(copy.get(), [&](const QString &address) {
                 const auto known = m_names.constFind(address);
-                return known != m_names.constEnd() ? known.value() : m_files.value(realPath(localFile(address, folder)), address);
+                return known != m_names.constEnd() ? known.value() : m_files.value(realPath(meantFile(address, folder, *placesOf(m_presentation))), address);
             });
             change.done = true;
         }
@@ -300,7 +301,7 @@ QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
     QVector<LinkedFile> files;
     for (auto path = all.begin(); path != all.end(); ++path) {
         const QString real = realPath(path.value());
-        const bool belongs = belongsTo(presentation, path.key(), path.value(), played.contains(path.value()));
+        const bool belongs = belongsTo(presentation, placesOf(presentation)->meaningOf(path.key()), path.value(), played.contains(path.value()));
         const auto known = std::find_if(files.begin(), files.end(), [&real](const LinkedFile &other) { return other.path == real; });
         if (known == files.end())
             files.append({ real, belongs });

@@ -183,13 +183,12 @@ TEST_F(PackageTest, copiesThatPeopleExportElsewhereLeadToTheSameFiles)
     KVPresentation *opened = program.open(program.file("package/talk.pptx"));
     ASSERT_EQ(S_OK, opened->saving().start(request));
     EXPECT_EQ(S_OK, opened->saving().wait());
-    int found = 0;
-    const auto copy = opc::Package::open(request.path);
-    for (const opc::Relationship &way : copy->relationships(QStringLiteral("ppt/slides/slide1.xml"))) {
-        found += way.external;
-        EXPECT_TRUE(!way.external || way.target.endsWith(QLatin1String("package/door.wav"))) << way.target.toStdString();
-    }
-    EXPECT_LE(2, found);
+    KVPresentation *show = program.open(request.path);
+    tv_stdptr<IKDrawingDataMgr> data;
+    ASSERT_TRUE(show && SUCCEEDED(show->coreDocument()->getDrawingDataManager(data.put())) && data->media().size() == 1);
+    const QString file = program.file("package/door.wav");
+    EXPECT_EQ(file, links::fileOfMedium(shows.path(), data->media().front().get()));
+    EXPECT_EQ(QStringList(file), addresses(show));
 }
 
 /// In a shared folder, others may lead the names elsewhere as soon as people have read them.
@@ -363,7 +362,7 @@ TEST_F(PackageTest, linksMoveWithThePresentationOrNotAtAll)
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("stick/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     const QString stick = program.file("stick");
     const QStringList own { program.file("stick/film.wav"), program.file("stick/all numbers.xlsx") };
-    const auto shown = [&] { return QStringList { links::fileOfMedium(QFileInfo(presentation->fullPath()).path(), data->media().front()->text(MediaLink)), links::fileOf(chart) }; };
+    const auto shown = [&] { return QStringList { links::fileOfMedium(QFileInfo(presentation->fullPath()).path(), data->media().front().get()), links::fileOf(chart) }; };
     const int steps = presentation->undo().GetUndoCount();
     ASSERT_EQ(S_OK, first->Delete());
     const struct {
@@ -408,7 +407,7 @@ TEST_F(PackageTest, filesBesideStayWhenTheFolderGetsAnotherName)
     for (const auto &[former, now, folder, isFound] : { std::tuple("stick", "red stick", "red stick", true), std::tuple("red stick", "pulled out", "own", false) }) {
         ASSERT_TRUE(QDir().rename(program.file(former), program.file(now)));
         ASSERT_EQ(S_OK, saveIn(folder));
-        EXPECT_EQ(isFound, links::fileOfMedium(program.file(folder), data->media().front()->text(MediaLink)) == program.file(folder) + "/film.wav") << folder;
+        EXPECT_EQ(isFound, links::fileOfMedium(program.file(folder), data->media().front().get()) == program.file(folder) + "/film.wav") << folder;
     }
 }
 
@@ -697,9 +696,10 @@ TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
 /// Films and objects of shapes that came in several forms are written back in all of them, and pictures with the styles of tables.
 TEST_F(PackageTest, whatIsKeptAsItCameGoesOnLeadingToTheSameFile)
 {
-    QDir().mkpath(program.file("one"));
-    write("two/own.wav", "sound");
+    write("one/own.wav", "sound");
+    write("two/own.wav", "another");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    placesOf(presentation)->allow(program.file("one/own.wav"));
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> made;
     slide(presentation)->get_Shapes(shapes.put());
@@ -829,6 +829,57 @@ TEST_F(PackageTest, amongOwnFilesItShowsNoneOfThem)
     }
 }
 
+/// Others may have guessed them, and get the file back.
+TEST_F(PackageTest, whatIsSavedTellsOfNoFileThatIsThere)
+{
+    QImage red(10, 10, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    for (const char *folder : { "one", "two" })
+        QDir().mkpath(program.file(folder));
+    ASSERT_TRUE(red.save(program.file("one/here.png")) && red.save(program.file("two/there.png")));
+    const QStringList guesses { QStringLiteral("here.png"), QStringLiteral("there.png"), QStringLiteral("nowhere.png"), program.file("two/there.png"), program.file("two/nowhere.png") };
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    tv_stdptr<IKDrawingDataMgr> data;
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    slide(presentation)->get_Shapes(shapes.put());
+    for (const QString &guess : guesses) {
+        tv_stdptr<vynoldapi::Shape> made;
+        tv_stdptr<IKBlipAtom> picture;
+        ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, made.put()));
+        ASSERT_EQ(S_OK, data->pictureStore()->createLink(guess, picture.put()));
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setBlip(drawing::Blip(picture.get()));
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        getCoreShapeOfApiShape(made.get())->setFill(fill);
+    }
+    const auto shown = [](KVPresentation *of) {
+        QStringList links;
+        eachShownAddress(of, [&links](const QString &link) { return links << link, link; });
+        return links;
+    };
+    const auto isShown = [&](KVPresentation *of) {
+        const drawing::GroupShape *shapes = of->coreDocument()->slides()->item(0)->getShapeTree();
+        return !shapes->childAt(shapes->childCount() - guesses.size())->fill().blip().blipAtom()->image().isNull();
+    };
+    ASSERT_EQ(presentation->Save(), S_OK);
+    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    for (const char *name : { "two/talk.pptx", "one/again.pptx" }) {
+        ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file(name)).get(), KVariant::missing(), 11, {}), S_OK);
+        EXPECT_EQ(guesses, shown(program.open(program.file(name)))) << name;
+        EXPECT_TRUE(isShown(presentation)) << name << ": people go on seeing what they saw";
+    }
+    KVPresentation *receiver = program.addPresentation();
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/own.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    ASSERT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+    const QStringList pasted = shown(receiver);
+    ASSERT_EQ(guesses.size(), pasted.size());
+    for (const auto &[there, missing] : { std::pair(0, 2), { 1, 2 }, { 3, 4 } }) {
+        EXPECT_EQ(QFileInfo(pasted[missing]).path(), QFileInfo(pasted[there]).path());
+        EXPECT_EQ(QFileInfo(guesses[there]).fileName(), QFileInfo(pasted[there]).fileName());
+    }
+}
+
 TEST_F(PackageTest, designsPlayWhatTheyPlayed)
 {
     write("one/seen.wav", "RIFF\x24\1\1\1WAVEfmt ");
@@ -856,7 +907,7 @@ TEST_F(PackageTest, designsPlayWhatTheyPlayed)
     receiver->coreDocument()->getDrawingDataManager(received.put());
     QStringList played;
     for (const auto &medium : received->media())
-        played += links::fileOfMedium(program.file("two"), medium->text(MediaLink));
+        played += links::fileOfMedium(program.file("two"), medium.get());
     EXPECT_EQ(QStringList({ program.file("one/seen.wav"), program.file("one/own.wav") }), played);
 }
 

@@ -464,9 +464,11 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     if (SUCCEEDED(hr))
         hr = leaveOut(job->file.missing(), request.quiet);
     // Copies show what people linked, but their macros ask anew.
-    const Gate::Answers allowed = FAILED(hr) || (request.copy && !request.isOwn) ? Gate::Answers()
+    Gate::Answers allowed = FAILED(hr) || (request.copy && !request.isOwn) ? Gate::Answers()
         : request.copy                                                            ? Gate::answersAbout(Wish::ReadFile, Asker::of(p))
                                                                                   : Gate::answersOf(Asker::of(p).alone());
+    if (SUCCEEDED(hr) && (!request.copy || request.isOwn))
+        Gate::noteLinks(meaningsOfLinks(p, job->links.get()), &allowed);
     QFile fresh(job->file.written()); // in a shared folder, others may put theirs in its place at once
     const bool isHeld = !allowed.isEmpty() && !fresh.fileName().isEmpty() && fresh.open(QIODevice::ReadOnly);
     if (SUCCEEDED(hr)) {

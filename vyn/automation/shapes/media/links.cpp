@@ -63,8 +63,14 @@ Kind kindOf(const AbstractShape *shape)
 
 static IKBlipAtom *linkedPicture(const AbstractShape *shape) { return pictureOf(shape).blip().blipAtom(); }
 
-/// As it was stored.
-static QString linkOf(const AbstractShape *shape)
+static LinkFolder &placesOfPictures(const AbstractShape *shape)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    const_cast<AbstractShape *>(shape)->GetCanvas()->GetDrawingDataMgr(data.put());
+    return linkFolderOf(data->pictureStore());
+}
+
+static QString storedLinkOf(const AbstractShape *shape)
 {
     switch (kindOf(shape)) {
     case Kind::Object: {
@@ -76,6 +82,13 @@ static QString linkOf(const AbstractShape *shape)
     case Kind::Picture: return linkedPicture(shape) ? linkedPicture(shape)->fileName() : QString();
     default: return {};
     }
+}
+
+/// As it is meant where the presentation lies now.
+static QString linkOf(const AbstractShape *shape)
+{
+    const QString link = storedLinkOf(shape);
+    return link.isEmpty() ? link : placesOfPictures(shape).meaningOf(link);
 }
 
 QString sourceOf(const AbstractShape *shape)
@@ -100,11 +113,16 @@ QString fileOfMedium(const QString &folder, const QString &link)
     return isAddress(path) || !wouldCallHost(whole, folder) ? whole : linkToFile(whole);
 }
 
+QString fileOfMedium(const QString &folder, const IKExObjAtom *medium) { return fileOfMedium(folder, linkOfMedium(medium)); }
+
 QString pathOfFile(const QString &file) { return file.startsWith(QLatin1String("file:")) ? pathOfLink(file) : file; }
 
 QString fileOf(IKDocument *document, const QString &link)
 {
-    return fileOfMedium(folderOf(document), link);
+    tv_stdptr<IKDrawingDataMgr> data;
+    const auto *presentation = dynamic_cast<KVPresentation *>(document);
+    const bool hasData = presentation && presentation->coreDocument() && SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put()));
+    return fileOfMedium(folderOf(document), hasData ? linkFolderOf(data->pictureStore()).meaningOf(link) : link);
 }
 
 static KVynOleLinkRecord recordOf(const AbstractShape *shape)
@@ -126,13 +144,6 @@ bool isLost(const AbstractShape *shape)
     return file == pathOfFile(file) && !file.contains(onServer) && !QFileInfo::exists(file);
 }
 
-static LinkFolder &placesOfPictures(AbstractShape *shape)
-{
-    tv_stdptr<IKDrawingDataMgr> data;
-    shape->GetCanvas()->GetDrawingDataMgr(data.put());
-    return linkFolderOf(data->pictureStore());
-}
-
 /// Now and tomorrow.
 static void letRead(AbstractShape *shape, const QString &source)
 {
@@ -143,7 +154,7 @@ static void letRead(AbstractShape *shape, const QString &source)
 
 bool mayTravel(const AbstractShape *shape, const QString &file)
 {
-    return placesOfPictures(const_cast<AbstractShape *>(shape)).mayRead(file, isExactLink(linkOf(shape)));
+    return placesOfPictures(shape).mayRead(file, isExactLink(linkOf(shape)));
 }
 
 /// A new link atom reads the file anew, if it may, unless it gets the copy that the document keeps.
@@ -187,6 +198,7 @@ static HRESULT setLinkedFile(AbstractShape *shape, const QString &file, const QS
 
 HRESULT setSource(AbstractShape *shape, const QString &source)
 {
+    placesOfPictures(shape).moveLink(source, {});
     switch (kindOf(shape)) {
     case Kind::Object: {
         const bool isWhole = QFileInfo(fileOf(documentOf(shape), source)).isFile(); // its name may have a "!"
@@ -443,7 +455,7 @@ void eachUpdatedFile(KVPresentation *presentation, const std::function<QString(c
         if (kind != links::Kind::Object && kind != links::Kind::Chart)
             continue;
         const KVynOleLinkRecord link = kind == links::Kind::Object ? links::recordOf(shape) : KVynOleLinkRecord();
-        const QString file = kind == links::Kind::Object ? link.linkFile : linkOfTarget(links::linkOf(shape)), wanted = change(file);
+        const QString file = kind == links::Kind::Object ? link.linkFile : linkOfTarget(links::storedLinkOf(shape)), wanted = change(file);
         if (wanted == file)
             continue;
         if (kind == links::Kind::Object)

@@ -11,6 +11,7 @@
 
 class Asker;
 struct IKDocument;
+struct IKExObjAtom;
 namespace chart {
 class Workbook;
 }
@@ -26,6 +27,8 @@ QString sourceOf(const drawing::AbstractShape *shape);
 QString fileOf(IKDocument *document, const QString &link);
 /// The same for a medium of a presentation in that folder. Those that are gone are looked for beside it: both are moved
 /// together.
+QString fileOfMedium(const QString &folder, const IKExObjAtom *medium);
+/// A link that hasn't moved.
 QString fileOfMedium(const QString &folder, const QString &link);
 /// The whole file, whichever part of it the shape shows.
 QString fileOf(const drawing::AbstractShape *shape);

@@ -27,6 +27,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/ui/galleries/design/entry_menu.h"
 #include "vyn/ui/galleries/design/slide_pictures.h"
 #include "vyn/view/images/design_cache.h"
@@ -314,7 +315,7 @@ void KxVynDesignCommand::update()
     setEnabled(!masters.isEmpty() && selection::mayChange() && takesDesigns());
     if (isInPreview())
         return;
-    // Another presentation, masters that came and went, that have another theme, or that people were editing.
+    // Another presentation, masters that came and went, that have another theme or size, or that people were editing.
     const auto shown = selection::slide();
     QVector<const void *> subject { shown && shown->isMasterKind() ? this : nullptr };
     for (IMaster *master : masters) {
@@ -322,8 +323,10 @@ void KxVynDesignCommand::update()
         master->getTheme(theme.put());
         subject << master << theme.get();
     }
-    if (subject != m_subject) {
+    const QSizeF size = masters.isEmpty() ? QSizeF() : slideSize(masters.front()->getPresentation());
+    if (subject != m_subject || size != m_size) {
         m_subject = subject;
+        m_size = size;
         refill();
     }
     const std::vector<ISlideBase *> current = selectedMasters();

@@ -53,6 +53,7 @@ private:
     void refill();
 
     QVector<const void *> m_subject; ///< compared, never used
+    QSizeF m_size; ///< of the slides
 };
 
 /// A click begins a new presentation.

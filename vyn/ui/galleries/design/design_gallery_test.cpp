@@ -9,6 +9,7 @@
 #include "core/drawing/fetcher.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/image_effects.h"
+#include "core/drawing/lent_color.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_store.h"
 #include "core/layer/command.h"
@@ -22,6 +23,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_styles.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
@@ -613,6 +615,38 @@ TEST_F(PreviewTest, wordsOnBoxesStayLegibleOnDarkBackgrounds)
     }
 }
 
+TEST_F(PreviewTest, everyLevelCanBeReadOnDarkBackgroundsAndIsAsBeforeOnLightOnes)
+{
+    using drawing::Color;
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    KTransToolGuard step(&second->undo(), u"dark"); // all is taken back
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    const Color designed = Color::fromQColor(QColor(0x0043BD));
+    zav::KStyle *level = static_cast<KTextInShapeStyles *>(master->getMasterDataLink())->ensureSheet(TextTypeBody)->ensureLevel(1, false);
+    const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(designed)));
+    level->setProperty(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
+    tv_stdptr<ISlide> slide;
+    ASSERT_EQ(S_OK, newSlide(second->coreDocument(), 1, vyLayoutObject, slide.put()));
+    auto *text = dynamic_cast<KTextStreamBase *>(GetPlaceholderShape(slide.get(), PlaceholderObject)->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Points", 6, nullptr, 0);
+    tv_stdptr<KTextParaBase> para;
+    TxBeanGCPRange all;
+    text->GetCurTextPara(0, para.put(), &all);
+    para->SetOutline(1);
+    text->SetTextPara(&all, 1, para.get(), TxMerge, 0, 0);
+    for (const int mode : { 2, 3, 2, 0 }) {
+        KxVynBackGroundStylesGalleryCommand::setMode(master, mode);
+        tv_stdptr<KTextFontBase> font;
+        int isInherited = 0;
+        ASSERT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+        const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, &isInherited));
+        const drawing::SchemeColorInterpreter colors = slide->getShapeTree()->colorScheme();
+        EXPECT_TRUE(isInherited) << mode << ": new slides look the same";
+        EXPECT_LE(3, drawing::contrast(ink.color().toRgb(colors), Color(mode == 3 ? Color::Background2 : Color::Background1).toRgb(colors))) << mode;
+        EXPECT_EQ(mode == 0, ink.color() == designed) << mode;
+    }
+}
+
 TEST_F(PreviewTest, wordsInColouredCellsStayLegibleOnDarkBackgrounds)
 {
     IMaster *master = second->coreDocument()->designs()->masterItem(0);
@@ -689,6 +723,60 @@ TEST_F(PreviewTest, linesThatLookAlikeStayAlikeHoweverTheyWereDrawn)
             const drawing::Fill seen = cases[i % 3].line.isValid() ? lines[i]->outline().fill() : lines[i]->fill();
             const QColor color = seen.color().toRgb(tree->colorScheme());
             EXPECT_TRUE(mode ? color == Qt::white : drawing::contrast(color, Qt::white) > 3) << i << ' ' << color.name().toStdString();
+        }
+    }
+}
+
+TEST_F(PreviewTest, equalShapesStayEqualInTheNewColours)
+{
+    using drawing::Color;
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    VynShapeTree *tree = slide->getShapeTree();
+    const KTransToolGuard step(&second->undo(), u"hearts"); // all is taken back
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    const auto setAccent = [&](const QColor &accent) {
+        ThemeSet set = colorsOf(master);
+        auto colors = std::make_shared<drawing::ThemeColorScheme>(*set.colors);
+        colors->setColor(Color::Accent1, Color::fromQColor(accent));
+        set.colors = colors;
+        EXPECT_EQ(S_OK, chooseThemeSet(set));
+    };
+    setAccent(0x1080C0);
+    constexpr int Count = 12;
+    std::vector<drawing::AbstractShape *> hearts, labels, lines;
+    for (int i = 0; i < Count; ++i) {
+        const auto add = [&](drawing::PresetShapeType form, double top) {
+            drawing::AbstractShape *shape = tree->_createIndividualShape(1, -1);
+            shape->setGeometry2D(drawing::Geometry2D(form));
+            shape->setOffset(QPointF(20 + 55 * i, top) * EmuPerPoint);
+            shape->setExtents(QSizeF(30, 30) * EmuPerPoint);
+            shape->setFill(form == drawing::ShapeLine ? drawing::Fill::No : drawing::Fill(Color(Color::Accent1)));
+            shape->mutableOutline().setFill(form == drawing::ShapeLine ? drawing::Fill(Color(Color::Accent1)) : drawing::Fill::No);
+            return shape;
+        };
+        hearts.push_back(add(drawing::ShapeHeart, 100));
+        lines.push_back(add(drawing::ShapeLine, 200));
+        labels.push_back(add(drawing::ShapeRect, 300));
+        if (i != 1)
+            dynamic_cast<KTextStreamBase *>(labels.back()->makeTextFrame()->ensureTextStream())->InsertText(0, 0, u"A", 1, nullptr, 0);
+    }
+    {
+        const SlideGrounds grounds(std::vector<ISlide *> { slide });
+        drawing::Fill shades(drawing::FillGradient);
+        shades.setStops({ { Color::fromQColor(0x107090), 0 }, { Color::fromQColor(0x107090), 0.2 }, { Color::fromQColor(0xF0F0F0), 0.3 }, { Color::fromQColor(0xF0F0F0), 1 } });
+        slide->getBackground(1)->setFill(shades);
+        grounds.keepWordsSeen();
+    }
+    for (const QColor &accent : { QColor(0x1080C0), QColor(0x800080), QColor(0xC03010) }) {
+        setAccent(accent);
+        const drawing::SchemeColorInterpreter colors = tree->colorScheme();
+        for (const auto *alike : { &hearts, &labels, &lines }) {
+            const auto colorOf = [&](const drawing::AbstractShape *shape) { return (alike == &lines ? shape->outline().fill() : shape->fill()).color().toRgb(colors); };
+            for (const drawing::AbstractShape *shape : *alike)
+                EXPECT_EQ(colorOf(alike->front()).name(), colorOf(shape).name());
+            EXPECT_NEAR(accent.hslHue(), colorOf(alike->front()).hslHue(), 3);
+            EXPECT_TRUE(alike == &labels || drawing::contrast(colorOf(alike->front()), QColor(0x107090)) > 1.5);
         }
     }
 }
@@ -1098,6 +1186,49 @@ TEST_F(PreviewTest, wordsOfChartsStayLegibleOnDarkBackgrounds)
     EXPECT_EQ(own, shown());
 }
 
+TEST_F(PreviewTest, titlesFollowTheirMasterAgainOnceTheyCanBeSeen)
+{
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    const auto change = [this](const std::function<void()> &edit) {
+        KTransToolGuard step(&second->undo(), u"Edit");
+        edit();
+        step.done = 1;
+    };
+    KTextStreamBase *title = nullptr;
+    drawing::AbstractShape *line = nullptr;
+    const auto inkOf = [&](int *isInherited) {
+        tv_stdptr<KTextFontBase> font;
+        EXPECT_EQ(S_OK, title->GetCurTextFont(0, font.put(), nullptr));
+        return drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, isInherited)).color().toRgb(slide->getShapeTree()->colorScheme());
+    };
+    const auto lendWhite = [&] {
+        change([&] { setInk(title, { 0, 8 }, drawing::lent(drawing::Color::fromQColor(Qt::white), {}, slide->getShapeTree()->colorScheme()), TxMerge); });
+    };
+    change([&] {
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+        line = master->getShapeTree()->_createIndividualShape(1, -1);
+        line->setExtents({ 100000, 100000 });
+        title = dynamic_cast<KTextStreamBase *>(slidePlaceholders(slide).front()->makeTextFrame()->ensureTextStream());
+        title->InsertText(0, 0, u"Question", 8, nullptr, 0);
+    });
+    int isInherited = 0;
+    lendWhite();
+    change([&] { master->getShapeTree()->removeChild(line); });
+    inkOf(&isInherited);
+    EXPECT_TRUE(isInherited) << "what lay below it is gone";
+    lendWhite();
+    const QColor other(0x206020);
+    change([&] {
+        auto *designed = dynamic_cast<KTextStreamBase *>(GetPlaceholderShape(master, PlaceholderTitle)->makeTextFrame()->ensureTextStream());
+        const TxBeanGCPRange all { 0, designed->GetLength() };
+        tv_stdptr<IKTextFont> level;
+        ASSERT_EQ(S_OK, designed->GetTextFonts(&all, 0, level.put()));
+        level->SetTextFill(drawing::Fill(drawing::Color::fromQColor(other)));
+    });
+    EXPECT_EQ(other.name(), inkOf(&isInherited).name());
+}
+
 TEST_F(PreviewTest, wordsLoseWhatTheyGotForAShapeThatIsNoLongerBelowThem)
 {
     ISlide *slide = second->coreDocument()->slides()->item(0);
@@ -1361,6 +1492,25 @@ TEST_F(PreviewTest, textsFollowEachDesignAndTheFirstOneWhenItComesBack)
             EXPECT_TRUE(isInherited) << text.type << ": as large as in other slides";
         }
     }
+}
+
+TEST_F(PreviewTest, titlesOfANewDesignEndBesideTheLogosThatComeAlong)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    KTransToolGuard step(&second->undo(), u"logo"); // all is taken back
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
+    const QRectF wide = GetPlaceholderShape(master, PlaceholderTitle)->transform2DFetcher()->rect();
+    GetPlaceholderShape(master, PlaceholderTitle)->setExtents({ wide.width() - 1200000, wide.height() });
+    drawing::AbstractShape *logo = master->getShapeTree()->_createIndividualShape(1, -1);
+    logo->setOffset(wide.topRight() - QPointF(1000000, 0));
+    logo->setExtents({ 900000, 600000 });
+    logo->setUserDrawn(true);
+    ASSERT_EQ(S_OK, copyDesignShape(master, other.get()));
+    const QRectF title = GetPlaceholderShape(other.get(), PlaceholderTitle)->transform2DFetcher()->rect();
+    EXPECT_EQ(wide.topLeft(), title.topLeft());
+    EXPECT_EQ(logo->offset().x(), title.right());
 }
 
 TEST_F(PreviewTest, footersSayTheSameInTheLookOfANewDesign)

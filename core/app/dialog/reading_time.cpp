@@ -1,0 +1,62 @@
+#include "core/app/dialog/reading_time.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTimerEvent>
+#include <QWindow>
+
+#include <utility>
+
+static constexpr int kTick = 50, kGlance = 500; // milliseconds
+
+ReadingTime::ReadingTime(QWidget *question, int moment, Early early)
+    : m_question(question)
+    , m_moment(moment)
+    , m_early(early)
+{
+    begin();
+    QCoreApplication::instance()->installEventFilter(this);
+}
+
+void ReadingTime::begin()
+{
+    m_seen = 0;
+    if (!m_timer)
+        m_timer = startTimer(kTick);
+}
+
+bool ReadingTime::isSeen() const { return m_seen >= kGlance; }
+
+// Clicks wait while the window stands still, and must not find the time over by then: so no clock tells it.
+void ReadingTime::timerEvent(QTimerEvent *)
+{
+    const QWindow *window = m_question->window()->windowHandle();
+    if (window && window->isExposed() && m_question->isVisible())
+        m_seen += kTick;
+    if (m_seen >= qMax(m_moment, kGlance))
+        killTimer(std::exchange(m_timer, 0));
+}
+
+bool ReadingTime::eventFilter(QObject *target, QEvent *event)
+{
+    const QEvent::Type type = event->type();
+    const bool isOther = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick || type == QEvent::Shortcut;
+    const auto *widget = type == QEvent::KeyPress || (isOther && m_early == Anything) ? qobject_cast<QWidget *>(target) : nullptr;
+    if (!widget || (widget != m_question && !m_question->isAncestorOf(widget)))
+        return false;
+    const bool isOver = m_seen >= m_moment;
+    if (m_early == Anything && !isOver) {
+        begin();
+        const auto *box = qobject_cast<QMessageBox *>(m_question);
+        if (isOther && box && box->defaultButton()) // a click takes the keys along
+            box->defaultButton()->setFocus();
+        return true;
+    }
+    if (isOther)
+        return false;
+    const auto *key = static_cast<QKeyEvent *>(event);
+    const bool isLetter = !(key->modifiers() & Qt::AltModifier) && !key->text().isEmpty() && key->text().at(0).isLetterOrNumber();
+    return isLetter || !isOver;
+}

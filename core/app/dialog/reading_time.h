@@ -1,0 +1,29 @@
+#pragma once
+#include <QObject>
+
+class QWidget;
+
+/// People read a question before they answer it. What they press while they still look elsewhere answers nothing, and letters never do: whoever is
+/// writing doesn't look up at once. With Alt, they are meant for a button.
+class ReadingTime final : public QObject {
+public:
+    enum Early {
+        Keys, ///< only these count as pressed by mistake
+        Anything, ///< clicks, too, and each begins the time anew
+    };
+    /// question: owns this or lives longer. moment: how long nobody can have read it, in milliseconds.
+    ReadingTime(QWidget *question, int moment, Early early);
+    /// It says something else now.
+    void begin();
+    /// People have had the time to look up.
+    bool isSeen() const;
+
+private:
+    void timerEvent(QTimerEvent *event) override;
+    bool eventFilter(QObject *target, QEvent *event) override;
+
+    QWidget *const m_question;
+    const int m_moment;
+    const Early m_early;
+    int m_seen = 0, m_timer = 0;
+};
