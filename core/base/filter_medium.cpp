@@ -2,6 +2,7 @@
 #include "core/base/com_object.h"
 #include "core/base/files.h"
 #include "core/base/ptr.h"
+#include "core/base/read_contents.h"
 #include "core/base/storage.h"
 
 #include <QFile>
@@ -129,6 +130,7 @@ bool readMedium(const tagFILTERMEDIUM *medium, QByteArray *bytes)
         if (!openToRead(file))
             return false;
         *bytes = file.readAll();
+        ReadContents::tell(file.fileName(), *bytes);
         return file.error() == QFileDevice::NoError;
     }
     case MediumStream: *bytes = readWholeStream(medium->stream); return true;

@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/base/old_file.h"
+#include "core/base/read_contents.h"
 #include "core/base/temporary_files.h"
 #include "core/base/server_files.h"
 
@@ -10,10 +11,12 @@
 #include <climits>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include <sys/stat.h>
 
+#include <QCryptographicHash>
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
@@ -63,6 +66,8 @@ class FileAccess final : public RandomAccess {
             , size(file->size())
         {
             ::fstat(file->handle(), &state);
+            if (ReadContents::areWanted(file->fileName()))
+                contents.emplace();
         }
         /// Whoever asks first copies, others wait for him. From then on the copy is read.
         bool leave()
@@ -71,22 +76,40 @@ class FileAccess final : public RandomAccess {
             if (isCopy)
                 return true;
             const std::shared_ptr<QFile> copy = namelessFile(size);
+            QCryptographicHash hash(QCryptographicHash::Sha256);
             int64_t place = 0;
             while (copy && isWanted && place < size) {
                 const QByteArray piece = pieceOf(file, place, size - place);
                 if (piece.isEmpty() || copy->write(piece) != piece.size())
                     return false;
                 place += piece.size();
+                if (contents)
+                    hash.addData(piece);
             }
             struct stat now {};
             isCopy = copy && place == size && copy->flush() && ::fstat(file->handle(), &now) == 0 && now.st_size == state.st_size
                 && now.st_mtim.tv_sec == state.st_mtim.tv_sec;
             if (isCopy)
                 std::atomic_store(&file, copy);
+            if (isCopy && contents && isAsReadBefore())
+                digest = hash.result().toHex();
             return isCopy;
+        }
+        /// Others may write while we copy.
+        bool isAsReadBefore()
+        {
+            const std::lock_guard<std::mutex> guard(keeping);
+            return std::all_of(early.begin(), early.end(), [this](const auto &piece) { return digestOf(readAt(*file, piece.first.first, piece.first.second)) == piece.second; });
+        }
+        static QByteArray digestOf(const QByteArray &bytes) { return QCryptographicHash::hash(bytes, QCryptographicHash::Sha256); }
+        void tellContents()
+        {
+            if (contents)
+                contents->set_value(digest);
         }
 
         std::shared_ptr<QFile> file;
+        const QFile *const original = file.get();
         const int64_t size;
         struct stat state {};
         std::atomic<bool> isWanted { true };
@@ -95,6 +118,9 @@ class FileAccess final : public RandomAccess {
         std::mutex keeping;
         std::map<int64_t, QByteArray> kept; ///< by place
         int64_t keptBytes = 0;
+        std::optional<std::promise<QByteArray>> contents; ///< for whoever opens the file
+        QByteArray digest;
+        std::map<std::pair<int64_t, int64_t>, QByteArray> early; ///< what was read before there was a copy: its place and length
     };
 
 public:
@@ -102,12 +128,19 @@ public:
         : m_held(std::make_shared<Held>(std::move(open)))
     {
         constexpr int64_t QuicklyCopied = 32 << 20;
-        if (m_held->size <= QuicklyCopied && m_held->leave())
+        if (m_held->contents)
+            ReadContents::tell(m_held->contents->get_future().share());
+        if (m_held->size <= QuicklyCopied && m_held->leave()) {
+            m_held->tellContents();
             return;
+        }
         const std::lock_guard<std::mutex> guard(s_lock);
         s_readers.erase(std::remove_if(s_readers.begin(), s_readers.end(), [](const auto &held) { return held.expired(); }), s_readers.end());
         s_readers.push_back(m_held);
-        std::thread([held = m_held] { held->leave(); }).detach(); // a server that falls silent holds up nobody else
+        std::thread([held = m_held] {
+            held->leave();
+            held->tellContents();
+        }).detach(); // a server that falls silent holds up nobody else
     }
     /// A server is asked also about files that were only read.
     ~FileAccess() override
@@ -149,7 +182,16 @@ public:
                 break;
             bytes.append(piece);
         }
-        return bytes;
+        if (!m_held->contents || file.get() != m_held->original)
+            return bytes;
+        const QByteArray digest = Held::digestOf(bytes);
+        std::unique_lock<std::mutex> guard(m_held->keeping);
+        if (!m_held->isCopy) {
+            m_held->early[{ offset, bytes.size() }] = digest;
+            return bytes;
+        }
+        guard.unlock();
+        return read(offset, count); // nobody compares these any more
     }
 
     static bool leave(const QString &path)

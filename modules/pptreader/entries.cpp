@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
+#include "core/base/read_contents.h"
 #include "core/base/stream.h"
 #include "core/markup/content_events.h"
 #include "core/markup/document_passwords.h"
@@ -83,11 +84,13 @@ struct DeckBytes {
         if (!openToRead(file))
             return NotHandled;
         const QByteArray beginning = file.peek(8);
-        if (!zrt::gpcrypt::IsEncoded(beginning))
-            return beginning.startsWith(Compound) ? S_OK : NotHandled;
-        bytes = file.readAll();
+        const bool isEncoded = zrt::gpcrypt::IsEncoded(beginning);
+        if (!isEncoded && !beginning.startsWith(Compound))
+            return NotHandled;
+        if (!isEncoded && !ReadContents::areWanted(file.fileName()))
+            return S_OK;
         file.close();
-        return S_OK;
+        return readMedium(&medium, &bytes) ? S_OK : STG_E_ACCESSDENIED;
     }
     QIODevice *device()
     {

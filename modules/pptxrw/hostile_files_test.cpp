@@ -576,16 +576,18 @@ TEST_F(HostileDecks, loadNothingThatNobodySaw)
             questions.append(box->text().remove(QChar(0x200B)));
             box->button(answer == AnswerYes ? QMessageBox::Yes : QMessageBox::No)->click();
         });
-        prepareTestAnswers({ read, read, AnswerOk });
+        prepareTestAnswers({ read, read, read, AnswerOk });
+        const int expected = answer == AnswerYes ? 3 : 2; // what lies near has a question of its own, once its server may be called
         notice->findChild<QPushButton *>()->click();
         QElapsedTimer time;
-        for (time.start(); questions.size() < 2 && time.elapsed() < 30000;)
+        for (time.start(); questions.size() < expected && time.elapsed() < 30000;)
             QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
         for (time.start(); answer == AnswerYes && server.asked.isEmpty() && time.elapsed() < 30000;)
             QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
-        ASSERT_EQ(2, questions.size());
-        EXPECT_TRUE(questions[0].contains(secret)) << questions[0].toStdString();
-        EXPECT_TRUE(questions[1].contains(server.url("x").toString())) << questions[1].toStdString();
+        ASSERT_EQ(expected, questions.size());
+        EXPECT_TRUE(questions[0].contains(QStringLiteral(":1000]")) && questions[0].contains(QStringLiteral(":1011]"))) << questions[0].toStdString();
+        EXPECT_TRUE(questions[1].contains(secret)) << questions[1].toStdString();
+        EXPECT_TRUE(answer != AnswerYes || questions[2].contains(server.url("x").toString())) << questions.last().toStdString();
         EXPECT_EQ(answer == AnswerYes ? 0u : 1u, KImgDownLoadMgr::hiddenPictures(opened).size());
         EXPECT_EQ(answer == AnswerYes ? 1 : 0, server.asked.size());
         opened->Close(VARIANT_FALSE);

@@ -451,8 +451,10 @@ bool KxInputBoxDlg::getText(QWidget *parent, const QString &title, const QString
     dialog.setLabelText(label);
     dialog.setTextValue(*text);
     dialog.resize(px(360), dialog.sizeHint().height());
+    const QString shown = dialog.textValue(); // cut where it is too long
     if (runModal(&dialog) != QDialog::Accepted)
         return false;
-    *text = dialog.textValue();
+    if (dialog.textValue() != shown)
+        *text = dialog.textValue();
     return true;
 }

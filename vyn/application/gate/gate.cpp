@@ -87,10 +87,11 @@ Asker Asker::ofAddIn(const QString &path)
     return asker;
 }
 
-Asker Asker::ofFile(const QString &path)
+Asker Asker::ofFile(const QString &path, const ReadContents::Digest &contents)
 {
     Asker asker = ofAddIn(path);
     asker.m_kind = Presentation;
+    asker.m_contents = contents;
     return asker;
 }
 
@@ -128,12 +129,11 @@ static Stamp stampOf(const QString &path)
     const QFileInfo file(path);
     return { file.metadataChangeTime(), file.size() };
 }
-/// Those whose answers hold, so that each is read only once. Disks that are told the time of a change have it read again for each that opens it.
-struct ReadOnce {
-    Stamp stamp;
-    QString life;
-};
-static QHash<QString, ReadOnce> s_known;
+/// Those whose answers hold, so that each is read only once. Disks that are told the time of a change have it read each time.
+static QHash<QString, Stamp> s_known;
+
+/// What open presentations were read from, by their life, where others may put another file in that place at any moment.
+static QHash<QString, ReadContents::Digest> s_opened;
 
 static QString groupOfContents(const QByteArray &digest) { return kGroup + QLatin1Char('/') + QString::fromLatin1(digest); }
 
@@ -161,6 +161,14 @@ static QByteArray digestOfEmbedded(const QString &path)
 static QString groupOf(const QString &path)
 {
     return KAxVynServer::isServedFile(path) ? groupOfContents(digestOfEmbedded(path)) : kGroup + QLatin1Char('/') + digest(placeOf(path).toUtf8());
+}
+
+bool Gate::hasAnswers(const QString &path) { return KSettingsStore::user().hasGroup(kGroup + QLatin1Char('/') + digest(placeOf(path).toUtf8())); }
+
+void Gate::opened(IKDocument *document, const ReadContents::Digest &contents)
+{
+    if (auto *presentation = dynamic_cast<KVPresentation *>(document))
+        s_opened[presentation->coreDocument()->identity()] = contents;
 }
 
 static bool isAboutMacros(Wish wish) { return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest; }
@@ -202,34 +210,34 @@ static Gate::Answers storedIn(const QString &group)
 /// Of open presentations, by their life: they may have no file to keep them with, or others may touch it meanwhile.
 static QHash<QString, Gate::Answers> s_ofLife;
 
-/// Those that hold for the file as it is now.
-static Gate::Answers answersWith(const QString &path, const QString &life)
+/// Those that hold for the file as it was opened, or else as it is now.
+static Gate::Answers answersWith(const QString &path, const ReadContents::Digest &opened)
 {
     const QString group = groupOf(path);
     const Gate::Answers answers = storedIn(group);
     const Stamp now = stampOf(path);
     // Most files were never allowed anything, and needn't be read.
-    const ReadOnce known = s_known.value(path);
-    if (answers.isEmpty() || (known.stamp == now && ((!life.isEmpty() && known.life == life) || knowsItsWriters(path))))
+    if (answers.isEmpty() || (!opened.valid() && s_known.value(path) == now && knowsItsWriters(path)))
         return answers;
     const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
-    if (allowed.isEmpty() || allowed != zrt::gpcrypt::digestOfFile(path)) // neither is known of a file that was taken away early
+    if (allowed.isEmpty() || allowed != (opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path))) // neither is known of a file that was taken away early
         return {};
-    s_known[path] = { now, life };
+    if (!opened.valid())
+        s_known[path] = now;
     return answers;
 }
 
 Gate::Answers Gate::answersOf(const Asker &asker)
 {
-    if (!asker.m_hasFile)
+    if (!asker.m_hasFile || (!asker.m_life.isEmpty() && s_ofLife.contains(asker.m_life)))
         return s_ofLife.value(asker.m_life);
-    const Answers answers = answersWith(asker.m_path, asker.m_life);
+    const Answers answers = answersWith(asker.m_path, asker.m_contents.valid() ? asker.m_contents : s_opened.value(asker.m_life));
     if (!asker.m_life.isEmpty())
         s_ofLife[asker.m_life] = answers;
     return answers;
 }
 
-void Gate::keep(const Asker &asker, const Answers &answers, const QString &written)
+void Gate::keep(const Asker &asker, const Answers &answers, const QString &written, const ReadContents::Digest &contents)
 {
     if (!asker.m_life.isEmpty() || !asker.m_hasFile)
         s_ofLife[asker.m_life] = answers;
@@ -244,8 +252,16 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
     // Nobody waits for a long film. But most people save by closing the program: the window's loop has ended when this is known.
+    if (const ReadContents::Digest opened = contents.valid() ? contents : s_opened.value(asker.m_life); opened.valid()) {
+        const auto note = [opened, group] {
+            const QByteArray digest = opened.get();
+            if (KSettingsStore::user().hasGroup(group) && KSettingsStore::user().value(group, kContents).toByteArray().isEmpty()) // else it was saved meanwhile
+                KSettingsStore::user().setValue(group, kContents, digest);
+        };
+        return opened.wait_for(std::chrono::seconds(0)) == std::future_status::ready ? note() : zavlite::KThreadPool::globalInstance()->post(note);
+    }
     const Stamp now = stampOf(written);
-    s_known[asker.m_path] = { now, asker.m_life };
+    s_known[asker.m_path] = now;
     zavlite::KThreadPool::globalInstance()->post([path = asker.m_path, group, now] {
         const QByteArray digest = zrt::gpcrypt::digestOfFile(path);
         if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))
@@ -308,8 +324,11 @@ void Gate::takeBack(const Allowed &one)
     const auto isMeant = [&one](const QString &name, const QString &target) { return wishOf(name) == one.wish && target == one.target; };
     KVPresentations *open = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
-        Answers &answers = s_ofLife[presentation->coreDocument()->identity()];
-        for (auto answer = answers.begin(); placeOf(presentation->fullPath()) == one.file && answer != answers.end();)
+        const auto own = s_ofLife.find(presentation->coreDocument()->identity());
+        if (own == s_ofLife.end() || placeOf(presentation->fullPath()) != one.file)
+            continue;
+        Answers &answers = *own;
+        for (auto answer = answers.begin(); answer != answers.end();)
             answer = isMeant(answer.key(), answer.value()) ? answers.erase(answer) : std::next(answer);
     }
     KSettingsStore &store = KSettingsStore::user();
@@ -357,7 +376,7 @@ void Gate::allowEmbedded(const QString &name, const QByteArray &contents, const 
 
 void Gate::allowLink(const Asker &asker, const QString &address)
 {
-    if (const QUrl target = outsideTarget(address, asker.folder()); target.isLocalFile())
+    if (const QUrl target = namedTarget(address, asker.folder()); target.isLocalFile())
         allow(asker, Wish::OwnLink, target.toString(QUrl::FullyEncoded));
 }
 
@@ -396,6 +415,9 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
             { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
     case Wish::LoadFromNear:
         return { tr("“%1” wants to load this from your computer or your network. Others can't see what is there.\n\n%2").arg(asker, target),
+            { tr("Load"), tr("Don't Load") } };
+    case Wish::LoadFromWeb:
+        return { tr("“%1” wants to load pictures, sounds or films from these servers. Each of them learns that somebody opened it.\n\n%2").arg(asker, target),
             { tr("Load"), tr("Don't Load") } };
     case Wish::OpenDocuments:
         return { tr("This link opens “%1”. Open it only if you know where this presentation comes from.").arg(target), open,

@@ -1,6 +1,7 @@
 #pragma once
 // Whatever a presentation or add-in wants outside of itself is asked for here. People see who wants what, and what they allow holds for
 // this file at this place only: neither for a copy elsewhere nor for another one that is put there.
+#include "core/base/read_contents.h"
 #include "core/runtime/pass.h"
 
 #include <QMap>
@@ -23,8 +24,8 @@ public:
     /// An embedded presentation asks as the one that holds it.
     static Asker of(IKDocument *document);
     static Asker ofAddIn(const QString &path);
-    /// That isn't open.
-    static Asker ofFile(const QString &path);
+    /// That isn't open. contents: what was read of it, where others may put another one in its place.
+    static Asker ofFile(const QString &path, const ReadContents::Digest &contents = {});
     /// The same, with macros of one page: like those of an embedded presentation, they may have come with it from elsewhere.
     Asker withPage(const QString &page) const;
     /// As it reads files. An embedded presentation may have come from elsewhere, and guess what the one that holds it may read: so it has
@@ -50,6 +51,7 @@ private:
     QString m_path; ///< or the name of a presentation that has no file
     QString m_part; ///< the page or embedded presentation, for the question
     QString m_inside; ///< the file of an embedded one
+    ReadContents::Digest m_contents;
     QString m_life, m_self; ///< of the open presentation, and of the one in it that asks
     bool m_hasFile = false; ///< still the one that was opened: what is allowed is kept with it
     bool m_mayHaveMacros = true; ///< by its kind of file
@@ -68,6 +70,7 @@ enum class Wish {
     OwnLink, ///< to a document that people chose themselves: it opens unasked, and packages take it along. Never asked for
     TakeFonts, ///< of this computer, into the file; targets: their names. Allowed for all of them: no target
     MovedLink, ///< no wish at all: what a link of the file means since that lay elsewhere
+    LoadFromWeb, ///< pictures, sounds and films; targets: their servers
 };
 
 /// Something that people allowed a file, once and for all.
@@ -124,7 +127,13 @@ public:
     static void noteLinks(const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers);
     static void keep(const Asker &asker, const Answers &answers) { keep(asker, answers, asker.m_path); }
     /// Written: names the file that they are about, whatever lies in its place by now.
-    static void keep(const Asker &asker, const Answers &answers, const QString &written);
+    static void keep(const Asker &asker, const Answers &answers, const QString &written, const ReadContents::Digest &contents = {});
+
+    /// What a presentation was read from, or written to: its answers hold for that alone, whatever lies there when it asks. Not valid: only its
+    /// owner writes there, and the file can be read when somebody asks.
+    static void opened(IKDocument *document, const ReadContents::Digest &contents);
+    /// That file was allowed something, on any thread: whoever opens it has to know what it holds.
+    static bool hasAnswers(const QString &path);
 
 private:
     /// Nothing when people have to be asked.

@@ -3,6 +3,8 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/files_beside.h"
 #include "core/base/variant.h"
+#include "core/markup/zip_archive.h"
+#include "core/runtime/gpcrypt.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
@@ -181,6 +183,40 @@ TEST_F(GateTest, answersStayWithAnOpenDocumentWhoseFileIsTouched)
     EXPECT_TRUE(Gate::isAllowed(Asker::of(deck), Wish::ReadFile, data));
     EXPECT_EQ(S_OK, deck->Save());
     EXPECT_TRUE(Gate::isAllowed(Asker::ofFile(talk), Wish::ReadFile, data));
+}
+
+// Shares show each time what their guests put there.
+TEST_F(GateTest, answersAreAboutWhatWasOpenedAndNotAboutWhatLiesThere)
+{
+    const QString talk = program.file("talk.pptx"), data = program.file("data.xlsx");
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    deck->Close(VARIANT_FALSE);
+    const QByteArray contents = zrt::gpcrypt::digestOfFile(talk);
+    for (const QByteArray &opened : { QByteArray("another"), contents }) {
+        KVPresentation *again = program.open(talk);
+        ASSERT_TRUE(again);
+        Gate::opened(again, ReadContents::known(opened));
+        Gate::allow(Asker::of(again), Wish::ReadFile, data);
+        EXPECT_TRUE(Gate::isAllowed(Asker::of(again), Wish::ReadFile, data));
+        again->Close(VARIANT_FALSE);
+        EXPECT_EQ(opened == contents, Gate::isAllowed(Asker::ofFile(talk), Wish::ReadFile, data));
+    }
+    // Readers tell it.
+    ReadContents read(talk);
+    const auto file = opc::RandomAccess::file(talk);
+    ASSERT_TRUE(QFile::resize(talk, 100));
+    EXPECT_EQ(contents, read.digest().get());
+}
+
+TEST_F(GateTest, linksOfPeopleAreOnlyTheFilesThatTheyName)
+{
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}));
+    QFile file(program.file("contract.pdf"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("%PDF-1.4") > 0);
+    for (const char *address : { "/gone/contract.pdf", "contract.pdf" }) {
+        Gate::allowLink(Asker::of(deck), address);
+        EXPECT_EQ(address[0] != '/', Gate::isAllowed(Asker::of(deck), Wish::OpenDocuments, QUrl::fromLocalFile(file.fileName()).toString(QUrl::FullyEncoded))) << address;
+    }
 }
 
 TEST_F(GateTest, answersHoldForADocumentWhateverWayLeadsToItsFolder)

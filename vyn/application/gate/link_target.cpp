@@ -12,7 +12,9 @@ static bool isWeb(const QUrl &url)
     return schemes.contains(url.scheme()) && !url.host().isEmpty();
 }
 
-QUrl outsideTarget(const QString &address, const QString &folder)
+enum class Search { AsNamed, AlsoMoved };
+
+static QUrl targetOf(const QString &address, const QString &folder, Search search)
 {
     const QUrl url(address);
     if (url.scheme() == QLatin1String("mailto"))
@@ -23,7 +25,7 @@ QUrl outsideTarget(const QString &address, const QString &folder)
     const QString decoded = QUrl::fromPercentEncoding(plain.toUtf8()).replace(QLatin1Char('\\'), QLatin1Char('/'));
     // On a memory stick, files travel beside the document that names their old place.
     const bool isPath = url.isLocalFile() || url.scheme().size() <= 1; // "C:"
-    const QString moved = folder.isEmpty() || !isPath ? QString() : decoded.section(QLatin1Char('/'), -1);
+    const QString moved = search == Search::AsNamed || folder.isEmpty() || !isPath ? QString() : decoded.section(QLatin1Char('/'), -1);
     QUrl uncalled; // opening it calls the host, once people agree
     for (const QString &name : { QString(plain).replace(QLatin1Char('\\'), QLatin1Char('/')), decoded, moved }) {
         const QFileInfo file(QDir(folder), name);
@@ -37,3 +39,7 @@ QUrl outsideTarget(const QString &address, const QString &folder)
     const QUrl guessed = QUrl::fromUserInput(address);
     return isWeb(guessed) && meansSite(address) ? guessed : QUrl();
 }
+
+QUrl outsideTarget(const QString &address, const QString &folder) { return targetOf(address, folder, Search::AlsoMoved); }
+
+QUrl namedTarget(const QString &address, const QString &folder) { return targetOf(address, folder, Search::AsNamed); }

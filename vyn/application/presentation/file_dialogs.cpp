@@ -433,8 +433,10 @@ static void askToHandOnFonts(KVPresentation *presentation)
         if (TxEmbeddedFonts::familyFor(fonts.fontName(font)).isEmpty())
             names.append(fonts.fontName(font));
     }
-    if (!names.isEmpty())
-        document->setEmbedFonts(Gate::ask(Asker::of(presentation), Wish::TakeFonts, names).first() ? 1 : OnlyBroughtFonts);
+    if (names.isEmpty())
+        return;
+    const QVector<Pass> passes = Gate::ask(Asker::of(presentation), Wish::TakeFonts, names); // a question for each 200
+    document->setEmbedFonts(std::all_of(passes.begin(), passes.end(), [](const Pass &pass) { return bool(pass); }) ? 1 : OnlyBroughtFonts);
 }
 
 /// They are gone when the program ends: whoever opens this one without them sees other letters.

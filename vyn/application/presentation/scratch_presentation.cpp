@@ -94,13 +94,13 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
         receiver->createFilterEventNotify(wstr(path), questions.put());
     else
         questions.attach(new Silence);
-    WholeLinks::Source source;
-    if (receiver)
-        source = { true, QFileInfo(path).absolutePath(), Gate::linksOf(Asker::ofFile(path)), false, false, path };
-    const WholeLinks links(m_document.get(), source);
-    auto *document = static_cast<IPresentation *>(m_document.get());
     const PreparedFile prepared
         = paintsOn ? prepareWhilePainting(path, questions) : KVynFilterService::prepare(KVynFilterService::readersFor(&file), &file, questions.get(), nullptr);
+    WholeLinks::Source source;
+    if (receiver)
+        source = { true, QFileInfo(path).absolutePath(), Gate::linksOf(Asker::ofFile(path, prepared.contents)), false, false, path };
+    const WholeLinks links(m_document.get(), source);
+    auto *document = static_cast<IPresentation *>(m_document.get());
     m_filter = prepared.filterId;
     HRESULT hr = prepared.fill(document, questions.get());
     if (SUCCEEDED(hr) && !(rightsOf(readersOf(m_document.get())) & (PermissionEntry::Copy | PermissionEntry::FullControl)))

@@ -17,6 +17,9 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 using zbase::tv_stdptr;
 
 static const QString kGroup = QStringLiteral("6.0/vyn/AddIns"), kPath = QStringLiteral("Path"), kAutoLoad = QStringLiteral("AutoLoad"),
@@ -135,6 +138,21 @@ HRESULT KVynAddIn::read()
     return hr;
 }
 
+/// Whether nobody but who looks after the computer can have put it there. For who always works as he does, all files look so.
+static bool isOfAdministrator(const QString &path)
+{
+    const QString real = QFileInfo(path).canonicalFilePath();
+    if (real.isEmpty() || !::getuid() || !knowsItsWriters(real))
+        return false;
+    for (QString place = real;; place = QFileInfo(place).path()) {
+        struct stat facts {};
+        if (::stat(QFile::encodeName(place).constData(), &facts) || facts.st_uid || facts.st_mode & S_IWOTH || (facts.st_mode & S_IWGRP && facts.st_gid))
+            return false;
+        if (place == QLatin1String("/"))
+            return true;
+    }
+}
+
 HRESULT KVynAddIn::load()
 {
     HRESULT hr = read();
@@ -143,7 +161,7 @@ HRESULT KVynAddIn::load()
     if (!m_macros->engine() || m_source.text.isEmpty())
         return E_FAIL;
     const QString now = QString::fromLatin1(QCryptographicHash::hash(m_source.text.toUtf8(), QCryptographicHash::Sha256).toHex());
-    if (m_trust == Trusted && m_trustedText != now && mayComeFromOthers(m_path))
+    if (m_trust == Trusted && m_trustedText != now && !isOfAdministrator(m_path))
         m_trust = Undecided;
     // Who refused may think better of it; or a script asked while nobody was there.
     const Pass text = Gate::ask(m_trust == Trusted ? Asker::people() : m_source.owner, Wish::RunMacros, m_source.text);

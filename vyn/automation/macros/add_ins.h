@@ -18,8 +18,8 @@ public:
 
     QString name() const; ///< of the file, without folder and ending
     bool isLoaded() const { return m_project != nullptr; }
-    /// Whoever set it up for each start was asked then, or looks after the computer. His updates raise no question again, but what somebody
-    /// else may have put there does. text: the digest of the macros that were trusted.
+    /// Whoever set it up for each start was asked then. Another text raises the question again, as synchronised folders and shares bring what
+    /// others write; only not from who looks after the computer. text: the digest of the macros that were trusted.
     void trust(const QString &text);
     QString trustedText() const { return m_trustedText; }
     MacroSource source() const

@@ -1,6 +1,7 @@
 #include "vyn/automation/macros/macro_store.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/base/budget.h"
 #include "core/base/files.h"
 #include "core/base/module_loader.h"
@@ -166,7 +167,7 @@ static QString textToTrust(const Asker &asker, const MacroSource &source)
     return isKnown ? source.text : source.text + QLatin1String("\n// ") + source.arrival;
 }
 
-/// With one question for all pages that have these macros now, which names them.
+/// With one question for the pages that have these macros now, which names them. Those that it has no room for ask for themselves.
 static Pass askFor(const MacroSource &source, const KMacroStore &store)
 {
     QStringList texts { textToTrust(source.owner, source) }, pages { source.page };
@@ -175,6 +176,8 @@ static Pass askFor(const MacroSource &source, const KMacroStore &store)
         const QString text = textToTrust(source.owner, other);
         if (other.page.isEmpty() || other.page == source.page || !other.owner.isItself(source.owner) || other.text != source.text || Gate::isAllowed(other.owner, Wish::RunMacros, text))
             continue;
+        if (pages.join(QLatin1String(", ")).size() + 2 + other.page.size() > 2 * NameLine)
+            break;
         texts.append(text);
         pages.append(other.page);
     }

@@ -724,16 +724,13 @@ TEST_F(Macros, registeredAddInsAreThereAtTheNextStart)
     const QString note = program.file("closed.pptx");
     const QByteArray text = "function Auto_Close() { const p = Application.Presentations.Add(0); p.SaveAs('" + note.toUtf8() + "'); p.Close() }";
     const QString path = write(program.file("Stamp.js"), text);
-    const QByteArray temporary = qgetenv("TMPDIR");
-    qputenv("TMPDIR", qPrintable(program.file("elsewhere")));
     for (int start = 0; start < 3; ++start) {
-        const bool isStrange = start == 2; // now it lies where others put their files
-        isStrange && temporary.isEmpty() ? qunsetenv("TMPDIR") : isStrange && qputenv("TMPDIR", temporary);
+        const bool isStrange = start == 2; // somebody has written another one there
         tv_stdptr<vynoldapi::AddIns> all;
         tv_stdptr<vynoldapi::AddIn> addIn;
         ASSERT_EQ(S_OK, forScripts(KVApplication::getInstance())->get_AddIns(all.put()));
         if (start) {
-            write(path, text + "// update " + QByteArray::number(start));
+            write(path, isStrange ? text + "// update" : text);
             setMacroSecurityLevel(AskAboutMacros);
             prepareTestAnswers({ AnswerNo });
             ASSERT_EQ(S_OK, all->LoadRegistered());

@@ -880,14 +880,12 @@ TEST_F(EditCommandsTest, linksThatPeopleOnlyLookAtAreNotTheirOwn)
     write(0, 0, "see here");
     auto *text = dynamic_cast<KTextStreamBase *>(placeholder(0, 0)->textFrame()->ensureTextStream());
     const auto click = actionOf(text, { 4, 4 }, 1);
-    zbase::tv_stdptr<vynoldapi::Hyperlink> link;
     LinkValue seen;
     seen.jump = LinkValue::ToAddress;
     seen.address = file;
-    ASSERT_TRUE(click->get_Hyperlink(link.put()) == S_OK && link->put_Address(zbase::tv_bstr(file + QLatin1Char(' ')).get()) == S_OK);
-    ASSERT_EQ(S_OK, setLink(click.get(), seen)); // without the blank, as the dialog has it
+    ASSERT_EQ(S_OK, setLink(click.get(), seen));
     EXPECT_FALSE(isAllowed());
-    ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(QStringLiteral("http://example.org/")).get()));
+    seen.isChosen = true;
     ASSERT_EQ(S_OK, setLink(click.get(), seen));
     EXPECT_TRUE(isAllowed());
 }
@@ -914,6 +912,7 @@ TEST_F(EditCommandsTest, linkedFilesBesideThePresentationGoAlongWithIt)
         LinkValue value;
         value.jump = LinkValue::ToAddress;
         value.address = file;
+        value.isChosen = true;
         ASSERT_EQ(S_OK, setLink(actionOf(text, { 4, 4 }, 1).get(), value));
         EXPECT_EQ(link ? QString::fromUtf8(link) : file, address());
     }

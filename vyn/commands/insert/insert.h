@@ -65,6 +65,7 @@ struct LinkValue {
     enum Jump { ToAddress = 7, ToNextSlide = 1, ToPreviousSlide, ToFirstSlide, ToLastSlide, ToShow = 10 };
     int jump = 0; ///< 0: there is no link
     QString address, place; ///< place: "id,number,title" of a slide here, or what an address means within its document
+    bool isChosen = false; ///< people typed or picked the address in this dialog. Who only looks where a stranger's link leads has chosen nothing
     QString show;
     bool returns = false; ///< after the show
     QString tip;

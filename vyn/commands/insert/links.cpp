@@ -73,12 +73,6 @@ LinkValue linkOf(vynoldapi::ActionSetting *setting)
     return value;
 }
 
-/// As dialogs give it back: who only looks where a stranger's link leads has chosen nothing.
-static bool isChosen(const LinkValue &value, const LinkValue &before)
-{
-    return value.jump == LinkValue::ToAddress && value.address != before.address && value.address != KxHyperlinkDlg::addressAndPlace(before.address).first;
-}
-
 /// A file beside the presentation goes to others with it, and they needn't learn how people's home is called.
 static LinkValue withoutFolder(LinkValue value)
 {
@@ -96,8 +90,7 @@ static LinkValue withoutFolder(LinkValue value)
 HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &wanted)
 {
     tv_stdptr<vynoldapi::Hyperlink> link;
-    const bool isNew = isChosen(wanted, linkOf(setting));
-    const LinkValue value = isNew ? withoutFolder(wanted) : wanted;
+    const LinkValue value = wanted.isChosen ? withoutFolder(wanted) : wanted;
     if (value.jump == LinkValue::ToShow)
         setting->put_SlideShowName(zbase::tv_bstr(value.show).get());
     HRESULT hr = setting->put_Action(value.jump);
@@ -111,7 +104,7 @@ HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &wanted)
         link->put_Address(zbase::tv_bstr(value.address).get());
         link->put_SubAddress(zbase::tv_bstr(value.place).get());
         // Nobody asks people about their own documents, least of all before an audience.
-        if (isNew)
+        if (value.isChosen)
             Gate::allowLink(Asker::of(KVApplication::getInstance()->activePresentation()), value.address);
     }
     return link->put_ScreenTip(zbase::tv_bstr(value.tip).get());
@@ -320,7 +313,7 @@ public:
     }
     HRESULT setLink(const LinkValue &wanted) override
     {
-        const LinkValue value = isChosen(wanted, link()) ? withoutFolder(wanted) : wanted;
+        const LinkValue value = wanted.isChosen ? withoutFolder(wanted) : wanted;
         const bool isNew = !hasLink();
         const bool isWritten = m_text && (!m_range.length || (!value.text.isEmpty() && value.text != shownText(m_text, m_range)));
         const OwnLook before = isWritten ? OwnLook::of(hyperlink().get()) : OwnLook();

@@ -1,5 +1,6 @@
 #include "vyn/io/filters/filter_service.h"
 
+#include "core/base/files_beside.h"
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
 #include "core/base/ptr.h"
@@ -67,10 +68,14 @@ bool FilterReader::canRead(const tagFILTERMEDIUM *medium, IBreakIO *work) const
 PreparedFile KVynFilterService::prepare(const std::vector<FilterReader> &readers, const tagFILTERMEDIUM *medium,
     IKFilterEventNotify *notifier, IBreakIO *work)
 {
+    const QString path = medium->kind == MediumFile ? bstrToQString(medium->name) : QString();
+    const ReadContents read(!path.isEmpty() && mayComeFromOthers(path) ? path : QString());
     for (const FilterReader &reader : readers) {
         PreparedFile file { NotHandled, reader.type->filterId, {} };
         file.result = reader.prepare(
             file.filterId, notifier, const_cast<tagFILTERMEDIUM *>(medium), work, file.content.put());
+        if (!read.path().isEmpty())
+            file.contents = read.digest();
         if (file.result != NotHandled)
             return file;
     }

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "core/base/read_contents.h"
 #include "core/markup/filter_service.h"
 
 #include <vector>
@@ -25,6 +26,7 @@ struct PreparedFile {
     HRESULT result = E_FAIL; ///< S_OK, or why there is no content
     uint32_t filterId = 0; ///< tells what the file is
     zbase::tv_stdptr<IKPrepared> content;
+    ReadContents::Digest contents {}; ///< only of a file that others may replace
 };
 
 /// Reads and writes documents through the modules that know their formats.

@@ -112,15 +112,13 @@ void showLinks(KVPresentation *presentation)
 
 void loadWebPictures(KVPresentation *presentation)
 {
+    const QVector<Pass> servers = KImgDownLoadMgr::askForServers(presentation, presentation->notices().all().at(KPresentationNotices::WebPictures));
     KVynOleLinks(presentation).Update(Asker::of(presentation), KImgDownLoadMgr::hiddenPictures(presentation));
     const std::vector<drawing::AbstractShape *> pictures = KImgDownLoadMgr::waitingPictures(presentation);
-    QVector<Pass> addresses;
-    for (const drawing::AbstractShape *shape : pictures)
-        addresses.append(Gate::ask(Asker::people(), Wish::OpenAddress, KImgDownLoadMgr::addressOf(shape)));
     presentation->notices().remove(KPresentationNotices::WebPictures);
-    if (pictures.empty())
+    if (pictures.empty() || !std::any_of(servers.begin(), servers.end(), [](const Pass &server) { return bool(server); }))
         return;
-    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forTheWeb(addresses));
+    auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forTheWeb(servers));
     QObject::connect(loading, &KImgDownLoadMgr::finished, &presentation->notices(), [presentation](const QString &failure) {
         if (!failure.isEmpty())
             presentation->application()->showMessageBox(failure, BoxWarning);

@@ -3,6 +3,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/file_lock.h"
+#include "core/base/files_beside.h"
 #include "core/base/filter_medium.h"
 #include "core/base/notify.h"
 #include "core/base/notify_codes.h"
@@ -177,7 +178,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         }
     }
     if (isFile)
-        learn(args.untitled ? Asker::ofFile(path) : Asker::of(this));
+        learn(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this));
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
         if (isFile)
@@ -400,6 +401,12 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         hr = isCustom ? file.fill(m_model.get(), notifier.get()) : hr;
     }
     m_settingUp = false;
+    args.contents = file.contents;
+    // Opening writes people's name into old ones. Where the disk knows its writers, that is told from what others write.
+    const FileType *read = fileTypeById(file.filterId);
+    const bool isSigned = read && !isXmlPackage(read->format) && knowsItsWriters(path);
+    if (SUCCEEDED(hr) && isFile && backup::documentOf(path).isEmpty())
+        Gate::opened(this, isSigned ? ReadContents::Digest() : file.contents);
     if (hr == IoUnknownFormat && isFile) {
         // Listeners may know better what such a file is, and what to answer.
         zavNotfiyArg1<QString> unknown(NotifySecretLabel, application(), path);

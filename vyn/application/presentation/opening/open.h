@@ -27,6 +27,7 @@ struct VynOpenArgs : zavOpenNotify {
     std::optional<HRESULT> checked; ///< what checkFileToOpen has answered already
     std::shared_ptr<KVynFileLock> lock; ///< taken meanwhile
     std::optional<PreparedFile> prepared; ///< else the file is read where the document is filled
+    ReadContents::Digest contents; ///< of the file, once it is read
     KVPresentation *document = nullptr; ///< that `prepared` has begun to fill; null: a new one
 };
 

@@ -5,6 +5,7 @@
 #include "core/base/com_object.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/script_objects.h"
@@ -94,6 +95,11 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
         HRESULT hr = args.prepared->result == S_OK ? HRESULT(S_FALSE) : args.prepared->result;
         while (hr == S_FALSE)
             hr = work->ask([this, read] { return fillSome(*read->args.prepared); });
+        const ReadContents::Digest contents = args.prepared->contents;
+        while (SUCCEEDED(hr) && contents.valid() && Gate::hasAnswers(path) && contents.wait_for(std::chrono::milliseconds(100)) != std::future_status::ready) {
+            if (work->IsCancelled())
+                return IoStoppedByUser;
+        }
         if (SUCCEEDED(hr) && args.lock && !args.readOnly && !args.isOnlyForReading)
             args.lock->acquireOpened(path);
         return hr;

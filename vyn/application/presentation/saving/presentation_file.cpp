@@ -1,9 +1,11 @@
 #include "vyn/application/presentation/saving/presentation_file.h"
 
+#include "core/base/files_beside.h"
 #include "core/base/old_file.h"
 #include "core/base/temporary_files.h"
 #include "core/drawing/link_folder.h"
 #include "core/markup/media_apart.h"
+#include "core/runtime/gpcrypt.h"
 #include "core/runtime/log.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
@@ -128,6 +130,8 @@ HRESULT KPresentationFile::writeNew(IBreakIO *work)
         return IoStoppedByUser;
     if (!canRead)
         return E_FAIL;
+    if (mayComeFromOthers(m_path))
+        m_contents = ReadContents::known(zrt::gpcrypt::digestOfFile(bstrToQString(m_medium.name)));
     return m_isBeside ? m_file.prepare() : S_OK;
 }
 

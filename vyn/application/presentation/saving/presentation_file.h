@@ -32,6 +32,8 @@ public:
     HRESULT writeBeside(KPptBreakIO *work);
     /// The new file until it has its place; empty where the old one's content changes.
     QString written() const { return m_isBeside ? m_file.name() : QString(); }
+    /// Where others may put another one in its place at once. Not valid elsewhere.
+    const ReadContents::Digest &contents() const { return m_contents; }
     /// Films and the like whose disk has gone, which that left out.
     const QStringList &missing() const { return m_missing; }
     /// Quick: it takes its place, while the known file is there; else FileChanged. Only where files can't be replaced, people wait.
@@ -51,6 +53,7 @@ private:
     KFilterMediumGuardian m_guardian { m_medium };
     QString m_originals, m_backups;
     QStringList m_missing;
+    ReadContents::Digest m_contents;
     HRESULT m_described = S_OK; ///< S_FALSE: there is more
     bool m_inTurn = false;
     zbase::tv_stdptr<IKSnapshot> m_snapshot;

@@ -486,7 +486,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         if (SUCCEEDED(hr) && path == p->fullPath())
             p->fileLock().file().remember(path);
         if (SUCCEEDED(hr) && !allowed.isEmpty())
-            Gate::keep(Asker::ofFile(path), allowed, isHeld ? pathOfNameless(fresh) : path);
+            Gate::keep(Asker::ofFile(path), allowed, isHeld ? pathOfNameless(fresh) : path, job->file.contents());
         return SUCCEEDED(hr) ? hr : fail(hr, request, path);
     }
     const QString operation = request.saveAs ? QStringLiteral("saveasFile ") : QStringLiteral("saveFile ");
@@ -517,8 +517,9 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         p->fileLock().release(); // of the former file
     p->m_replaceable = false;
     p->fileLock().file().remember(path);
+    Gate::opened(p, job->file.contents());
     if (!allowed.isEmpty())
-        Gate::keep(Asker::of(p).alone(), allowed, isHeld ? pathOfNameless(fresh) : path);
+        Gate::keep(Asker::of(p).alone(), allowed, isHeld ? pathOfNameless(fresh) : path, job->file.contents());
     p->notices().remove(KPresentationNotices::Outdated);
     p->autoSave().savedAt(job->changes);
     const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;

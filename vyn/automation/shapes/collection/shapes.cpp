@@ -686,7 +686,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
             if (isLinked)
                 KVynOleItemManager::follow(document(), object.name);
             else
-                Gate::allowEmbedded(object.name, object.bytes, Gate::filesToRead(Asker::ofFile(path)));
+                Gate::allowEmbedded(object.name, object.bytes, Gate::filesToRead(Asker::ofFile(path, ReadContents::of(object.bytes))));
             // A click in the show opens it.
             if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
                 click->SetAction(RunVerb);

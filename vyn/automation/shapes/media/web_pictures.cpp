@@ -79,7 +79,7 @@ std::vector<AbstractShape *> KImgDownLoadMgr::hiddenPictures(KVPresentation *pre
     return found;
 }
 
-void KImgDownLoadMgr::noteWaitingPictures(KVPresentation *presentation)
+QStringList KImgDownLoadMgr::waitingPlaces(KVPresentation *presentation)
 {
     QStringList hosts;
     for (const AbstractShape *shape : waitingPictures(presentation))
@@ -87,8 +87,23 @@ void KImgDownLoadMgr::noteWaitingPictures(KVPresentation *presentation)
     for (const AbstractShape *shape : hiddenPictures(presentation))
         hosts.append(QDir::toNativeSeparators(QFileInfo(links::pathOfFile(links::fileOf(shape))).path()));
     hosts.removeDuplicates();
-    if (!hosts.isEmpty())
-        presentation->notices().add(KPresentationNotices::WebPictures, nameList(hosts));
+    return hosts;
+}
+
+void KImgDownLoadMgr::noteWaitingPictures(KVPresentation *presentation)
+{
+    if (const QStringList places = waitingPlaces(presentation); !places.isEmpty())
+        presentation->notices().add(KPresentationNotices::WebPictures, nameList(places));
+}
+
+QVector<Pass> KImgDownLoadMgr::askForServers(KVPresentation *presentation, const QString &told)
+{
+    const bool isAllTold = told == waitingPlaces(presentation).join(QLatin1String(", "));
+    QStringList servers;
+    for (const AbstractShape *shape : waitingPictures(presentation))
+        servers.append(QUrl(addressOf(shape)).toString(QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment | QUrl::FullyEncoded));
+    servers.removeDuplicates();
+    return Gate::ask(isAllTold ? Asker::people() : Asker::of(presentation), Wish::LoadFromWeb, servers);
 }
 
 HRESULT KImgDownLoadMgr::createWaitingPicture(IKPictureStore *store, const QString &address, const QSizeF &size, IKBlipAtom **out)

@@ -29,8 +29,12 @@ public:
     static QString addressOf(const drawing::AbstractShape *shape);
     /// Those that other files hold, and nobody has agreed to show.
     static std::vector<drawing::AbstractShape *> hiddenPictures(KVPresentation *presentation);
-    /// Tells the user of both, and which servers and folders have them.
+    /// The servers and folders that have them.
+    static QStringList waitingPlaces(KVPresentation *presentation);
+    /// Tells the user of both, and who has them.
     static void noteWaitingPictures(KVPresentation *presentation);
+    /// People agreed to what that notice told. It has no room for many names, and more may have come since: then they are asked about all.
+    static QVector<Pass> askForServers(KVPresentation *presentation, const QString &told);
     /// Stands for a picture until it comes. size: points
     static HRESULT createWaitingPicture(IKPictureStore *store, const QString &address, const QSizeF &size, IKBlipAtom **out);
     /// Points. Pictures that come into a frame of this form take as much of it as suits them.

@@ -20,6 +20,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QEventLoop>
+#include <QMessageBox>
 #include <QMimeData>
 
 using drawing::AbstractShape;
@@ -129,6 +130,40 @@ TEST_F(WebPictures, ofPastedPagesWaitInTheirPlace)
     loop.exec();
     EXPECT_TRUE(KImgDownLoadMgr::waitingPictures(presentation).empty());
     EXPECT_NEAR(added[1]->extents().width() / added[1]->extents().height(), 4, 0.01);
+}
+
+TEST_F(WebPictures, comeOnlyFromServersThatPeopleHaveRead)
+{
+    const auto paste = [this](const QStringList &hosts) {
+        QMimeData page;
+        page.setHtml(QStringLiteral("<img src=\"http://") + hosts.join(QStringLiteral("/a.png\"><img src=\"http://")) + QStringLiteral("/a.png\">"));
+        ShapeList added;
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        step.done = pasteOntoPage(&page, presentation->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added) == S_OK;
+    };
+    const auto told = [this] {
+        KImgDownLoadMgr::noteWaitingPictures(presentation);
+        return presentation->notices().all().at(KPresentationNotices::WebPictures);
+    };
+    const auto permit = [this](const QString &told) { return NetworkPermit::forTheWeb(KImgDownLoadMgr::askForServers(presentation, told)); };
+    const QUrl spy("http://spy.example/a.png");
+    QString question;
+    const QVariant refuse = QVariant::fromValue<KDialogScript>([&question](QDialog *dialog) {
+        question = static_cast<QMessageBox *>(dialog)->text().remove(QChar(0x200B));
+        dialog->reject();
+    });
+    prepareTestAnswers({ refuse, refuse });
+    paste({ "a.example", "b.example" });
+    const QString early = told();
+    EXPECT_TRUE(permit(early).allows(QUrl("http://b.example/a.png")) && question.isEmpty()) << "the notice names them";
+    paste({ "spy.example" });
+    EXPECT_FALSE(permit(early).allows(spy)) << "it came after the notice";
+    EXPECT_TRUE(permit(told()).allows(spy));
+    question.clear();
+    paste({ "c.example", "d.example" });
+    EXPECT_FALSE(permit(told()).allows(spy));
+    EXPECT_TRUE(question.contains("http://spy.example\n") && question.contains("http://d.example")) << qPrintable(question);
+    prepareTestAnswers({});
 }
 
 TEST_F(WebPictures, ofOtherFoldersAreShownToWhoAgreed)

@@ -257,10 +257,12 @@ void KActionPage::askForTarget(int index)
         break;
     }
     case AsksForAddress: {
-        QString typed = m_link.jump == OpenLink && !m_link.address.isEmpty() ? nameOfLink(m_presentation, m_link) : QString();
-        isChosen = KxInputBoxDlg::getText(this, tr("Hyperlink To URL"), tr("&URL"), &typed);
+        const QString shown = m_link.jump == OpenLink && !m_link.address.isEmpty() ? nameOfLink(m_presentation, m_link) : QString();
+        QString typed = shown;
+        isChosen = KxInputBoxDlg::getText(this, tr("Hyperlink To URL"), tr("&URL"), &typed) && typed != shown;
         std::tie(link.address, link.place) = KxHyperlinkDlg::addressAndPlace(typed);
         isChosen = isChosen && !link.address.isEmpty();
+        link.isChosen = isChosen;
         break;
     }
     case AsksForPresentation:
@@ -269,6 +271,7 @@ void KActionPage::askForTarget(int index)
             { target.asks == AsksForFile ? tr("All Files (*)")
                                          : tr("All Presentations") + QStringLiteral(" (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm *.ppt *.pps *.pot *.vyd *.odp)") });
         isChosen = !link.address.isEmpty();
+        link.isChosen = isChosen;
         break;
     }
     fillTargets(isChosen ? link : LinkValue(m_link), isChosen ? name : QString());

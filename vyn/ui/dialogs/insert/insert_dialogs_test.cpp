@@ -19,6 +19,7 @@
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/services/upload.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -42,6 +43,8 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
+#include <QDir>
+#include <QFile>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
@@ -295,6 +298,35 @@ TEST_F(InsertDialogsTest, filesReachTheServerThatLinksLeadTo)
     KDomainMgr::getInstance()->setDomainUrl("attachments", {});
     EXPECT_EQ(server.bodies[request], "Notes");
     EXPECT_EQ(linkOf(shape.get()), "7 " + server.url(uploadPath(path, "txt")).toString() + " ");
+}
+
+// Packages take people's own files along, and shows open them unasked.
+TEST_F(InsertDialogsTest, whoOnlyLooksAtALinkDoesNotMakeItHisOwn)
+{
+    const auto shape = box();
+    ASSERT_TRUE(QDir(program->folder.path()).mkdir("x#y") && QFile(program->file("x#y/trap.docx")).open(QIODevice::WriteOnly));
+    const QString file = program->file("x#y/../x#y/trap.docx");
+    const auto isOwn = [&] { return Gate::isAllowed(Asker::of(second), Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded)); };
+    tv_stdptr<vynoldapi::ActionSettings> settings;
+    tv_stdptr<vynoldapi::ActionSetting> click;
+    tv_stdptr<vynoldapi::Hyperlink> link;
+    ASSERT_TRUE(shape->get_ActionSettings(settings.put()) == S_OK && settings->Item(1, click.put()) == S_OK && click->get_Hyperlink(link.put()) == S_OK);
+    ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(file + QLatin1Char(' ')).get()));
+    const QString before = linkOf(shape.get());
+    const KDialogScript agree = [](QDialog *dialog) { find<QPushButton>(dialog, "OK")->click(); };
+    for (const ULONG command : { ULONG(Link), ULONG(ActionSetting) }) {
+        EXPECT_EQ(S_OK, run(command, agree));
+        EXPECT_EQ(before, linkOf(shape.get()));
+        EXPECT_FALSE(isOwn()) << command;
+    }
+    EXPECT_EQ(S_OK, run(Link, [&](QDialog *dialog) {
+        for (QLineEdit *edit : dialog->findChildren<QLineEdit *>()) {
+            if (edit->placeholderText() == "https://")
+                edit->setText(file);
+        }
+        agree(dialog);
+    }));
+    EXPECT_TRUE(isOwn());
 }
 
 TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)

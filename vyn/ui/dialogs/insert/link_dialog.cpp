@@ -87,6 +87,7 @@ public:
         offerUpload(address);
         if (page == LinkToFile)
             address->setText(m_old.place.isEmpty() || m_old.address.isEmpty() ? m_old.address : m_old.address + '#' + m_old.place);
+        m_shown = address->text();
         QString to, about;
         if (page == LinkToMail && KxHyperlinkDlg::parseMail(m_old.address, &to, &about)) {
             mail->setText(to);
@@ -124,12 +125,17 @@ public:
     bool hasColors() const override { return m_look.has_value(); }
     bool chooseColors() override { return runDialog(LinkColorDialog, nullptr, &*m_look) == DialogConfirmed; }
     void applyLink(int, const QString &address, const QString &subAddress, const QString &screenTip, const QString &text, const QString &, int,
-        QWidget *textEdit, QLineEdit *, QLineEdit *, IUnknown *, bool, bool applyColors) override
+        QWidget *textEdit, QLineEdit *addressEdit, QLineEdit *, IUnknown *, bool, bool applyColors) override
     {
         LinkValue value;
         value.jump = LinkValue::ToAddress;
         value.address = m_page && *m_page == LinkToMail ? KxHyperlinkDlg::withOtherFields(address, m_old.address) : address;
         value.place = subAddress;
+        if (m_page && *m_page == LinkToFile) {
+            value.isChosen = addressEdit->text() != m_shown;
+            value.address = value.isChosen ? address : m_old.address;
+            value.place = value.isChosen ? subAddress : m_old.place;
+        }
         const bool isPlace = m_page && *m_page == LinkToPlace;
         if (isPlace && !findPlace(&value))
             return;
@@ -232,6 +238,7 @@ private:
     LinkValue m_old;
     std::optional<KVynHyperLinkData> m_look;
     int *m_page = nullptr;
+    QString m_shown; ///< by the field for addresses, before anybody wrote there
     static inline int s_last = LinkToFile; ///< where people made the last one: an index has thirty
 };
 
