@@ -298,11 +298,16 @@ HRESULT CreateDrawingService2(IKDrawingService **out)
     return S_OK;
 }
 
-QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, const LinkFolder &to)
+QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, LinkFolder &to)
 {
     const QString folder = from.path();
     const bool isSame = !from.hasMoved(link) && (folder.isEmpty() || folder == to.path());
-    return link.isEmpty() || isSame || !isFileLink(link) || isExactLink(link) ? link : guessedLink(wholePathOfLink(from.meaningOf(link), folder));
+    if (link.isEmpty() || isSame || !isFileLink(link) || isExactLink(link))
+        return link;
+    const QString name = guessedLink(wholePathOfLink(link, folder)), meaning = from.hasMoved(link) ? guessedLink(wholePathOfLink(from.meaningOf(link), folder)) : name;
+    if (meaning != name)
+        to.moveLink(name, meaning);
+    return name;
 }
 
 /// Null outside of documents.

@@ -29,7 +29,8 @@ struct IncomingLink {
 
 /// What this computer alone knows of the links in a document: whoever gets it learns nothing of the files that are here.
 struct KnownLinks {
-    QStringList allowed {}; ///< files that it may show
+    QStringList allowed {}; ///< files that people let it take in
+    QStringList shown {}; ///< that it showed unasked when it lay elsewhere, and goes on showing
     QHash<QString, QString> moved {}; ///< by linkOfTarget, links from when the document lay elsewhere, and what they would be called here
 };
 
@@ -39,10 +40,12 @@ class LinkFolder {
 public:
     /// People agreed to it.
     void allow(const QString &file);
+    /// It showed this before.
+    void showAgain(const QString &file);
     KnownLinks known() const
     {
         const std::lock_guard lock(m_mutex);
-        return { m_allowed.values(), m_movedLinks };
+        return { m_allowed.values(), m_shown.values(), m_movedLinks };
     }
     void learn(const KnownLinks &known);
     /// An empty one: it means what it says again.
@@ -55,6 +58,11 @@ public:
     {
         const std::lock_guard lock(m_mutex);
         return m_allowed.contains(real);
+    }
+    bool mayShow(const QString &real) const
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_allowed.contains(real) || m_shown.contains(real);
     }
     /// Also what lies beside the document, unless it was only guessed.
     bool mayRead(const QString &file, bool isGuessed = false) const;
@@ -106,7 +114,7 @@ private:
     Moved m_moved;
     bool m_isOwn = false;
     QHash<QString, QString> m_movedLinks;
-    QSet<QString> m_allowed; ///< without links in them; strangers' documents name thousands
+    QSet<QString> m_allowed, m_shown; ///< without links in them; strangers' documents name thousands
 
     struct KnownFile {
         QDateTime time;
@@ -133,7 +141,7 @@ private:
 
 LinkFolder &linkFolderOf(IKPictureStore *store);
 /// What a link of one document becomes in another, where a file of that name may be a private one.
-QString linkElsewhere(const QString &link, const LinkFolder &from, const LinkFolder &to);
+QString linkElsewhere(const QString &link, const LinkFolder &from, LinkFolder &to);
 /// The link of a film or sound as it is meant where the document lies now.
 QString linkOfMedium(const IKExObjAtom *medium);
 /// All of a document, whatever they fill: shapes, backgrounds, bullets, themes. The oldest first.

@@ -346,10 +346,20 @@ void LinkFolder::allow(const QString &file)
         m_allowed.insert(real);
 }
 
+void LinkFolder::showAgain(const QString &file)
+{
+    const QString real = wouldCallHost(file, path()) ? QString() : QFileInfo(file).canonicalFilePath();
+    const std::lock_guard lock(m_mutex);
+    if (!real.isEmpty())
+        m_shown.insert(real);
+}
+
 void LinkFolder::learn(const KnownLinks &known)
 {
     for (const QString &file : known.allowed)
         allow(file);
+    for (const QString &file : known.shown)
+        showAgain(file);
     const std::lock_guard lock(m_mutex);
     for (auto link = known.moved.begin(); link != known.moved.end(); ++link)
         m_movedLinks.insert(link.key(), link.value());
@@ -379,7 +389,7 @@ QString LinkFolder::meaningOf(const QString &link) const
 bool LinkFolder::mayRead(const QString &file, bool isGuessed) const
 {
     const QString real = wouldCallHost(file, path()) ? QString() : QFileInfo(file).canonicalFilePath();
-    return !real.isEmpty() && ((!isGuessed && cameAlong(file, path())) || isAllowed(real));
+    return !real.isEmpty() && ((!isGuessed && cameAlong(file, path())) || mayShow(real));
 }
 
 bool LinkFolder::isChosen(const QString &link, const QString &file) const
@@ -446,7 +456,7 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
         shown = zbase::byteSource(bytes);
     // Not in the store, as other threads write documents, too.
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
-    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, guessedLink(wholePathOfLink(from->meaningOf(link), from->path()))));
+    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, guessedLink(wholePathOfLink(link, from->path()))));
 }
 
 void keepCopyOfLink(IKBlipAtom *picture)

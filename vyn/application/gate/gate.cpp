@@ -273,7 +273,7 @@ static void addAllowed(const QString &file, const Gate::Answers &answers, QVecto
 {
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Allowed one { file, wishOf(answer.key()), answer.value() };
-        if (one.wish != Wish::MovedLink && !all->contains(one)) // each text of its macros has an answer
+        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && !all->contains(one)) // each text of its macros has an answer
             all->append(one);
     }
 }
@@ -293,7 +293,7 @@ QVector<Allowed> Gate::allowed()
 }
 
 /// An embedded presentation may have come from elsewhere, and guess what the one that holds it may read.
-static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || wish == Wish::MovedLink ? asker.alone() : asker; }
+static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || wish == Wish::ShowFile || wish == Wish::MovedLink ? asker.alone() : asker; }
 
 Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 {
@@ -306,14 +306,14 @@ Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers)
 {
     for (const QString &file : shown)
-        answers->insert(nameOf(Asker::people(), Wish::ReadFile, file), file);
+        answers->insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
     for (auto link = moved.begin(); link != moved.end(); ++link)
         answers->insert(nameOf(Asker::people(), Wish::MovedLink, link.key()), link.key() + QLatin1Char('\n') + link.value());
 }
 
 drawing::KnownLinks Gate::linksOf(const Asker &asker)
 {
-    drawing::KnownLinks known { filesToRead(asker) };
+    drawing::KnownLinks known { filesToRead(asker), answersAbout(Wish::ShowFile, asker).values() };
     for (const QString &link : answersAbout(Wish::MovedLink, asker))
         known.moved.insert(link.section(QLatin1Char('\n'), 0, -2), link.section(QLatin1Char('\n'), -1));
     return known;
@@ -426,6 +426,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
         return { tr("“%1” takes the fonts of its texts along. Everybody who gets it would get these of your computer, too:\n\n%2").arg(asker, target),
             { tr("Take Along"), tr("Leave Out") } };
     case Wish::OwnLink:
+    case Wish::ShowFile:
     case Wish::MovedLink: break;
     }
     return {};

@@ -71,6 +71,7 @@ enum class Wish {
     TakeFonts, ///< of this computer, into the file; targets: their names. Allowed for all of them: no target
     MovedLink, ///< no wish at all: what a link of the file means since that lay elsewhere
     LoadFromWeb, ///< pictures, sounds and films; targets: their servers
+    ShowFile, ///< and neither keep nor pass on what it holds: it showed that unasked when it lay elsewhere. Never asked for
 };
 
 /// Something that people allowed a file, once and for all.

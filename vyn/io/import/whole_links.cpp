@@ -37,7 +37,7 @@ QString meantFile(const QString &link, const QString &folder, const drawing::Lin
 QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known)
 {
     const QString file = meantFile(link, folder, known);
-    const bool isSeen = !file.isEmpty() && ((!isExactLink(known.meaningOf(link)) && cameAlong(file, folder)) || known.isAllowed(QFileInfo(file).canonicalFilePath()));
+    const bool isSeen = !file.isEmpty() && ((!isExactLink(known.meaningOf(link)) && cameAlong(file, folder)) || known.mayShow(QFileInfo(file).canonicalFilePath()));
     return isSeen ? file : QString();
 }
 
@@ -57,8 +57,7 @@ static bool isMovable(const QString &link) { return !link.isEmpty() && !isExactL
 /// Of what showed nothing.
 static QString unseenSource(const QString &link, const QString &from) { return guessedLink(wholePathOfLink(link, from)); }
 
-/// Of workbooks and presentations, others show parts: a stranger may want more of one than people take from it.
-static bool hasParts(const QString &file, bool isThere = true)
+bool hasParts(const QString &file, bool isThere)
 {
     static const QRegularExpression whole(QStringLiteral("^(image|video|audio)/"));
     return !(isThere ? QMimeDatabase().mimeTypeForFile(file) : kindByName(file)).name().contains(whole);
@@ -164,7 +163,7 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
     if (!isMovable(link) || m_known.isChosen(link, file))
         return moved;
     // Another link may already be called so here.
-    const QString name = m_source.isSame ? link : unseenSource(meaning, m_source.folder);
+    const QString name = m_source.isSame ? link : unseenSource(link, m_source.folder);
     if (m_places && name != moved)
         m_places->moveLink(name, moved);
     return name;
@@ -176,7 +175,7 @@ drawing::IncomingLink WholeLinks::moved(const QString &picture) const
     const QString file = shownThere(picture);
     // A mail program's folder holds what came with others, too.
     const bool isOfOthers = !m_source.file.isEmpty() && isEmptiedLater(m_source.folder) && !cameTogether(file, m_source.file)
-        && !m_known.isAllowed(QFileInfo(file).canonicalFilePath());
+        && !m_known.mayShow(QFileInfo(file).canonicalFilePath());
     return { movedHere(picture, file), file.isEmpty() || isOfOthers ? nullptr : zbase::fileSource(file) };
 }
 

@@ -11,6 +11,8 @@ QString localFile(const QString &address, const QString &folder);
 QString meantFile(const QString &link, const QString &folder, const drawing::LinkFolder &known);
 /// Of these, what it may show. Empty also for what it only guessed: known tells what people linked or loaded.
 QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known);
+/// Of workbooks and presentations, others show parts: a stranger may want more of one than people take from it.
+bool hasParts(const QString &file, bool isThere = true);
 enum class Moving {
     Document,
     Pages, ///< into another one: what they would read of workbooks there waits for people, if they came by mail or as a download

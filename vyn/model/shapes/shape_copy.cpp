@@ -119,7 +119,8 @@ void adoptKeptLinks(const AbstractShape *source, AbstractShape *copy, KPresentat
     tv_stdptr<IKDrawingDataMgr> there, here;
     if (!former || FAILED(former->getPresentation()->getDrawingDataManager(there.put())) || FAILED(target->getDrawingDataManager(here.put())))
         return;
-    const drawing::LinkFolder &from = drawing::linkFolderOf(there->pictureStore()), &to = drawing::linkFolderOf(here->pictureStore());
+    const drawing::LinkFolder &from = drawing::linkFolderOf(there->pictureStore());
+    drawing::LinkFolder &to = drawing::linkFolderOf(here->pictureStore());
     if (from.path().isEmpty() || from.path() == to.path())
         return;
     KeptLinks { [&](const QString &link) { return drawing::linkElsewhere(link, from, to); }, [](const auto &) { return true; } }.changeIn(copy);

@@ -75,7 +75,7 @@ QByteArray told(const OutputRequest &request, const CopiedPresentation &original
 {
     QByteArray bytes;
     QDataStream data(&bytes, QIODevice::WriteOnly);
-    data << original.path << original.password << original.links.allowed << original.links.moved << request.path << request.maker << request.details << request.folder << apiWatermark();
+    data << original.path << original.password << original.links.allowed << original.links.shown << original.links.moved << request.path << request.maker << request.details << request.folder << apiWatermark();
     return bytes.toBase64() + '\n';
 }
 
@@ -83,7 +83,7 @@ bool understand(const QByteArray &line, OutputRequest *request, CopiedPresentati
 {
     QDataStream data(QByteArray::fromBase64(line));
     QString watermark;
-    data >> original->path >> original->password >> original->links.allowed >> original->links.moved >> request->path >> request->maker >> request->details >> request->folder >> watermark;
+    data >> original->path >> original->password >> original->links.allowed >> original->links.shown >> original->links.moved >> request->path >> request->maker >> request->details >> request->folder >> watermark;
     SetAPIWatermarkInfo(watermark);
     return data.status() == QDataStream::Ok;
 }

@@ -202,7 +202,7 @@ QString MovedLinks::source(const QString &address)
             m_meanings.insert(linkOfTarget(address), there);
         if (!isOwn && m_isNoted)
             places->moveLink(address, there);
-        if (const QString real = QFileInfo(file).canonicalFilePath(); !real.isEmpty())
+        if (const QString real = QFileInfo(file).canonicalFilePath(); !real.isEmpty() && !hasParts(real))
             m_shown.insert(real);
     }
     return m_sources.value(address, address);
@@ -221,9 +221,9 @@ void MovedLinks::allowShown()
     const QStringList shown = this->shown();
     drawing::LinkFolder *places = placesOf(m_presentation);
     for (const QString &file : places ? shown : QStringList())
-        places->allow(file);
+        places->showAgain(file);
     if (!shown.isEmpty())
-        Gate::allow(Asker::of(m_presentation), Wish::ReadFile, shown);
+        Gate::allow(Asker::of(m_presentation), Wish::ShowFile, shown);
 }
 
 QHash<QString, QString> meaningsOfLinks(KVPresentation *presentation, const MovedLinks *links)
@@ -240,7 +240,7 @@ void MovedLinks::noteMeanings()
 {
     m_isNoted = true;
     if (drawing::LinkFolder *places = placesOf(m_presentation))
-        places->learn({ {}, m_meanings });
+        places->learn({ {}, {}, m_meanings });
 }
 
 void MovedLinks::apply()

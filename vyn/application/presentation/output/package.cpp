@@ -98,7 +98,8 @@ bool belongsTo(KVPresentation *presentation, const QString &address, const QStri
     const bool isChosen = Gate::isAllowed(Asker::of(presentation), Wish::OwnLink, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
     const bool isOurs = isPlayed || isChosen || isWayTo(file, address, folder);
     const bool isFilm = isPlayed && isPlayableFile(real);
-    const bool isAllowed = isPlayed && Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, real);
+    const Asker asker = Asker::of(presentation);
+    const bool isAllowed = isPlayed && (Gate::isAllowed(asker, Wish::ReadFile, real) || Gate::isAllowed(asker, Wish::ShowFile, real));
     // Where people keep everything, films play, but pictures and workbooks aren't read unasked.
     const bool isSeen = isFilm || isAllowed || (isChosen && !isPlayed) || cameAlong(real, folder);
     if (isOurs && isSeen && !isExactLink(address) && liesBeside(real, folder))

@@ -5,6 +5,7 @@
 #include "core/app/gallery/preview.h"
 #include "core/base/real_path.h"
 #include "core/base/temporary_files.h"
+#include "core/drawing/link_folder.h"
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/paint/file_preview.h"
@@ -465,8 +466,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     Gate::Answers allowed = FAILED(hr) || (request.copy && !request.isOwn) ? Gate::Answers()
         : request.copy                                                            ? Gate::answersAbout(Wish::ReadFile, Asker::of(p))
                                                                                   : Gate::answersOf(Asker::of(p).alone());
-    if (SUCCEEDED(hr) && (!request.copy || request.isOwn))
-        Gate::noteLinks(meaningsOfLinks(p, job->links.get()), job->links ? job->links->shown() : QStringList(), &allowed);
+    if (const drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn))
+        Gate::noteLinks(meaningsOfLinks(p, job->links.get()), job->links ? job->links->shown() : places->known().shown, &allowed);
     QFile fresh(job->file.written()); // in a shared folder, others may put theirs in its place at once
     const bool isHeld = !allowed.isEmpty() && !fresh.fileName().isEmpty() && fresh.open(QIODevice::ReadOnly);
     if (SUCCEEDED(hr)) {
