@@ -118,8 +118,9 @@ bool isOwnGroup(gid_t id)
 
 bool knowsItsWriters(const QString &file)
 {
-    static const QList<QByteArray> all { "ext2", "ext3", "ext4", "xfs", "btrfs", "f2fs", "zfs", "jfs", "reiserfs", "bcachefs", "tmpfs", "overlay", "squashfs", // of this computer
-        "nfs", "nfs4", "afs", "ceph", "lustre", "gpfs", // where houses keep homes
+    static const QList<QByteArray> all { "ext2", "ext3", "ext4", "xfs", "btrfs", "f2fs", "zfs", "jfs", "reiserfs", "bcachefs", "nilfs2", "tmpfs", "overlay", "squashfs", // of this computer
+        "aufs", "fuse.fuse-overlayfs", "fuse.mergerfs", // several of these as one
+        "nfs", "nfs4", "afs", "ceph", "lustre", "gpfs", "beegfs", "ocfs2", "gfs2", "fuse.glusterfs", // where houses keep homes
         "ecryptfs", "fuse.gocryptfs", "fuse.cryfs", "fuse.encfs" }; // encrypted ones
     return all.contains(QStorageInfo(file).fileSystemType());
 }
