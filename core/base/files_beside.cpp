@@ -73,7 +73,14 @@ bool cameTogether(const QString &file, const QString &document)
     return isSoon(QFileInfo(file).metadataChangeTime(), QFileInfo(document).metadataChangeTime());
 }
 
-/// What is unpacked makes its folder. Chat and mail programs have one for years, with pictures of everybody.
+/// Where one program puts what everybody sends, under names that can be guessed. In their other folders among downloads people work, and add photos for
+/// weeks.
+static bool holdsThingsOfMany(const QString &folder)
+{
+    return isEmptiedLater(folder) || (folder.endsWith(QLatin1String("/Telegram Desktop")) && isBelowDownloads(folder));
+}
+
+/// What is unpacked makes its folder. Chat and mail programs have one for years.
 static bool cameWithFolder(const QString &file, const QString &folder)
 {
     const QDateTime made = QFileInfo(folder).birthTime();
@@ -98,7 +105,7 @@ bool cameAlong(const QString &file, const QString &folder)
     }();
     // Strangers' documents name thousands of files, so the disk is asked for no more than it takes.
     const QString place = wouldCallHost(file, folder) ? QString() : QFileInfo(folder).canonicalFilePath();
-    return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && (!isForArrivals(place) || cameWithFolder(file, place));
+    return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && (!holdsThingsOfMany(place) || cameWithFolder(file, place));
 }
 
 bool isOwnGroup(gid_t id)
@@ -111,8 +118,9 @@ bool isOwnGroup(gid_t id)
 
 bool knowsItsWriters(const QString &file)
 {
-    static const QList<QByteArray> all { "ext2", "ext3", "ext4", "xfs", "btrfs", "f2fs", "zfs", "jfs", "reiserfs", "bcachefs", "tmpfs", "overlay", "squashfs", // of this computer
-        "nfs", "nfs4", "afs", "ceph", "lustre", "gpfs", // where houses keep homes
+    static const QList<QByteArray> all { "ext2", "ext3", "ext4", "xfs", "btrfs", "f2fs", "zfs", "jfs", "reiserfs", "bcachefs", "nilfs2", "tmpfs", "overlay", "squashfs", // of this computer
+        "aufs", "fuse.fuse-overlayfs", "fuse.mergerfs", // several of these as one
+        "nfs", "nfs4", "afs", "ceph", "lustre", "gpfs", "beegfs", "ocfs2", "gfs2", "fuse.glusterfs", // where houses keep homes
         "ecryptfs", "fuse.gocryptfs", "fuse.cryfs", "fuse.encfs" }; // encrypted ones
     return all.contains(QStorageInfo(file).fileSystemType());
 }

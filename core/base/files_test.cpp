@@ -690,7 +690,18 @@ TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
     QThread::sleep(2);
     QFile later(folder.filePath(QStringLiteral("later.jpg")));
     EXPECT_TRUE(later.open(QIODevice::WriteOnly));
-    EXPECT_FALSE(cameAlong(later.fileName(), folder.path())) << "in a folder where chats put what they get";
+    EXPECT_FALSE(cameAlong(later.fileName(), folder.path())) << "in a folder where mail programs put what they open";
+    const QByteArray home = qgetenv("HOME");
+    qputenv("HOME", QFile::encodeName(folder.path()));
+    const struct { const char *place; bool isOwn; } cases[] = { { "/Downloads/My talk", true }, { "/Downloads/Telegram Desktop", false } };
+    for (const auto &c : cases) {
+        const QString place = folder.path() + QLatin1String(c.place), photo = place + QLatin1String("/photo.jpg");
+        EXPECT_TRUE(QDir().mkpath(place));
+        QThread::sleep(1);
+        EXPECT_TRUE(QFile::copy(later.fileName(), photo));
+        EXPECT_EQ(c.isOwn, cameAlong(photo, place)) << c.place;
+    }
+    qputenv("HOME", home);
     secondsToUnpack = usual;
     const QString gone = folder.filePath(QStringLiteral("gone/deeper"));
     EXPECT_TRUE(isForArrivals(gone)) << "the archive's program has ended";

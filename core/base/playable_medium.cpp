@@ -126,18 +126,19 @@ bool isText(const QByteArray &bytes)
     return std::none_of(bytes.begin(), bytes.begin() + std::min(bytes.size(), Enough), [](char c) { return uchar(c) < ' ' && c != '\t' && c != '\n' && c != '\r'; });
 }
 
-/// What players skip before an MP3: a tag, then zeros, unless these belong to a length.
-QByteArray withoutTag(const QByteArray &bytes)
+/// What players skip before an MP3: tags, and zeros behind each, unless these belong to a length.
+QByteArray withoutTags(const QByteArray &bytes)
 {
     constexpr int Header = 10, HasFooter = 0x10;
-    if (!bytes.startsWith("ID3") || bytes.size() < Header)
-        return bytes;
-    int size = 0;
-    for (int i = 6; i < Header; ++i)
-        size = size << 7 | (bytes[i] & 0x7F);
-    int begin = std::min(bytes.size(), Header + size + (bytes[5] & HasFooter ? Header : 0));
-    while (begin < bytes.size() && !bytes[begin] && !beginsWithAtom(bytesOf(bytes).substr(size_t(begin))))
-        ++begin;
+    int begin = 0;
+    while (bytes.size() - begin >= Header && bytesOf(bytes).substr(size_t(begin), 3) == "ID3") {
+        int size = 0;
+        for (int i = 6; i < Header; ++i)
+            size = size << 7 | (bytes[begin + i] & 0x7F);
+        begin += std::min(bytes.size() - begin, Header + size + (bytes[begin + 5] & HasFooter ? Header : 0));
+        while (begin < bytes.size() && !bytes[begin] && !beginsWithAtom(bytesOf(bytes).substr(size_t(begin))))
+            ++begin;
+    }
     return QByteArray::fromRawData(bytes.constData() + begin, bytes.size() - begin);
 }
 
@@ -148,7 +149,7 @@ bool isPlayableMedium(const QByteArray &whole)
     constexpr int64_t Work = 3000000;
     Budget budget(Work);
     const Budget::Use measured(&budget);
-    const QByteArray bytes = withoutTag(whole);
+    const QByteArray bytes = withoutTags(whole);
     // What is behind the last atom that was read may lead anywhere. The length of the first one may look like the sign of another container.
     if (beginsWithAtom(bytesOf(bytes)))
         return bytes.size() == whole.size() && isFilmOfAtoms(bytesOf(bytes)) && !budget.isSpent(); // films have no such tag

@@ -43,6 +43,8 @@ TEST(PlayableMedium, onlyRealContainersPlay)
         { "WAV", QByteArray("RIFF1234WAVEfmt \x10", 17), true },
         { "MP3", sound, true },
         { "MP3 with a tag", tag + sound, true },
+        { "MP3 with several tags", tag + tag + QByteArray(9, 0) + tag + sound, true },
+        { "playlist behind several tags", tag + tag + "#EXTM3U\n#EXTINF:10,\nhttp://127.0.0.1/a.ts", false },
         { "playlist", "#EXTM3U\n#EXTINF:10,\nhttp://127.0.0.1/a.ts", false },
         { "playlist that begins like a film", QByteArray("G://a\nhttp://127.0.0.1/a.ts\n").leftJustified(188, '#') + "G\n", false },
         { "description of a stream behind the sign of a sound", "OggS\nv=0\nc=IN IP4 127.0.0.1\n", false },

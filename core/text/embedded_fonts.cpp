@@ -660,10 +660,12 @@ static void keepFromOtherTexts(const QString &family)
 }
 
 /// owner: empty for all texts.
-static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name)
+static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name, QByteArray *plain = nullptr)
 {
     QString family;
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &family);
+    if (plain)
+        *plain = font;
     if (name)
         *name = family;
     // Further cuts of a family that a document brought are no reason to think that the system has it.
@@ -709,6 +711,14 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
 
 Result load(const QByteArray &data, QString *name) { return load(&brought().cuts, {}, data, name); }
 
+static std::shared_ptr<hb_set_t> lettersOf(const QByteArray &font)
+{
+    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    const std::shared_ptr<hb_set_t> letters(hb_set_create(), hb_set_destroy);
+    hb_face_collect_unicodes(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get(), letters.get());
+    return letters;
+}
+
 OfDocument::OfDocument(const QVector<QByteArray> &fonts)
 {
     QCryptographicHash all(QCryptographicHash::Md5);
@@ -725,17 +735,35 @@ OfDocument::OfDocument(const QVector<QByteArray> &fonts)
         return qint64(time.tv_sec);
     };
     const qint64 end = worked() + MostSeconds;
-    for (int i = 0; i < bySize.size() && worked() <= end; ++i)
-        load(&m_cuts, all.result(), bySize[i], nullptr);
+    for (int i = 0; i < bySize.size() && worked() <= end; ++i) {
+        QString name;
+        QByteArray plain;
+        if (load(&m_cuts, all.result(), bySize[i], &name, &plain) != Known)
+            continue;
+        std::shared_ptr<hb_set_t> &held = m_held[name.toCaseFolded()];
+        const std::shared_ptr<hb_set_t> letters = lettersOf(plain);
+        if (held)
+            hb_set_intersect(held.get(), letters.get());
+        else
+            held = letters;
+    }
 }
 
 OfDocument::OfDocument(const OfDocument *own, const OfDocument &other, const QString &name)
     : m_cuts(own ? own->m_cuts : Cuts())
+    , m_held(own ? own->m_held : QHash<QString, std::shared_ptr<hb_set_t>>())
 {
     m_cuts.insert(name.toCaseFolded(), other.m_cuts.value(name.toCaseFolded()));
 }
 
 QString OfDocument::familyFor(const QString &name, bool bold, bool italic) const { return nearest(m_cuts, name, bold, italic); }
+
+bool OfDocument::holds(const QString &name, const QString &letters) const
+{
+    const std::shared_ptr<hb_set_t> held = m_held.value(name.toCaseFolded());
+    const QVector<uint> wanted = letters.toUcs4();
+    return held && std::all_of(wanted.begin(), wanted.end(), [&held](uint letter) { return hb_set_has(held.get(), letter); });
+}
 
 // ------------------------------------------------------------------------------------------------------------- saving
 

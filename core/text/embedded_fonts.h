@@ -7,6 +7,8 @@
 
 #include <memory>
 
+struct hb_set_t;
+
 namespace TxEmbeddedFonts {
 
 enum Result {
@@ -33,9 +35,12 @@ public:
     /// What one document has, and another document's font of that name.
     OfDocument(const OfDocument *own, const OfDocument &other, const QString &name);
     QString familyFor(const QString &name, bool bold = false, bool italic = false) const;
+    /// Whether the document's file has these letters of a font that is installed, too. Texts show the installed one.
+    bool holds(const QString &name, const QString &letters) const;
 
 private:
     Cuts m_cuts;
+    QHash<QString, std::shared_ptr<hb_set_t>> m_held; ///< letters that all cuts have, by names in small letters
 };
 
 /// While it lives, this thread has them everywhere, also where it knows only names of fonts.

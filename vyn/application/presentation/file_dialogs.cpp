@@ -425,13 +425,16 @@ static void askToHandOnFonts(KVPresentation *presentation)
         return;
     tv_stdptr<IKFontTable> table;
     document->getFontTable(table.put());
-    const TxEmbeddedFonts::Use brought(KFontTable::broughtTo(table.get()));
+    const auto ofFile = KFontTable::broughtTo(table.get());
+    const TxEmbeddedFonts::Use brought(ofFile);
     KVynEmbedFontExp fonts(document, true);
     fonts.CachUsedFonts();
     QStringList names;
     for (const auto &[font, characters] : fonts.UsedFonts()) {
-        if (TxEmbeddedFonts::familyFor(fonts.fontName(font)).isEmpty())
-            names.append(fonts.fontName(font));
+        // People carry their own from one computer to another: what lies in the file already stays there unasked.
+        const QString name = fonts.fontName(font);
+        if (TxEmbeddedFonts::familyFor(name).isEmpty() && !(ofFile && ofFile->holds(name, fonts.GetSubSetStr(font))))
+            names.append(name);
     }
     if (names.isEmpty())
         return;
