@@ -1446,7 +1446,9 @@ void giveColorsBack(ISlideBase *page, const QRectF &place)
 
 void giveColorsBack(ISlideBase *page)
 {
-    giveColorsBack(page, [](const drawing::AbstractShape *shape) { return hasLentWords(shape) || hasLent(shape); });
+    giveColorsBack(page, [](const drawing::AbstractShape *shape) { return hasLent(shape) || (shape->isPlaceholder() && hasLentWords(shape)); });
+    // Other words may have got their colour to look like those beside them, and keep it where it can be seen.
+    keepLentSeen(page);
 }
 
 bool isMadeForDrawing(ISlideBase *slide, const VynIndividualShape *placeholder)

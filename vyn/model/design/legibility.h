@@ -42,7 +42,7 @@ void keepLentSeen(ISlideBase *page);
 /// People deleted what lay there: lines, fills, tables and charts that were lent colours for it get the usual ones back where these can
 /// be seen now. In the same step.
 void giveColorsBack(ISlideBase *page, const QRectF &place);
-/// The same everywhere, for words, too, after the design was drawn or written otherwise.
+/// The same everywhere, for titles and the like, too, after the design was drawn or written otherwise.
 void giveColorsBack(ISlideBase *page);
 /// A new chart has the theme's colours, but the page may have a background of its own.
 void keepNewChartSeen(drawing::AbstractShape *frame);

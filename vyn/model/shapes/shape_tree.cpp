@@ -225,9 +225,12 @@ static void collectShapes(const AbstractLayerTransaction &changes, const VynShap
         collectShapes(*inner, tree, found);
 }
 
-/// Whether a master that was there before is drawn or written otherwise.
+/// Whether a master that was there before is drawn or written otherwise. With other colours, its slides have been looked after already.
 static bool changesFormer(const AbstractLayerTransaction &changes, const std::vector<ObjectRef<AbstractShape>> &shapes)
 {
+    const std::vector<AbstractModel *> &changed = changes.getModifyModels();
+    if (std::any_of(changed.begin(), changed.end(), [&changes](const AbstractModel *model) { return changes.hintsOf(model) & ChangeHint::Theme; }))
+        return false;
     std::set<const AbstractModel *> came;
     for (int i = 0; i < changes.getSubTransactionCount(); ++i) {
         const AbstractModel *model = changes.getSubTransaction(i)->getModel();

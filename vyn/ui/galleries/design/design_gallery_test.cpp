@@ -1186,6 +1186,50 @@ TEST_F(PreviewTest, wordsOfChartsStayLegibleOnDarkBackgrounds)
     EXPECT_EQ(own, shown());
 }
 
+TEST_F(PreviewTest, wordsThatLookAlikeStayAlikeInOtherColoursAndWhenTheMasterIsDrawn)
+{
+    using drawing::Color;
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    VynShapeTree *tree = second->coreDocument()->slides()->item(0)->getShapeTree();
+    const auto change = [this](const std::function<void()> &edit) {
+        KTransToolGuard step(&second->undo(), u"Edit");
+        edit();
+        step.done = 1;
+    };
+    const auto setAccent = [&](const QColor &accent) {
+        ThemeSet set = colorsOf(master);
+        auto colors = std::make_shared<drawing::ThemeColorScheme>(*set.colors);
+        colors->setColor(Color::Accent1, Color::fromQColor(accent));
+        set.colors = colors;
+        EXPECT_EQ(S_OK, chooseThemeSet(set));
+    };
+    const QColor blue(0x1060B0);
+    KTextStreamBase *text = nullptr;
+    drawing::AbstractShape *logo = nullptr;
+    change([&] {
+        KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+        setAccent(blue);
+        logo = master->getShapeTree()->_createIndividualShape(1, -1);
+        logo->setExtents({ 100000, 100000 });
+        drawing::AbstractShape *box = tree->_createIndividualShape(1, -1);
+        box->setExtents(QSizeF(300, 50) * EmuPerPoint);
+        box->setFill(drawing::Fill::No);
+        text = dynamic_cast<KTextStreamBase *>(box->makeTextFrame()->ensureTextStream());
+        text->InsertText(0, 0, u"One two", 7, nullptr, 0);
+        setInk(text, { 0, 4 }, Color(Color::Accent1), TxMerge);
+        setInk(text, { 4, 3 }, Color::fromQColor(blue), TxMerge);
+    });
+    change([&] { setAccent(0x300010); });
+    const auto inkAt = [&](int at) {
+        tv_stdptr<KTextFontBase> font;
+        EXPECT_EQ(S_OK, text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), nullptr));
+        return drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)).color().toRgb(tree->colorScheme()).name();
+    };
+    EXPECT_EQ(inkAt(0), inkAt(4));
+    change([&] { logo->setOffset({ 200000, 0 }); });
+    EXPECT_EQ(inkAt(0), inkAt(4));
+}
+
 TEST_F(PreviewTest, titlesFollowTheirMasterAgainOnceTheyCanBeSeen)
 {
     IMaster *master = second->coreDocument()->designs()->masterItem(0);
