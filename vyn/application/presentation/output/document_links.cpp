@@ -202,7 +202,7 @@ QString MovedLinks::source(const QString &address)
             m_meanings.insert(linkOfTarget(address), there);
         if (!isOwn && m_isNoted)
             places->moveLink(address, there);
-        if (const QString real = QFileInfo(file).canonicalFilePath(); !real.isEmpty() && !hasParts(real))
+        if (const QString real = QFileInfo(file).canonicalFilePath(); !real.isEmpty())
             m_shown.insert(real);
     }
     return m_sources.value(address, address);

@@ -99,7 +99,7 @@ bool belongsTo(KVPresentation *presentation, const QString &address, const QStri
     const bool isOurs = isPlayed || isChosen || isWayTo(file, address, folder);
     const bool isFilm = isPlayed && isPlayableFile(real);
     const Asker asker = Asker::of(presentation);
-    const bool isAllowed = isPlayed && (Gate::isAllowed(asker, Wish::ReadFile, real) || Gate::isAllowed(asker, Wish::ShowFile, real));
+    const bool isAllowed = isPlayed && (Gate::isAllowed(asker, Wish::ReadFile, real) || (!hasParts(real) && Gate::isAllowed(asker, Wish::ShowFile, real)));
     // Where people keep everything, films play, but pictures and workbooks aren't read unasked.
     const bool isSeen = isFilm || isAllowed || (isChosen && !isPlayed) || cameAlong(real, folder);
     if (isOurs && isSeen && !isExactLink(address) && liesBeside(real, folder))

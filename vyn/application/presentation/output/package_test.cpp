@@ -751,6 +751,7 @@ TEST_F(PackageTest, filesShowNothingThatPeopleHaveByChance)
         getCoreShapeOfApiShape(oval.get())->setFill(fill);
     }
     for (const bool isChosen : { false, true }) {
+        oval->put_Left(isChosen ? 20 : 30); // what hasn't changed isn't written anew
         ASSERT_EQ(S_OK, presentation->Save());
         const auto package = opc::Package::open(talk);
         ASSERT_TRUE(package);
