@@ -102,7 +102,7 @@ Fill uprightPhoto(const AbstractShape *shape)
     const QTransform toPage = ownToPage(*shape);
     const QRectF seen = toPage.mapRect(own);
     const Fill photo = pictureOf(shape);
-    if (seen.isEmpty() || !photo.blip().blipAtom())
+    if (seen.isEmpty() || !photo.blip().blipAtom() || photo.blip().blipAtom()->image().isNull())
         return photo;
     const int opacity = Imp_Helper::_getTransparency(photo);
     Fill opaque = photo;

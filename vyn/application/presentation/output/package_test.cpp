@@ -746,6 +746,7 @@ TEST_F(PackageTest, filesShowNothingThatPeopleHaveByChance)
     ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("own.png"), picture.put()));
     drawing::Fill fill(drawing::FillPicture);
     fill.setBlip(drawing::Blip(picture.get()));
+    fill.setStretched(true);
     {
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
         getCoreShapeOfApiShape(oval.get())->setFill(fill);
