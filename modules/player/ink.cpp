@@ -10,6 +10,7 @@
 #include "core/layer/document.h"
 #include "core/layer/document_rights.h"
 #include "core/store/trans_guard.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -194,6 +195,17 @@ static bool isDot(const InkStroke &stroke)
     return std::all_of(stroke.points.begin(), stroke.points.end(), [&stroke](const QPointF &point) { return (point - stroke.points.front()).manhattanLength() < Least; });
 }
 
+/// Shows pass over it, and go on from it, as they do with its slide.
+static void comeWith(ISlide *slide, ISlide *page)
+{
+    const KEzuSlideTransition its = slideTransition(slide);
+    KEzuSlideTransition own = slideTransition(page);
+    own.advanceTime = its.advanceTime;
+    own.restingTime = its.restingTime;
+    setSlideTransition(page, own);
+    page->setHidden(slide->isHidden());
+}
+
 void ShowInk::put() const
 {
     std::vector<InkSheet> boards;
@@ -210,6 +222,7 @@ void ShowInk::put() const
         zbase::tv_stdptr<ISlide> page;
         if (FAILED(newSlide(board->slide->getPresentation(), placeOf(board->slide.get()) + 1, oldapi::vyLayoutBlank, page.put())))
             continue;
+        comeWith(board->slide.get(), page.get());
         page->setFollowMasterBackground(0);
         page->setDisplayMasterShapes(0);
         if (VynBackground *ground = page->getBackground(1))
