@@ -18,6 +18,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -206,6 +207,19 @@ static void comeWith(ISlide *slide, ISlide *page)
     page->setHidden(slide->isHidden());
 }
 
+/// Shows from one slide to another know their numbers alone. number: of the slide that gets another one behind it.
+static void widenShow(IPresentation *presentation, int number)
+{
+    zbase::tv_stdptr<ISlideShowSettings> settings;
+    int first = 0, last = 0;
+    if (FAILED(presentation->getSlideShowSettings(settings.put())) || !settings)
+        return;
+    if (SUCCEEDED(settings->GetStartSlide(&first)) && first > number)
+        settings->SetStartSlide(first + 1);
+    if (SUCCEEDED(settings->GetEndSlide(&last)) && last >= number)
+        settings->SetEndSlide(last + 1);
+}
+
 void ShowInk::put() const
 {
     std::vector<InkSheet> boards;
@@ -223,6 +237,7 @@ void ShowInk::put() const
         if (FAILED(newSlide(board->slide->getPresentation(), placeOf(board->slide.get()) + 1, oldapi::vyLayoutBlank, page.put())))
             continue;
         comeWith(board->slide.get(), page.get());
+        widenShow(page->getPresentation(), placeOf(page.get()));
         page->setFollowMasterBackground(0);
         page->setDisplayMasterShapes(0);
         if (VynBackground *ground = page->getBackground(1))

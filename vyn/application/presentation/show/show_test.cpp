@@ -202,6 +202,9 @@ TEST_F(ShowTest, boardsComeAndGoLikeTheirSlides)
 {
     program.application->settings()->SetValue(Setting::SlideShowPromptToKeepAnnotation, 1);
     slide(5)->setHidden(true);
+    settings()->SetRangeType(ISlideShowSettings::ShowRange);
+    settings()->SetStartSlide(2);
+    settings()->SetEndSlide(4);
     start(2);
     run(ShowCommand::BallpointPen);
     press("W");
@@ -229,6 +232,13 @@ TEST_F(ShowTest, boardsComeAndGoLikeTheirSlides)
         EXPECT_EQ(board.time, slideTransition(page).advanceTime);
         EXPECT_EQ(board.isHidden, page->isHidden());
     }
+    tv_stdptr<ISlideShowSettings> next;
+    int first = 0, last = 0;
+    ASSERT_EQ(S_OK, kept->coreDocument()->getSlideShowSettings(next.put()));
+    next->GetStartSlide(&first);
+    next->GetEndSlide(&last);
+    EXPECT_EQ(2, first);
+    EXPECT_EQ(6, last) << "the same slides, and what was written behind them";
 }
 
 TEST_F(ShowTest, eachSlideHasABoardThatComesBack)
