@@ -356,7 +356,10 @@ QString restingExtension(const KEzuSlideTransition &transition)
     if (!loops && transition.restingTime <= 0 && !transition.scriptNumber)
         return {};
     return QStringLiteral("<p:ext%1 uri=\"%2\"><vyn:resting xmlns:vyn=\"urn:vyn:animation\" time=\"%3\" loops=\"%4\" number=\"%5\"/></p:ext>")
-        .arg(QLatin1String(Space), QLatin1String(Resting)).arg(transition.restingTime).arg(int(loops)).arg(transition.scriptNumber);
+        .arg(QLatin1String(Space), QLatin1String(Resting))
+        .arg(transition.restingTime)
+        .arg(int(loops))
+        .arg(transition.scriptNumber);
 }
 
 KEzuSoundEffect keptSound(const xml::Reader &reader, const zav::RawParts &parts, const char *place)
