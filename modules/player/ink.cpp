@@ -10,6 +10,7 @@
 #include "core/layer/document.h"
 #include "core/layer/document_rights.h"
 #include "core/store/trans_guard.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -17,6 +18,7 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -194,6 +196,30 @@ static bool isDot(const InkStroke &stroke)
     return std::all_of(stroke.points.begin(), stroke.points.end(), [&stroke](const QPointF &point) { return (point - stroke.points.front()).manhattanLength() < Least; });
 }
 
+/// Shows pass over it, and go on from it, as they do with its slide.
+static void comeWith(ISlide *slide, ISlide *page)
+{
+    const KEzuSlideTransition its = slideTransition(slide);
+    KEzuSlideTransition own = slideTransition(page);
+    own.advanceTime = its.advanceTime;
+    own.restingTime = its.restingTime;
+    setSlideTransition(page, own);
+    page->setHidden(slide->isHidden());
+}
+
+/// Shows from one slide to another know their numbers alone. number: of the slide that gets another one behind it.
+static void widenShow(IPresentation *presentation, int number)
+{
+    zbase::tv_stdptr<ISlideShowSettings> settings;
+    int first = 0, last = 0;
+    if (FAILED(presentation->getSlideShowSettings(settings.put())) || !settings)
+        return;
+    if (SUCCEEDED(settings->GetStartSlide(&first)) && first > number)
+        settings->SetStartSlide(first + 1);
+    if (SUCCEEDED(settings->GetEndSlide(&last)) && last >= number)
+        settings->SetEndSlide(last + 1);
+}
+
 void ShowInk::put() const
 {
     std::vector<InkSheet> boards;
@@ -210,6 +236,8 @@ void ShowInk::put() const
         zbase::tv_stdptr<ISlide> page;
         if (FAILED(newSlide(board->slide->getPresentation(), placeOf(board->slide.get()) + 1, oldapi::vyLayoutBlank, page.put())))
             continue;
+        comeWith(board->slide.get(), page.get());
+        widenShow(page->getPresentation(), placeOf(page.get()));
         page->setFollowMasterBackground(0);
         page->setDisplayMasterShapes(0);
         if (VynBackground *ground = page->getBackground(1))

@@ -86,16 +86,19 @@ void KShowView::finishNow()
         constexpr int Keep = 6;
         const tv_stdptr<IKPresentationInfo> document(shown);
         const auto file = zbase::queryInterface<IKDocument>(shown);
+        bool keepsInk = false;
         if (!ink.isEmpty() && mayKeepInk(file.get())) {
-            if (runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
-                ink.keep(file.get());
+            keepsInk = runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep;
             // The question has brought the editor before the audience.
             if (waiting && !waiting->IsDestroyed() && placeOf(waiting.get()) == place)
                 waiting->Activate();
         }
-        dropInkBackup(document.get());
         if (!rehearsed.empty() && mayDo(file.get(), RightEdit))
             keepTimes(document.get(), application.get(), rehearsed, narration.get());
+        // Boards take over the times that their slides have now.
+        if (keepsInk)
+            ink.keep(file.get());
+        dropInkBackup(document.get());
     };
     changeAfterDialogs(document.get(), keep);
 }
@@ -116,13 +119,11 @@ HRESULT KShowView::Exit()
 
 InkSheet KShowView::sheet() const
 {
-    tv_stdptr<ISlide> slide(m_order ? m_order->slide() : nullptr);
-    // Past the end a board belongs to the last slide of all.
-    const auto presentation = slide || !m_cover.isValid() || !m_show ? nullptr : m_show->object<IPresentation>();
-    int count = 0;
-    if (presentation && SUCCEEDED(presentation->slides()->getCount(&count)) && count)
-        slide = tv_stdptr<ISlide>(presentation->slides()->item(count - 1));
-    return { slide, m_cover };
+    if (!m_order)
+        return { {}, m_cover };
+    // Past the end a board belongs to the last slide that people saw.
+    const bool isPastEnd = m_order->isAtEnd() && m_cover.isValid();
+    return { tv_stdptr<ISlide>(isPastEnd ? m_order->before() : m_order->slide()), m_cover };
 }
 
 std::vector<drawing::AbstractShape *> KShowView::keptInk() const

@@ -2,6 +2,7 @@
 
 #include "modules/pptreader/kept_packages.h"
 #include "modules/pptreader/own_tags.h"
+#include "vyn/animation/timing/slide_transition.h"
 
 #include <QDateTime>
 
@@ -58,7 +59,10 @@ void writeTransition(Part &part, const Record &slide)
         std::begin(kEffects), std::end(kEffects), [number](const Effect &e) { return e.number == number; });
     const bool isCutThroughBlack = number == 0 && direction == 1, hasEffect = effect != std::end(kEffects) || isCutThroughBlack;
     const bool isHeard = !sound.isEmpty() || flags & StopsSound;
-    if (!record || (!hasEffect && !isHeard && flags & OnClick && !(flags & ByTime)))
+    KEzuSlideTransition known;
+    known.restingTime = flags & ByTime ? 0 : time;
+    const QString resting = restingExtension(known);
+    if (!record || (!hasEffect && !isHeard && flags & OnClick && !(flags & ByTime) && resting.isEmpty()))
         return;
     xml::Writer &w = part.w;
     w.start("p:transition").attribute("spd", speeds[qMin(speed, 2)]);
@@ -89,6 +93,11 @@ void writeTransition(Part &part, const Record &slide)
             w.empty("p:snd").attribute("r:embed", sound).attribute("name", soundName);
             w.end();
         }
+        w.end();
+    }
+    if (!resting.isEmpty()) {
+        w.start("p:extLst");
+        w.raw(resting.toLatin1());
         w.end();
     }
     w.end();

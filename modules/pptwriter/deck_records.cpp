@@ -342,7 +342,7 @@ QByteArray DeckRecords::transition(const ContentNode &page)
     flags |= known.number(content::SoundKind) == KEzuSoundEffect::StopsPrevious ? StopsSound : 0;
     flags |= page.number(content::IsHidden) ? Hidden : 0;
     Bytes atom;
-    atom.i32(known.number(content::AdvanceTime)).i32(sound).u8(direction).u8(family).u16(flags);
+    atom.i32(known.number(content::AdvanceTime, known.number(content::RestingTime))).i32(sound).u8(direction).u8(family).u16(flags);
     return atom.u8(std::max(0, known.number(content::TransitionSpeed, 3) - 1)).zeros(3);
 }
 

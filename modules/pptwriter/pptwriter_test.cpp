@@ -865,6 +865,20 @@ TEST_F(OldPrograms, keepLinksToSlidesThatAreElsewhere)
     }
 }
 
+TEST_F(OldPrograms, keepTimesOfSlidesThatGoOnByHand)
+{
+    for (const bool advancesByItself : { false, true }) {
+        KEzuSlideTransition transition;
+        transition.setTimeToAdvance(42000);
+        transition.setAdvancesByItself(advancesByItself);
+        setSlideTransition(slide(), transition);
+        ASSERT_TRUE(reopened());
+        const KEzuSlideTransition kept = slideTransition(again->coreDocument()->slides()->item(0));
+        EXPECT_EQ(42000, kept.timeToAdvance());
+        EXPECT_EQ(advancesByItself, kept.advanceTime >= 0);
+    }
+}
+
 /// Some take the number of what a shape plays for that of its sound, and play the first sound of each name.
 TEST_F(OldPrograms, hearTheSoundOfEachShape)
 {

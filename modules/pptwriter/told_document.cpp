@@ -618,8 +618,7 @@ void Translation::readTransition(const ContentNode &told, ContentNode &own)
     using P = std::pair<uint32_t, uint32_t>;
     copyNumbers(told, own, { P { content::TransitionEffect, content::TransitionEffect }, { shared::AdvancesOnClick, content::AdvancesOnClick },
         { shared::SoundLoops, content::SoundLoops }, { shared::TransitionSpeed, content::TransitionSpeed } });
-    if (told.number(shared::AdvancesByTime))
-        own.set(content::AdvanceTime, told.number(shared::AdvanceTime));
+    own.set(told.number(shared::AdvancesByTime) ? content::AdvanceTime : content::RestingTime, told.number(shared::AdvanceTime));
     const ContentNode &sound = told.list(shared::SoundList);
     if (sound.has(shared::Number)) {
         own.set(content::TransitionSound, m_places.media.value(sound.number(shared::Number), -1));

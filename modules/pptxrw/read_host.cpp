@@ -108,8 +108,14 @@ KPlaceholderFilter *ReadHost::createSlideNumber()
         : nullptr;
 }
 
-/// How the medium is cut, and its bookmarks, out of the extension that was just kept.
-static void readMediaCut(dml::ReadContext &c, IKExObjAtom *medium)
+/// Copies are made under it, so it leads to no other folder.
+static void setFileName(IKExObjAtom *medium, const QString &path)
+{
+    medium->setText(MediaName, path.section(QLatin1Char('/'), -1));
+}
+
+/// How the medium is cut, its bookmarks and the name of its file, out of the extension that was just kept.
+static void readMediaExtension(dml::ReadContext &c, IKExObjAtom *medium)
 {
     const zav::RawParts::Part *kept =
         c.raw->find(QLatin1String(c.area) + QStringLiteral("nvPr/mediaExtension"), QStringLiteral("ext"));
@@ -129,6 +135,14 @@ static void readMediaCut(dml::ReadContext &c, IKExObjAtom *medium)
             } else if (reader.name() == "bmkLst"_x) {
                 for (xml::Children bookmark(reader); bookmark.next();)
                     bookmarks.push_back({ reader.number("time"_x), reader.string("name"_x) });
+            } else if (reader.name() == "extLst"_x) {
+                for (xml::Children extension(reader); extension.next();) {
+                    const bool isName = reader.string("uri"_x) == QLatin1String(kMediaNameExtension);
+                    for (xml::Children file(reader); file.next();) {
+                        if (isName)
+                            setFileName(medium, reader.string("name"_x));
+                    }
+                }
             }
         }
     }
@@ -184,7 +198,7 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
                 const bool isMedium = c.xml.string("uri"_x) == QLatin1String(kMediaExtension);
                 dml::keepElement(c, isMedium ? "nvPr/mediaExtension" : "nvPr/extLst");
                 if (isMedium && shape->media())
-                    readMediaCut(c, shape->media());
+                    readMediaExtension(c, shape->media());
             }
             break;
         default: dml::keepElement(c, "nvPr/media");
@@ -205,7 +219,7 @@ void ReadHost::importMedia(dml::ReadContext &c, AbstractShape *shape)
             medium->setText(MediaLink, linkOfTarget(way->target));
         } else if (const auto bytes = c.package->source(way->target)) {
             medium->setData(bytes);
-            medium->setText(MediaName, way->target.mid(way->target.lastIndexOf(QLatin1Char('/')) + 1));
+            setFileName(medium.get(), c.xml.has("name"_x) ? c.xml.string("name"_x) : way->target);
         }
         shape->setMedia(medium.get());
         shape->setMediaType(isVideo ? MediaVideoFile : MediaSoundFile);

@@ -215,6 +215,13 @@ void WriteHost::writeMediaExtension(dml::WriteContext &c, IKExObjAtom *medium)
             c.xml.empty("p14:bmk").attribute("name", bookmark.name).attribute("time", QString::number(bookmark.time));
         c.xml.end();
     }
+    if (const QString name = medium->text(MediaName); !isOutside && !name.isEmpty()) {
+        c.xml.start("p14:extLst");
+        c.xml.start("p:ext").attribute("uri", kMediaNameExtension);
+        c.xml.empty("file").attribute("xmlns", "urn:vyn:medium").attribute("name", name);
+        c.xml.end();
+        c.xml.end();
+    }
     c.xml.end();
     c.xml.end();
 }

@@ -29,6 +29,7 @@ QString partPlace(const QString &id)
 /// What waits until somebody switches it on again: a time, and a sound's loop. Also the number that a script gave for the
 /// effect. Other programs pass by.
 constexpr char Resting[] = "{0C7B6D0E-4B7C-4D43-9E0B-3C6D3D1C8F52}";
+constexpr char Space[] = " xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"";
 
 void readResting(xml::Reader &extensions, KEzuSlideTransition *transition)
 {
@@ -49,16 +50,13 @@ QByteArray withResting(const QByteArray &markup, const KEzuSlideTransition &tran
         emptyList(QStringLiteral("<((?:[\\w.-]+:)?)extLst[^>]*></\\1extLst>")), listEnd(QStringLiteral("(</(?:[\\w.-]+:)?extLst>)")),
         end(QStringLiteral("(</(?:[\\w.-]+:)?transition>)"));
     QString text = QString::fromLatin1(markup).remove(old).remove(emptyList); // one byte is one character
-    const bool loops = transition.sound.loops && transition.sound.kind != KEzuSoundEffect::Plays;
-    if (!loops && transition.restingTime <= 0 && !transition.scriptNumber)
+    const QString own = restingExtension(transition);
+    if (own.isEmpty())
         return text.toLatin1();
-    const QString space = QStringLiteral(" xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\""),
-                  own = QStringLiteral("<p:ext%1 uri=\"%2\"><vyn:resting xmlns:vyn=\"urn:vyn:animation\" time=\"%3\" loops=\"%4\" number=\"%5\"/></p:ext>")
-                            .arg(space, QLatin1String(Resting)).arg(transition.restingTime).arg(int(loops)).arg(transition.scriptNumber);
     if (text.contains(listEnd))
         text.replace(listEnd, own + QLatin1String("\\1"));
     else
-        text.replace(end, QStringLiteral("<p:extLst%1>%2</p:extLst>\\1").arg(space, own));
+        text.replace(end, QStringLiteral("<p:extLst%1>%2</p:extLst>\\1").arg(QLatin1String(Space), own));
     return text.toLatin1();
 }
 
@@ -350,6 +348,18 @@ QByteArray write(const KEzuSlideTransition &transition, const Markup *effect, co
     return out + sound + "</p:transition>";
 }
 
+}
+
+QString restingExtension(const KEzuSlideTransition &transition)
+{
+    const bool loops = transition.sound.loops && transition.sound.kind != KEzuSoundEffect::Plays;
+    if (!loops && transition.restingTime <= 0 && !transition.scriptNumber)
+        return {};
+    return QStringLiteral("<p:ext%1 uri=\"%2\"><vyn:resting xmlns:vyn=\"urn:vyn:animation\" time=\"%3\" loops=\"%4\" number=\"%5\"/></p:ext>")
+        .arg(QLatin1String(Space), QLatin1String(Resting))
+        .arg(transition.restingTime)
+        .arg(int(loops))
+        .arg(transition.scriptNumber);
 }
 
 KEzuSoundEffect keptSound(const xml::Reader &reader, const zav::RawParts &parts, const char *place)

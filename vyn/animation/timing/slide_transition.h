@@ -44,6 +44,9 @@ struct KEzuSlideTransition {
 /// The effect that is seen where a script gives this number: those that no file knows fade.
 int transitionOfNumber(int number);
 
+/// What waits in a transition until somebody switches it on again, as the extension that files hold. Empty for nothing.
+QString restingExtension(const KEzuSlideTransition &transition);
+
 /// The defaults for a slide without a transition.
 KEzuSlideTransition slideTransition(ISlideBase *slide);
 /// Something moves on the slide, or as it comes.

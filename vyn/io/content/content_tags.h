@@ -173,6 +173,7 @@ enum Attribute : uint32_t {
     TransitionDirection = 0x07070001,
     TransitionSpeed = 0x07070002,
     AdvanceTime = 0x07070006, ///< milliseconds; missing: not by time
+    RestingTime = 0x07070007, ///< the time that waits while it isn't
     AdvancesOnClick = 0x07070005,
     TransitionSound = 0x07070009,
     SoundLoops = 0x0707000A,

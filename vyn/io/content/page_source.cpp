@@ -112,8 +112,7 @@ void KPageSource::writeTransitionAttributes(ISlideBase *page, KAttributes &list)
     KAttributes *entry = m_out.appendNewAttributes();
     entry->addInt(content::TransitionEffect, transition.effect).addInt(content::TransitionSpeed, transition.speed);
     entry->addBool(content::AdvancesOnClick, transition.advanceOnClick);
-    if (transition.advanceTime >= 0)
-        entry->addInt(content::AdvanceTime, transition.advanceTime);
+    entry->addInt(transition.advanceTime >= 0 ? content::AdvanceTime : content::RestingTime, transition.timeToAdvance());
     entry->addInt(content::SoundKind, transition.sound.kind).addBool(content::SoundLoops, transition.sound.loops);
     if (transition.sound.kind == KEzuSoundEffect::Plays)
         entry->addInt(content::TransitionSound, m_env.registerSound(transition.sound.data, transition.sound.name));

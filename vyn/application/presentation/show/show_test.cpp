@@ -198,6 +198,49 @@ TEST_F(ShowTest, whatIsDrawnOnAWhiteScreenIsBackedUpAsASlide)
     EXPECT_EQ(drawing::FillSolid, board->getEffectiveBackground()->fill().type());
 }
 
+TEST_F(ShowTest, boardsComeAndGoLikeTheirSlides)
+{
+    program.application->settings()->SetValue(Setting::SlideShowPromptToKeepAnnotation, 1);
+    slide(5)->setHidden(true);
+    settings()->SetRangeType(ISlideShowSettings::ShowRange);
+    settings()->SetStartSlide(2);
+    settings()->SetEndSlide(4);
+    start(2);
+    run(ShowCommand::BallpointPen);
+    press("W");
+    drag();
+    press("WNNN");
+    EXPECT_EQ(4, shown()) << "the last one before the end";
+    press("W");
+    drag();
+    KEzuSlideTransition transition;
+    transition.advanceTime = 2000;
+    setSlideTransition(slide(2), transition);
+    slide(2)->setHidden(true);
+    ASSERT_EQ(S_OK, presentation->autoSave().backUp());
+    VynOpenArgs copy;
+    copy.untitled = copy.quiet = true;
+    const KVPresentation *kept = program.open(QDir(program.application->autoRecoverFolder()).entryInfoList(QDir::Files).value(0).filePath(), copy);
+    ASSERT_TRUE(kept);
+    const struct {
+        int slide, time;
+        bool isHidden;
+    } boards[] = { { 3, 2000, true }, { 6, -1, false } };
+    for (const auto &board : boards) {
+        ISlide *page = kept->coreDocument()->slides()->item(board.slide - 1);
+        EXPECT_EQ(1, page->getShapeTree()->childCount()) << board.slide;
+        EXPECT_EQ(board.time, slideTransition(page).advanceTime);
+        EXPECT_EQ(board.isHidden, page->isHidden());
+    }
+    tv_stdptr<ISlideShowSettings> next;
+    int first = 0, last = 0;
+    ASSERT_EQ(S_OK, kept->coreDocument()->getSlideShowSettings(next.put()));
+    next->GetStartSlide(&first);
+    next->GetEndSlide(&last);
+    EXPECT_EQ(2, first);
+    EXPECT_EQ(6, last) << "the same slides, and what was written behind them";
+}
+
 TEST_F(ShowTest, eachSlideHasABoardThatComesBack)
 {
     start(2);

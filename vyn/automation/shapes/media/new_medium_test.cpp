@@ -71,6 +71,7 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     IKExObjAtom *embedded = page->childAt(before)->media(), *linked = page->childAt(before + 1)->media();
     ASSERT_TRUE(embedded && linked);
     EXPECT_EQ(embedded->data() ? embedded->data()->read() : QByteArray(), silence());
+    EXPECT_EQ("beep.wav", embedded->text(MediaName));
     EXPECT_FALSE(linked->data());
     EXPECT_TRUE(linked->text(MediaLink).endsWith("beep.wav"));
     const MediaCut cut = mediaCutOf(embedded);
