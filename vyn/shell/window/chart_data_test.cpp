@@ -545,7 +545,9 @@ TEST_F(ChartDataTest, markedMonthsStayMarkedInTheNextTable)
         const char *old, *now;
         int marked, then; ///< -1: none
     } cases[] = { { "Jul Aug Sep Oct Nov", "Aug Sep Oct Nov Dec", 3, 2 }, { "Jul Aug Sep Oct Nov", "Aug Sep Oct Nov Dec", 4, 4 }, { "Jul Aug Sep Oct Nov", "Aug Sep Oct Nov Dec", 0, -1 },
-        { "Jul Aug Sep Sum", "Aug Sep Oct Sum", 3, 3 }, { "Jul Aug Sep Sum", "Aug Sep Oct Sum", 1, 0 }, { "Jul Aug Sep", "Aug Oct Nov", 1, 1 } };
+        { "Jul Aug Sep Sum", "Aug Sep Oct Sum", 3, 3 }, { "Jul Aug Sep Sum", "Aug Sep Oct Sum", 1, 0 }, { "Jul Aug Sep", "Aug Oct Nov", 1, 1 },
+        { "Q2 Price FX Q3", "Q3 Price FX Grants Q4", 3, 4 }, { "Q2 Price FX Q3", "Q3 Price FX Grants Tax Q4", 3, 5 }, { "Q2 Price FX Q3", "Q3 Price FX Grants Q4", 0, 0 },
+        { "Q2 Price FX Q3", "Q3 Price Q4", 3, 2 }, { "Jul Aug Sep", "Jul Aug Sep Oct", 2, 2 } };
     for (const auto &c : cases) {
         ASSERT_TRUE(showNewChart());
         const auto table = [](const char *months) { return "\tTotal\tPlan\n" + QByteArray(months).replace(" ", "\t1\t2\n") + "\t1\t2"; };
