@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/chart/trendline.h"
+#include "core/chart/workbook.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/number_format.h"
 #include "core/runtime/texts.h"
@@ -212,6 +213,12 @@ double GroupSpace::middle(int category) const
     return categories > 1 ? double(category) / (categories - 1) : 0.5;
 }
 
+bool GroupSpace::shows(int category) const
+{
+    constexpr double Near = 1e-9;
+    return size_t(category) >= dates.size() || (dates[size_t(category)] > -Near && dates[size_t(category)] < 1 + Near);
+}
+
 QPointF GroupSpace::pointAt(double share, double height) const
 {
     if (horizontal)
@@ -333,7 +340,7 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
                 lowAboveZero = value > 0 ? std::fmin(lowAboveZero, value) : lowAboveZero;
             };
             for (size_t i = 0; i < values.size(); ++i) {
-                double value = values[i];
+                double value = isAlong || !isBeyond(alongAxis(group), i) ? values[i] : Missing;
                 if (std::isnan(value) && isAlong)
                     value = double(i + 1); // words count up
                 if (std::isnan(value))
@@ -433,7 +440,7 @@ GroupSpace Layout::space(const Group &group) const
     if (group.kind == Group::Scatter || group.kind == Group::Bubbles)
         space.along = scaleOf(along, true);
     if (along && along->isDate)
-        placeDates(space);
+        placeDates(space, *along);
     // They stand on the axis, wherever that crosses: an index tells what lies above 100, and what below.
     const double crossing = !along || along->crosses == "autoZero" ? 0 : along->crosses == "min" ? space.value.min : space.value.max;
     space.base = std::clamp(along && !std::isnan(along->crossesAt) ? along->crossesAt : crossing, space.value.min, space.value.max);
@@ -459,16 +466,19 @@ GroupSpace Layout::space(const Group &group) const
     return space;
 }
 
-void Layout::placeDates(GroupSpace &space) const
+void Layout::readDays()
 {
+    if (std::none_of(m_source.axes.begin(), m_source.axes.end(), [](const Axis &axis) { return axis.isDate; }))
+        return;
     std::vector<double> days;
-    std::vector<bool> hasValue(size_t(space.categories));
+    std::vector<bool> hasValue(size_t(categoryCount()), false);
     for (const Group &group : m_source.groups) {
         for (const Series &series : group.series) {
-            for (int i = 0; days.size() < size_t(series.categories.size()); ++i) {
+            while (days.size() < size_t(series.categories.size())) {
+                const QString &name = series.categories[int(days.size())];
                 bool isNumber = false;
-                days.push_back(series.categories[i].toDouble(&isNumber));
-                if (!isNumber && !series.categories[i].isEmpty())
+                days.push_back(name.toDouble(&isNumber));
+                if (!isNumber && !name.isEmpty())
                     return; // words stand side by side
                 if (!isNumber)
                     days.back() = Missing;
@@ -479,25 +489,48 @@ void Layout::placeDates(GroupSpace &space) const
     }
     if (days.size() < hasValue.size())
         return;
-    std::vector<double> sorted;
-    for (size_t i = 0; i < days.size(); ++i) {
-        if (!std::isnan(days[i]))
-            sorted.push_back(days[i]);
-        else if (i < hasValue.size() && hasValue[i])
+    for (size_t i = 0; i < hasValue.size(); ++i) {
+        if (std::isnan(days[i]) && hasValue[i])
             return;
     }
-    std::sort(sorted.begin(), sorted.end());
-    const bool isSingle = sorted.size() == 1; // has all the room
-    sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
-    if (sorted.empty() || (sorted.size() == 1 && !isSingle))
+    m_days = std::move(days);
+}
+
+bool Layout::isBeyond(const Axis *along, size_t category) const
+{
+    if (!along || !along->isDate || category >= m_days.size())
+        return false;
+    const double place = placeOf(m_days[category], along->baseUnit);
+    return (!std::isnan(along->min) && place < placeOf(along->min, along->baseUnit)) || (!std::isnan(along->max) && place > placeOf(along->max, along->baseUnit));
+}
+
+void Layout::placeDates(GroupSpace &space, const Axis &along) const
+{
+    std::vector<double> sorted;
+    std::copy_if(m_days.begin(), m_days.end(), std::back_inserter(sorted), [](double day) { return !std::isnan(day); });
+    if (sorted.empty())
         return;
-    double unit = isSingle ? 1 : sorted.back() - sorted.front();
+    const bool isSingle = sorted.size() == 1; // has all the room
+    std::sort(sorted.begin(), sorted.end());
+    DateScale &days = space.days;
+    days = { sorted.front(), sorted.back(), along.baseUnit };
+    for (double &day : sorted)
+        day = placeOf(day, along.baseUnit);
+    sorted.erase(std::unique(sorted.begin(), sorted.end()), sorted.end());
+    const bool isFixed = !std::isnan(along.min) || !std::isnan(along.max);
+    if (sorted.size() == 1 && !isSingle && !isFixed)
+        return;
+    double unit = sorted.size() == 1 ? 1 : sorted.back() - sorted.front();
     for (size_t i = 1; i < sorted.size(); ++i)
         unit = std::min(unit, sorted[i] - sorted[i - 1]);
-    const double span = sorted.back() - sorted.front(), edge = space.betweenTicks || isSingle ? unit / 2 : 0;
-    space.dateSlot = unit / (span + 2 * edge);
-    for (const double day : days)
-        space.dates.push_back(((std::isnan(day) ? 0 : day - sorted.front()) + edge) / (span + 2 * edge));
+    if (!std::isnan(along.min))
+        days.first = along.min;
+    days.last = std::max(std::isnan(along.max) ? days.last : along.max, days.first);
+    const double span = placeOf(days.last, days.base) - placeOf(days.first, days.base);
+    days.edge = space.betweenTicks || span == 0 ? unit / 2 : 0;
+    space.dateSlot = unit / (span + 2 * days.edge);
+    for (const double day : m_days)
+        space.dates.push_back(days.share(std::isnan(day) ? days.first : day));
 }
 
 QPointF Layout::spoke(const GroupSpace &space, int category, double value) const
@@ -542,6 +575,7 @@ Layout::Layout(const Source &source, const QRectF &chart, const QStringList &the
 {
     m_text.themeFonts = themeFonts;
     m_text.size = std::clamp(m_text.size ? m_text.size : 1000, 100, 40000);
+    readDays();
     placeTitle();
     placeLegend();
     placePlot();
@@ -997,6 +1031,80 @@ void Layout::labelSeries(AxisPlace &place, const Group &group, double *depth) co
     }
 }
 
+bool Layout::namesEachDay(const Axis &axis, int days) const
+{
+    if (axis.major > 0 || axis.majorUnit != TimeUnit::Days || !std::isnan(axis.min) || !std::isnan(axis.max))
+        return false;
+    // "Jan 25, Jan 25, Jan 25" says less than once "Jan 25".
+    for (int i = 1; i < days; ++i) {
+        if (m_days[size_t(i)] != m_days[size_t(i) - 1] && !category(i).isEmpty() && category(i) == category(i - 1))
+            return false;
+    }
+    return true;
+}
+
+void Layout::labelDates(AxisPlace &place, const GroupSpace &space, double *depth) const
+{
+    const Axis &axis = *place.axis;
+    const TextLook look = axis.text.over(m_text);
+    const double height = lineHeight(look), length = place.vertical ? m_plot.height() : std::min(m_plot.width(), m_widthForNames);
+    const NumberFormat pattern(space.alongFormat.isEmpty() ? QStringLiteral("General") : space.alongFormat);
+    int rotation = !place.vertical && axis.text.isTurned ? axis.text.rotation : 0;
+    std::vector<double> marks;
+    const auto nameOf = [&](double day) { return pattern.format(day, currentLocale()); };
+    const auto fits = [&](double air) {
+        for (size_t i = 1; i < marks.size(); ++i) {
+            const double apart = (space.days.share(marks[i]) - space.days.share(marks[i - 1])) * length;
+            const double needed = place.vertical || rotation ? height * 1.1 : (textWidth(nameOf(marks[i - 1]), look) + textWidth(nameOf(marks[i]), look)) / 2 + air;
+            if (apart < needed)
+                return false;
+        }
+        return true;
+    };
+    constexpr size_t Most = 400;
+    DateStep step { axis.major, axis.majorUnit };
+    if (axis.major > 0)
+        marks = space.days.marks(step, Most);
+    if (marks.empty() || marks.size() == Most) { // nobody chose a step, or one that is far too small
+        for (const DateStep &round : roundSteps(isDatePattern(space.alongFormat))) {
+            if (round.unit < std::max(axis.baseUnit, axis.majorUnit) && isDatePattern(space.alongFormat))
+                continue;
+            step = round;
+            marks = space.days.marks(step, Most);
+            const auto isRepeated = [&](double one, double next) { return nameOf(one) == nameOf(next); };
+            if (marks.size() < Most && fits(height / 2) && std::adjacent_find(marks.begin(), marks.end(), isRepeated) == marks.end())
+                break;
+        }
+    } else if (!place.vertical && !axis.text.isTurned && !fits(2)) {
+        rotation = -2700000;
+    }
+    place.ticks.clear();
+    place.minorTicks.clear();
+    const DateStep minor = axis.minor > 0 ? DateStep { axis.minor, axis.minorUnit } : DateStep { 1, step.unit };
+    if (const std::vector<double> between = space.days.marks(minor, Most); between.size() < Most) {
+        for (const double day : between)
+            place.minorTicks.push_back(space.reversed(space.days.share(day)));
+    }
+    const double days = marks.size() > 1 ? (marks.back() - marks.front()) / double(marks.size() - 1) : space.days.last - space.days.first;
+    place.dates = { space.days.first, space.days.last, std::max(1.0, std::round(days)) };
+    double widest = 0, last = -1;
+    for (const double day : marks)
+        widest = std::max(widest, textWidth(nameOf(day), look) + 2);
+    const double angle = std::abs(rotation) / 60000.0 * M_PI / 180;
+    widest = std::min(widest, place.vertical ? m_chart.width() * 0.3 : m_chart.height() * 0.35 / std::max(0.1, std::sin(angle)));
+    *depth = place.vertical ? widest : widest * std::sin(angle) + height * std::cos(angle);
+    const double near = (place.vertical || rotation ? height * 1.1 : widest) / std::max(1.0, length);
+    for (const double day : marks) {
+        const double at = space.reversed(space.days.share(day));
+        place.ticks.push_back(at);
+        if (last >= 0 && std::abs(at - last) < near)
+            continue;
+        last = at;
+        const QString words = nameOf(day);
+        place.labels.push_back({ { at, 0, place.vertical ? widest : std::min(widest, textWidth(words, look) + 2), height }, words, place.vertical ? 'r' : 'c', rotation });
+    }
+}
+
 void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *depth) const
 {
     const TextLook look = place.axis->text.over(m_text);
@@ -1048,11 +1156,13 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         widest = rotation ? std::min(widest, most / std::max(0.1, std::sin(angle))) : widest;
         *depth = rotation ? widest * std::sin(angle) + height * std::cos(angle) : height * lines;
     }
+    if (!space.dates.empty() && (skip > 1 || (place.axis->text.isTurned && !rotation && widest > slot) || !namesEachDay(*place.axis, count)))
+        return labelDates(place, space, depth);
     skip = std::max(skip, count / 1000);
     const double length = place.vertical ? m_plot.height() : m_plot.width();
     const double near = (place.vertical || rotation ? height * 1.1 : widest + 2) / std::max(1.0, length);
     if (!space.dates.empty())
-        place.ticks = space.dates, place.minorTicks.clear();
+        place.ticks = space.dates, place.minorTicks.clear(), place.dates = { space.days.first, space.days.last, std::max(1.0, std::round((space.days.last - space.days.first) / between)) };
     double last = -1;
     for (int i = 0; i < count; i += skip) {
         const double middle = space.reversed(space.middle(i));

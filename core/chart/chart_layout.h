@@ -1,6 +1,6 @@
 #pragma once
 // Where the elements of a chart lie. Points; nothing here paints.
-#include "core/chart/chart_source.h"
+#include "core/chart/date_scale.h"
 
 #include <algorithm>
 #include <limits>
@@ -42,10 +42,13 @@ struct GroupSpace {
     std::vector<double> totals; ///< of each category, for shares of it
     std::vector<double> dates; ///< middles of categories that lie as far apart as their days; else empty
     double dateSlot = 0; ///< the room of the shortest time between two of them
+    DateScale days; ///< that these lie on
     QString format, alongFormat;
 
     /// Shares of the category axis.
     double middle(int category) const;
+    /// Days before the axis' begin and after its end have no place.
+    bool shows(int category) const;
     /// The room of one category.
     double slot() const { return dates.empty() ? 1.0 / std::max(1, categories) : dateSlot; }
     double reversed(double share) const { return backwards ? 1 - share : share; }
@@ -70,6 +73,7 @@ struct AxisPlace {
     bool vertical = false, far = false;
     double at = 0; ///< x of a vertical axis, else y
     std::vector<double> ticks, minorTicks; ///< shares of its length
+    Scale dates { 0, 0, 1 }; ///< first and last day, and the days between two marks; empty for other axes
     std::vector<AxisLabel> labels;
     std::vector<QPointF> separators; ///< of groups of categories: share of the length, and how far it goes out
     QRectF title;
@@ -155,7 +159,14 @@ private:
     double tableHeight() const;
     /// Answers how much room the axes need around the plot.
     QMarginsF placeAxes();
-    void placeDates(GroupSpace &space) const;
+    void readDays();
+    /// On an axis that ends before that category's day, or begins later.
+    bool isBeyond(const Axis *along, size_t category) const;
+    void placeDates(GroupSpace &space, const Axis &along) const;
+    /// Nobody chose other marks, and each day has a name of its own.
+    bool namesEachDay(const Axis &axis, int days) const;
+    /// One label each round time, where not each day has room for its own.
+    void labelDates(AxisPlace &place, const GroupSpace &space, double *depth) const;
     void labelCategories(AxisPlace &place, const GroupSpace &space, double *depth) const;
     void labelGroups(AxisPlace &place, const GroupSpace &space, double *depth) const;
     void labelValues(AxisPlace &place, const Scale &scale, const QString &format, double *depth) const;
@@ -164,6 +175,7 @@ private:
     const QRectF m_chart;
     QRectF m_free, m_plot, m_title, m_table, m_legendBox;
     QPointF m_depth;
+    std::vector<double> m_days; ///< of the categories; empty when words name them
     double m_valueStep = 0; ///< that the legend has told already
     double m_widthForNames = std::numeric_limits<double>::max(); ///< the widest plot for which names below it are arranged
     QString m_titleWords;

@@ -747,6 +747,49 @@ TEST(ChartScene, datesLieAsFarApartAsTheirDays)
     EXPECT_NEAR(334 * day, space.middle(3) - space.middle(0), 1e-9);
 }
 
+// Share prices of two years had four dates and a hole, over and over, and the axis' own ends and units did nothing.
+TEST(ChartScene, axesOfDatesHaveMarksAtRoundTimesAndEndWhereTheySay)
+{
+    constexpr int January = 45658; // 2025
+    const struct {
+        const char *name, *format, *scaling, *units;
+        int begin, step, count;
+        const char *labels;
+    } cases[] = {
+        { "each has room", "yyyy-mm-dd", "", "", January, 10, 3, "2025-01-01|2025-01-11|2025-01-21" },
+        { "daily", "yyyy-mm-dd", "", "", January + 1, 1, 430, "2025-01-02|2025-04-02|2025-07-02|2025-10-02|2026-01-02" },
+        { "names that repeat", "mmm yy", "", "", January, 1, 5, "Jan 25" },
+        { "monthly, as years", "yyyy", "", "", January, 30, 36, "2025|2026|2027" },
+        { "ends of months", "d mmm", "", "<c:majorUnit val=\"1\"/><c:majorTimeUnit val=\"months\"/>", January + 30, 1, 60, "31 Jan|28 Feb|31 Mar" },
+        { "days as unit", "d mmm", "", "<c:majorUnit val=\"50\"/>", January, 1, 120, "1 Jan|20 Feb|11 Apr" },
+        { "from this year on", "mmm yy", "<c:min val=\"46023\"/>", "<c:majorTimeUnit val=\"months\"/>", January, 1, 430, "Jan 26|Feb 26|Mar 26" },
+        { "further than the data", "yyyy", "<c:max val=\"46800\"/><c:min val=\"45000\"/>", "<c:majorUnit val=\"2\"/><c:majorTimeUnit val=\"years\"/>", January, 1, 9, "2023|2025|2027" },
+        { "a unit far too small", "yyyy", "", "<c:majorUnit val=\"0.001\"/>", January, 1, 430, "2025|2026" },
+        { "whole months", "mmm", "", "<c:baseTimeUnit val=\"months\"/>", January + 14, 1, 60, "Jan|Feb|Mar" },
+    };
+    for (const auto &c : cases) {
+        QByteArray days, values;
+        for (int i = 0; i < c.count; ++i) {
+            const QByteArray point = "<c:pt idx=\"" + QByteArray::number(i) + "\"><c:v>";
+            days += point + QByteArray::number(c.begin + i * c.step) + "</c:v></c:pt>";
+            values += point + (c.begin + i * c.step < 46023 ? "1000" : "10") + "</c:v></c:pt>";
+        }
+        const QByteArray count = "<c:ptCount val=\"" + QByteArray::number(c.count) + "\"/>";
+        QByteArray markup = chartOf("<c:lineChart><c:ser><c:idx val=\"0\"/><c:cat><c:numRef><c:numCache><c:formatCode>" + QByteArray(c.format) + "</c:formatCode>" + count + days
+            + "</c:numCache></c:numRef></c:cat><c:val><c:numRef><c:numCache>" + count + values + "</c:numCache></c:numRef></c:val></c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:lineChart>");
+        markup.replace("<c:catAx><c:axId val=\"1\"/>", "<c:catAx><c:axId val=\"1\"/><c:scaling>" + QByteArray(c.scaling) + "</c:scaling>");
+        markup.replace("</c:catAx>", c.units + QByteArray("</c:catAx>")).replace("c:catAx", "c:dateAx");
+        const Source source = read(markup);
+        const Layout layout(source, { 0, 0, 400, 300 });
+        QStringList labels;
+        for (const AxisLabel &label : layout.axes().at(0).labels)
+            labels.append(label.words);
+        EXPECT_EQ(c.labels, labels.join(QLatin1Char('|')).toStdString()) << c.name;
+        // Values are as high as those that are shown.
+        EXPECT_EQ(*c.scaling && c.count > 100, layout.space(source.groups[0]).value.max < 100) << c.name;
+    }
+}
+
 TEST(ChartScene, aSingleDateHasAllTheRoom)
 {
     QByteArray markup = chartOf("<c:barChart><c:barDir val=\"col\"/><c:ser><c:idx val=\"0\"/>" + points("cat", "numCache", { "", "41791", "", "" })

@@ -691,6 +691,12 @@ static Title readTitle(xml::Reader &xml)
     return title;
 }
 
+static TimeUnit timeUnit(xml::Reader &xml)
+{
+    const QByteArray name = word(xml);
+    return name == "years" ? TimeUnit::Years : name == "months" ? TimeUnit::Months : TimeUnit::Days;
+}
+
 static Axis readAxis(xml::Reader &xml)
 {
     Axis axis;
@@ -758,6 +764,9 @@ static Axis readAxis(xml::Reader &xml)
         case "crossesAt"_x: axis.crossesAt = number(xml); break;
         case "crossBetween"_x: axis.betweenTicks = word(xml) != "midCat"; break;
         case "majorUnit"_x: axis.major = number(xml); break;
+        case "baseTimeUnit"_x: axis.baseUnit = timeUnit(xml); break;
+        case "majorTimeUnit"_x: axis.majorUnit = timeUnit(xml); break;
+        case "minorTimeUnit"_x: axis.minorUnit = timeUnit(xml); break;
         }
     }
     return axis;

@@ -182,11 +182,15 @@ struct Title {
     double x = Missing, y = Missing; ///< shares of the chart
 };
 
+/// In which an axis of dates counts.
+enum class TimeUnit { Days, Months, Years };
+
 struct Axis {
     int64_t id = 0, crossed = 0;
     bool isValue = false, isDate = false, deleted = false, reversed = false, betweenTicks = true;
     char side = 'b'; ///< b, l, r, t
     double min = Missing, max = Missing, major = Missing, logBase = 0;
+    TimeUnit baseUnit = TimeUnit::Days, majorUnit = TimeUnit::Days, minorUnit = TimeUnit::Days; ///< of dates
     double crossesAt = Missing; ///< on the crossed axis
     QByteArray crosses = "autoZero";
     QByteArray labels = "nextTo", ticks = "out";

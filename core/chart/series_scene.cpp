@@ -290,11 +290,13 @@ void SceneBuilder::betweenPiles(const Group &group, const GroupSpace &space, dou
     QPainterPath lines;
     for (const Series &series : group.series) {
         for (int i = 0; i < space.categories; ++i) {
+            if (!space.shows(i))
+                continue;
             const double value = size_t(i) < series.values.size() && !std::isnan(series.values[size_t(i)]) ? series.values[size_t(i)] : 0;
             double &sum = value < 0 ? down[size_t(i)] : up[size_t(i)];
             sum += !group.percent ? value : space.totals[size_t(i)] > 0 ? value / space.totals[size_t(i)] : 0;
             const auto edge = [&](double side) { return space.at(space.reversed(space.middle(i) + side * bar / 2), sum); };
-            if (i > 0)
+            if (i > 0 && space.shows(i - 1))
                 lines.lineTo(edge(-1));
             lines.moveTo(edge(1));
         }
@@ -337,7 +339,7 @@ void SceneBuilder::bars(const Group &group)
             double value = series.values[size_t(i)];
             const bool isNegative = value < 0;
             ends.emplace_back(Missing, Missing);
-            if (std::isnan(value))
+            if (std::isnan(value) || !space.shows(i))
                 continue;
             double from = space.base;
             if (group.stacked) {
@@ -490,7 +492,7 @@ void SceneBuilder::lines(const Group &group)
                 value = sums[size_t(i)];
             }
             const double share = space.reversed(space.middle(i));
-            const QPointF at = std::isnan(value) ? QPointF(Missing, Missing) : isDeep ? space.at(share, value) : space.pointAt(share, space.value.openShare(value));
+            const QPointF at = std::isnan(value) || (isDeep && !space.shows(i)) ? QPointF(Missing, Missing) : isDeep ? space.at(share, value) : space.pointAt(share, space.value.openShare(value));
             const bool isSeen = !std::isnan(value) && isWithin(space.plot, at);
             isWhole &= isSeen || std::isnan(value);
             points.push_back(at);
@@ -545,6 +547,23 @@ std::vector<Corner> cutAt(const std::vector<Corner> &piece, double value, bool a
     return rest;
 }
 
+/// What lies between the ends of the category axis.
+QPolygonF cutToAxis(const QPolygonF &area, const GroupSpace &space)
+{
+    const QRectF bounds = area.boundingRect(), &plot = space.plot;
+    const double begin = space.horizontal ? plot.top() : plot.left(), end = space.horizontal ? plot.bottom() : plot.right();
+    constexpr double Near = 1e-6;
+    if ((space.horizontal ? bounds.top() : bounds.left()) > begin - Near && (space.horizontal ? bounds.bottom() : bounds.right()) < end + Near)
+        return area;
+    std::vector<Corner> corners;
+    for (const QPointF &point : area)
+        corners.emplace_back(point, space.horizontal ? point.y() : point.x());
+    QPolygonF rest;
+    for (const Corner &corner : cutAt(cutAt(corners, begin, true), end, false))
+        rest.append(corner.first);
+    return rest;
+}
+
 }
 
 SceneBuilder::Paint SceneBuilder::stepPaint(const Group &group, int step) const
@@ -577,6 +596,8 @@ void SceneBuilder::sheet(const Group &group, const GroupSpace &space)
     for (size_t s = group.series.size(); s-- > 1;) {
         as({ Part::Series, group.series[s - 1].index });
         for (int i = 1; i < space.categories; ++i) {
+            if (!space.shows(i - 1) || !space.shows(i))
+                continue;
             const std::vector<Corner> all { at(s - 1, i - 1), at(s - 1, i), at(s, i), at(s, i - 1) };
             QPainterPath whole;
             add(all, whole);
@@ -626,6 +647,7 @@ void SceneBuilder::areas(const Group &group)
     for (const Series *each : order) {
         const Series &series = *each;
         QPolygonF upper, lower;
+        std::vector<QPointF> middles;
         for (int i = 0; i < space.categories; ++i) {
             double value = size_t(i) < series.values.size() && !std::isnan(series.values[size_t(i)]) ? series.values[size_t(i)] : 0;
             const double from = group.stacked ? sums[size_t(i)] : space.base;
@@ -633,8 +655,13 @@ void SceneBuilder::areas(const Group &group)
                 sums[size_t(i)] += group.percent && space.totals[size_t(i)] > 0 ? value / space.totals[size_t(i)] : value;
                 value = sums[size_t(i)];
             }
-            upper.append(space.at(space.reversed(space.middle(i)), value));
-            lower.prepend(space.at(space.reversed(space.middle(i)), from));
+            const double share = space.reversed(space.middle(i));
+            const QPointF top = space.at(share, value), foot = space.at(share, from);
+            middles.push_back((top + foot) / 2);
+            if (isDeep && !space.shows(i))
+                continue;
+            upper.append(top);
+            lower.prepend(foot);
         }
         const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
         as({ Part::Series, series.index });
@@ -646,11 +673,12 @@ void SceneBuilder::areas(const Group &group)
             addDepth(upper, lower, row * Thick, paint);
         }
         QPainterPath path;
-        path.addPolygon(upper + lower);
+        path.addPolygon(isDeep ? upper + lower : cutToAxis(upper + lower, space));
         path.closeSubpath();
         add(path, paint.look + paint.effects, paint.style);
         for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i)
-            label(group, series, i, (upper[i] + lower[space.categories - 1 - i]) / 2, series.labelAt(i).placeOr("ctr"), nullptr, i > 0 && i + 1 < space.categories ? &paint : nullptr); // half of those at the ends lies beside it
+            if (space.shows(i))
+                label(group, series, i, middles[size_t(i)], series.labelAt(i).placeOr("ctr"), nullptr, i > 0 && i + 1 < space.categories ? &paint : nullptr); // half of those at the ends lies beside it
     }
     betweenLines(group, space);
 }
@@ -930,7 +958,7 @@ void SceneBuilder::betweenLines(const Group &group, const GroupSpace &space)
             const double value = size_t(i) < series.values.size() ? series.values[size_t(i)] : Missing;
             low = std::fmin(low, value), high = std::fmax(high, value);
         }
-        if (std::isnan(low))
+        if (std::isnan(low) || !space.shows(i))
             continue;
         const double middle = space.reversed(space.middle(i));
         span.moveTo(space.at(middle, low));
@@ -939,7 +967,7 @@ void SceneBuilder::betweenLines(const Group &group, const GroupSpace &space)
         drops.lineTo(space.at(middle, high));
         const auto valueOf = [i](const Series &s) { return size_t(i) < s.values.size() ? s.values[size_t(i)] : Missing; };
         const double open = valueOf(group.series.front()), close = valueOf(group.series.back());
-        const double half = 0.5 / std::max(1, space.categories) / (1 + group.upDownGap / 100.0);
+        const double half = std::max(space.slot(), 1.0 / std::max(1, space.categories)) / 2 / (1 + group.upDownGap / 100.0);
         if (group.series.size() > 1 && !std::isnan(open) && !std::isnan(close))
             (close < open ? falling : rising)
                 .addRect(QRectF(space.at(middle - half, open), space.at(middle + half, close)).normalized());
@@ -971,7 +999,7 @@ void SceneBuilder::stock(const Group &group)
         QPolygonF points;
         std::vector<MarkedPoint> marked;
         for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i) {
-            if (std::isnan(series.values[size_t(i)]))
+            if (std::isnan(series.values[size_t(i)]) || !space.shows(i))
                 continue;
             points.append(space.at(space.reversed(space.middle(i)), series.values[size_t(i)]));
             marked.push_back({ i, points.back() });
@@ -983,8 +1011,8 @@ void SceneBuilder::stock(const Group &group)
             add(path, kNoFill + lineOf(series));
         }
         series.marker.form.isEmpty() ? addUnmarked(series, marked) : markers(series, marked);
-        for (int i = 0; i < points.size(); ++i)
-            label(group, series, i, points[i], series.labelAt(i).placeOr("r"));
+        for (const MarkedPoint &point : marked)
+            label(group, series, point.index, point.at, series.labelAt(point.index).placeOr("r"));
     }
 }
 

@@ -174,9 +174,10 @@ KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
         control->setMinimumWidth(0);
         control->setMaximumWidth(QWIDGETSIZE_MAX);
         connect(control, &QLineEdit::editingFinished, this, [this, index, control] {
-            if (control->isModified())
+            const bool isTyped = control->isModified();
+            control->setModified(false); // what can't be read makes room for what still holds
+            if (isTyped)
                 put(index, control->text());
-            control->setModified(false);
         });
         row.show = [control](const QVariant &value) {
             // What isn't written yet belongs to the object; what is may have been undone, or another object chosen.

@@ -18,6 +18,7 @@
 
 #include <QButtonGroup>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QToolButton>
 
@@ -216,6 +217,19 @@ TEST_F(FormatPaneTest, sizesThatDifferAreNotThoseOfTheFirstShape)
         const QList<KUnitCtrl *> fields = content->findChildren<KUnitCtrl *>();
         EXPECT_EQ(width == 1e6 ? 0 : 1, std::count_if(fields.begin(), fields.end(), isEmpty));
     }
+}
+
+TEST_F(FormatPaneTest, whatCantBeReadMakesRoomForWhatStillHolds)
+{
+    pane.taskpaneUpdate(nullptr, range.get());
+    KFormatFieldsContent content(&pane, "Step", { { "Minimum", KFormatField::Text, [](FormatItem &) { return QVariant("Auto"); }, [](FormatItem &, const QVariant &) {}, 0, 0, {} } });
+    content.initUi();
+    content.show();
+    auto *field = content.findChild<QLineEdit *>();
+    field->setText("no number");
+    field->setModified(true);
+    Q_EMIT field->editingFinished();
+    EXPECT_EQ("Auto", field->text().toStdString());
 }
 
 TEST_F(FormatPaneTest, aLockedRatioStaysWhateverSideIsTyped)

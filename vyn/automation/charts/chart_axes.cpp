@@ -140,6 +140,10 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         const auto source = chart()->source();
         const Layout layout(*source, { QPointF(), chart()->frame()->extents() / EmuPerPoint });
+        for (const AxisPlace &place : layout.axes()) {
+            if (place.axis->id == part().axis && place.dates.max > 0)
+                return place.dates;
+        }
         for (const Group &group : source->groups) {
             const GroupSpace space = layout.space(group);
             for (const int64_t id : group.axes) {

@@ -1,6 +1,7 @@
 #include "core/app/command/commands.h"
 #include "core/app/popup/popup.h"
 #include "core/app/popup/show_menu.h"
+#include "core/app/taskpane/format_fields.h"
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_filter.h"
@@ -18,6 +19,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/shell/window/front_for_tests.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/ui/formatting/chart_groups.h"
 
 #include <QAction>
 #include <QBuffer>
@@ -122,6 +124,34 @@ TEST_F(ChartDataTest, horizontalIsWhatLiesAlsoBelowBars)
             EXPECT_EQ(kind == below, bool(chart::axisOf(root, kind)->find("c:title"))) << type;
             EXPECT_EQ(kind == below, chart::axisOf(root, kind)->flag("c:delete")) << type;
         }
+    }
+}
+
+// "2026-01-01" stayed in the box, but was stored nowhere.
+TEST_F(ChartDataTest, axesOfDatesBeginWithADateThatIsTyped)
+{
+    using namespace chart;
+    ASSERT_EQ(S_OK, charts::insert({ ColumnClustered, {} }));
+    KCTChartLayer *layer = charts::active()->chart();
+    charts::changeData(layer, "Dates", [](Node &root, const Workbook &) { setDateAxis(root, *axisOf(root, CategoryAxis), true); });
+    const auto axis = [layer] { return axisOf(layer->shown(), CategoryAxis); };
+    charts::active()->selectElement({ Part::Axis, -1, -1, int64_t(axis()->number("c:axId")) });
+    struct Item final : FormatItem {
+        drawing::AbstractShape *host() override { return chart; }
+        drawing::AbstractShape *chart = nullptr;
+    } item;
+    item.chart = layer->frame();
+    const std::unique_ptr<KxFormatGroupContent> options(createChartGroup(nullptr, guidFromName("FormatContent::ChartAxis")));
+    const KFormatField &minimum = static_cast<KFormatFieldsContent *>(options.get())->fields()[0];
+    const struct {
+        const char *typed;
+        int stored;
+    } cases[] = { { "2026-01-01", 46023 }, { "no day", 46023 }, { "46054", 46054 }, { "Jan 2025", 45658 }, { "", 0 } };
+    for (const auto &c : cases) {
+        minimum.set(item, QString::fromLatin1(c.typed));
+        EXPECT_EQ(c.stored, axis()->number("c:scaling/c:min")) << c.typed;
+        minimum.set(item, minimum.get(item)); // shown as it is read
+        EXPECT_EQ(c.stored, axis()->number("c:scaling/c:min")) << c.typed;
     }
 }
 
@@ -545,7 +575,9 @@ TEST_F(ChartDataTest, markedMonthsStayMarkedInTheNextTable)
         const char *old, *now;
         int marked, then; ///< -1: none
     } cases[] = { { "Jul Aug Sep Oct Nov", "Aug Sep Oct Nov Dec", 3, 2 }, { "Jul Aug Sep Oct Nov", "Aug Sep Oct Nov Dec", 4, 4 }, { "Jul Aug Sep Oct Nov", "Aug Sep Oct Nov Dec", 0, -1 },
-        { "Jul Aug Sep Sum", "Aug Sep Oct Sum", 3, 3 }, { "Jul Aug Sep Sum", "Aug Sep Oct Sum", 1, 0 }, { "Jul Aug Sep", "Aug Oct Nov", 1, 1 } };
+        { "Jul Aug Sep Sum", "Aug Sep Oct Sum", 3, 3 }, { "Jul Aug Sep Sum", "Aug Sep Oct Sum", 1, 0 }, { "Jul Aug Sep", "Aug Oct Nov", 1, 1 },
+        { "Q2 Price FX Q3", "Q3 Price FX Grants Q4", 3, 4 }, { "Q2 Price FX Q3", "Q3 Price FX Grants Tax Q4", 3, 5 }, { "Q2 Price FX Q3", "Q3 Price FX Grants Q4", 0, 0 },
+        { "Q2 Price FX Q3", "Q3 Price Q4", 3, 2 }, { "Jul Aug Sep", "Jul Aug Sep Oct", 2, 2 } };
     for (const auto &c : cases) {
         ASSERT_TRUE(showNewChart());
         const auto table = [](const char *months) { return "\tTotal\tPlan\n" + QByteArray(months).replace(" ", "\t1\t2\n") + "\t1\t2"; };

@@ -3,8 +3,10 @@
 #include "core/app/taskpane/format_fields.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
+#include "core/chart/date_scale.h"
 #include "core/drawing/format_imp.h"
 #include "core/runtime/number_format.h"
+#include "core/runtime/typed_date.h"
 #include "core/runtime/typed_number.h"
 #include "vyn/commands/charts/charts.h"
 
@@ -213,6 +215,20 @@ template <const char *Path, bool AboveZero = false> F bound(const char *label)
                       [](Node &axis, Node &, const QVariant &value) { storeNumber(axis, Path, value.toString(), AboveZero); }),
         { "c:valAx", "c:dateAx" });
 }
+/// Where an axis begins or ends. People know days as dates.
+template <const char *Path> F limit(const char *label)
+{
+    return ofAxes(field(label, F::Text,
+                      [](const Node &axis, const Node &) {
+                          const bool isDay = axis.is("c:dateAx") && axis.find(Path);
+                          return QVariant(isDay ? dateOf(axis.number(Path)).toString(dateForm(currentLocale())) : shownNumber(axis, Path));
+                      },
+                      [](Node &axis, Node &, const QVariant &value) {
+                          const QDate date = axis.is("c:dateAx") ? readDate(value.toString()) : QDate();
+                          date.isValid() ? void(axis.set(Path, dayOf(date))) : storeNumber(axis, Path, value.toString());
+                      }),
+        { "c:valAx", "c:dateAx" });
+}
 constexpr char kMin[] = "c:scaling/c:min", kMax[] = "c:scaling/c:max", kMajor[] = "c:majorUnit", kMinor[] = "c:minorUnit";
 constexpr char kLabelSkip[] = "c:tickLblSkip";
 
@@ -233,8 +249,8 @@ std::vector<F> axisFields()
 {
     const QStringList ticks { words(QT_TR_NOOP("None")), words(QT_TR_NOOP("Inside")), words(QT_TR_NOOP("Outside")), words(QT_TR_NOOP("Cross")) };
     return {
-        bound<kMin>(QT_TR_NOOP("Mi&nimum")),
-        bound<kMax>(QT_TR_NOOP("Ma&ximum")),
+        limit<kMin>(QT_TR_NOOP("Mi&nimum")),
+        limit<kMax>(QT_TR_NOOP("Ma&ximum")),
         bound<kMajor, true>(QT_TR_NOOP("&Major unit")),
         bound<kMinor, true>(QT_TR_NOOP("Min&or unit")),
         ofAxes(field(QT_TR_NOOP("&Logarithmic scale"), F::Check, [](const Node &axis, const Node &) { return QVariant(bool(axis.find("c:scaling/c:logBase"))); },

@@ -651,6 +651,12 @@ private:
                 for (int k = 0; k < fewer; ++k)
                     old.removeAt(i);
             }
+            // A bridge ends with the next quarter now, which no name tells: steps come and go before it.
+            const int rest = now.size() - old.size(), end = std::min(old.size(), now.size()) - 1;
+            if (!areSeries && rest && end > 0 && old[end - 1] == now[end - 1] && old[end] != now[end]) {
+                shiftPoints(root, end, rest);
+                isChanged = true;
+            }
         }
         if (isChanged)
             setTable(root, book, range);
