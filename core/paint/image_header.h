@@ -17,6 +17,7 @@ struct ImageHeader {
     bool leavesOutPixels = false; ///< a small version can be decoded without the memory for the whole picture
     bool hasInks = false; ///< its colours are amounts of printing inks
     int held = 0; ///< how the camera was held, as it counts that; 0: unknown, or told by whoever decodes the picture
+    bool hasClearColors = false; ///< some of its colours are clear, also where it has no opacity for each pixel
 };
 
 /// Never reads past the bytes, whatever they claim.

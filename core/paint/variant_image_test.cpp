@@ -81,6 +81,20 @@ TEST(VariantImage, tellsSizeAndResolutionOfEachFormat)
     EXPECT_TRUE(VariantImage::fromRawData(encoded(twoHalves(9, 9, QImage::Format_ARGB32), "PNG")).hasAlphaChannel());
 }
 
+TEST(VariantImage, clearColorsOfATableAreClear)
+{
+    for (const QImage::Format format : { QImage::Format_Indexed8, QImage::Format_Mono }) {
+        QImage image(9, 9, format);
+        image.setColorTable({ qRgb(255, 0, 0), qRgb(0, 0, 255) });
+        image.fill(1);
+        EXPECT_FALSE(VariantImage::fromRawData(encoded(image, "PNG")).hasAlphaChannel()) << format;
+        image.setColor(1, qRgba(0, 0, 0, 0));
+        const VariantImage figure = VariantImage::fromRawData(encoded(image, "PNG"));
+        EXPECT_TRUE(figure.hasAlphaChannel()) << format;
+        EXPECT_EQ(0, figure.toImage().pixelColor(4, 4).alpha()) << format;
+    }
+}
+
 TEST(VariantImage, printingInksLookAsOnPaper)
 {
     const char *cyan[] = {
