@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/paint/metafile_canvas.h"
+#include "core/paint/variant_image.h"
 
 #include <QBuffer>
 #include <QImage>
@@ -317,6 +318,12 @@ QImage readKnownPicture(const QByteArray &bytes, qint64 mostPixels)
     QImageReader reader(&buffer, header.format);
     const QSize size = reader.size(); // before it takes gigabytes
     return qint64(size.width()) * size.height() > mostPixels ? QImage() : reader.read();
+}
+
+QImage readSentPicture(const QByteArray &bytes, const QSize &room)
+{
+    const VariantImage picture = VariantImage::fromRawData(bytes);
+    return picture.generateRasterImage(QSize(picture.orgWidth(), picture.orgHeight()).scaled(room, Qt::KeepAspectRatio)).toImage();
 }
 
 }

@@ -30,4 +30,8 @@ QByteArray withoutPackedTexts(const QByteArray &bytes);
 /// starts an interpreter. Null for other formats, and for more pixels.
 QImage readKnownPicture(const QByteArray &bytes, qint64 mostPixels);
 
+/// What a service sent, as large as it fits into the room. Drawings are read as those of presentations: the toolkit would show the files
+/// that they name, and take gigabytes for a few letters. Null for what is no picture.
+QImage readSentPicture(const QByteArray &bytes, const QSize &room);
+
 }

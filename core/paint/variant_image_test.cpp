@@ -595,6 +595,13 @@ TEST(ImageHeader, noOtherPlugInsAreAskedForAStrangersPicture)
     EXPECT_EQ(QSize(1, 1), zpt::readKnownPicture(known.data(), 100).size());
 }
 
+TEST(ImageHeader, whatServicesSendFitsIntoItsRoom)
+{
+    EXPECT_EQ(QSize(40, 20), readSentPicture(R"(<svg xmlns="http://www.w3.org/2000/svg" width="23000" height="11500"/>)", { 40, 40 }).size());
+    EXPECT_EQ(QSize(20, 40), readSentPicture(encoded(twoHalves(100, 200), "PNG"), { 40, 40 }).size());
+    EXPECT_TRUE(readSentPicture("Hello", { 40, 40 }).isNull());
+}
+
 TEST(VariantImage, photosInThousandsOfPassesAreRefused)
 {
     QImage image(8, 8, QImage::Format_RGB32);
