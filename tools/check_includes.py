@@ -51,7 +51,18 @@ DOORS = {
         "vyn/ui/views/notice_bar",  # servers whose names it tells
     },
     # Tries all plug-ins, and that for PostScript starts an interpreter: zpt::readKnownPicture doesn't.
-    "QImage::fromData": {"core/paint/metafile_canvas", "modules/assistant/assistant_box"},  # which name the format, or ask a service
+    "QImage::fromData": {"core/paint/metafile_canvas"},  # which names the format
+    # Reads the files that a drawing names, and takes any memory: zpt::readSentPicture doesn't.
+    r"(QImageReader|loadFromData)": {
+        "core/drawing/picture_store",  # files that people chose, by formats that it knows
+        "core/paint/image_header",
+        "core/paint/picture_formats",
+        "core/paint/variant_image",
+        "modules/player/moving_pictures",  # names the format
+        "vyn/io/objects/object_sign",  # names the format
+        "vyn/model/textview/placeholder_prompts",  # our own signs
+        "vyn/ui/panes/files/file_panes",  # asks for the list of formats
+    },
     "MatchExtension": set(),  # looks for the file, which may be on a host that documents want to be called: kindByName doesn't
     "QSaveFile": set(),
     "QFile::copy": set(),

@@ -44,13 +44,11 @@ bool isPhoto(BlipType type, const zpt::VariantImage &image)
     return type == BlipJpeg || (type != BlipGif && !image.hasAlphaChannel());
 }
 
-/// All pixels of the picture with which the shape shows that many an inch; empty when it can't get smaller.
-QSizeF wantedPixels(const AbstractShape *shape, double dpi, const QSizeF &page = {})
+/// All pixels of the picture with which what it fills shows that many an inch; empty when it can't get smaller. shown: EMU.
+QSizeF wantedPixels(const Fill &picture, const QSizeF &shown, double dpi)
 {
-    const QSizeF shown = shape->isBackground() ? page : QSizeF(shape->extents());
-    const Fill picture = pictureOf(shape);
-    const RelativeRectangle crop = picture.sourceRectangle();
-    const double w = 1 - crop.left - crop.right, h = 1 - crop.top - crop.bottom;
+    const RelativeRectangle crop = picture.sourceRectangle(), place = picture.stretchRectangle(); // which may reach over the edges
+    const double w = (1 - crop.left - crop.right) / (1 - place.left - place.right), h = (1 - crop.top - crop.bottom) / (1 - place.top - place.bottom);
     if (!(dpi > 0) || w <= 0 || h <= 0 || !picture.isStretched())
         return {};
     return { shown.width() / EmuPerInch * dpi / w, shown.height() / EmuPerInch * dpi / h };
@@ -356,28 +354,34 @@ bool _CanPicDecreResolution(AbstractShape *shape, double dpi)
 
 bool _CanDecreaseDPI(IKBlipAtom *picture, AbstractShape *shape, double dpi)
 {
-    return picture && shape && enough(picture->image(), wantedPixels(shape, dpi)) < 1;
+    return picture && shape && enough(picture->image(), wantedPixels(pictureOf(shape), shape->isBackground() ? QSizeF() : QSizeF(shape->extents()), dpi)) < 1;
 }
 
 SmallerPicture::SmallerPicture(AbstractShape *shape, const PictureDiet &diet)
-    : m_shape(shape)
+    : SmallerPicture(shape, pictureOf(shape), shape->isBackground() ? diet.page : QSizeF(shape->extents()), diet, [shape](const Fill &smaller) { setPictureOf(shape, smaller); })
+{
+}
+
+SmallerPicture::SmallerPicture(AbstractShape *host, const Fill &picture, const QSizeF &room, const PictureDiet &diet, std::function<void(const Fill &)> change)
+    : m_shape(host)
+    , m_fill(picture)
+    , m_change(std::move(change))
     , m_diet(diet)
-    , m_picture(atomOf(shape))
+    , m_picture(picture.type() == FillPicture ? picture.blip().blipAtom() : nullptr)
 {
     if (!m_picture)
         return;
     m_type = m_picture->type();
-    m_pixels = wantedPixels(shape, diet.dpi, diet.page);
-    const Fill picture = pictureOf(shape);
+    m_pixels = wantedPixels(picture, room, diet.dpi);
     m_crop = picture.sourceRectangle();
     m_effects = picture.blip().effects();
-    m_colors = shape->colorScheme();
-    if (!diet.deletesCropped || isFilm(shape))
+    m_colors = host->colorScheme();
+    if (!diet.deletesCropped || isFilm(host))
         return;
     // Negative sides are margins, of which there is nothing to delete.
     m_cut = { qMax(0.0, m_crop.left), qMax(0.0, m_crop.top), qMax(0.0, m_crop.right), qMax(0.0, m_crop.bottom) };
     constexpr double FineDpi = 330;
-    m_drawn = wantedPixels(shape, diet.dpi > 0 ? diet.dpi : FineDpi, diet.page);
+    m_drawn = wantedPixels(picture, room, diet.dpi > 0 ? diet.dpi : FineDpi);
     if (IKBlipAtom *drawing = picture.blip().blipSvg().getSvgBilpAtom(); drawing && !m_cut.isNull())
         m_picture = drawing;
 }
@@ -460,7 +464,7 @@ HRESULT SmallerPicture::use() const
     const HRESULT hr = store ? store->create(m_type, m_made, made.put()) : S_FALSE;
     if (hr != S_OK)
         return hr;
-    Fill picture = pictureOf(m_shape);
+    Fill picture = m_fill;
     picture.mutableBlip().setBlipAtom(made.get());
     if (!m_cut.isNull())
         picture.mutableBlip().setBlipSvg(Svg());
@@ -469,6 +473,6 @@ HRESULT SmallerPicture::use() const
     // Part of a pixel may be left to crop: magnified, it is plain to see.
     if (!m_cut.isNull())
         picture.setSourceRectangle({ (m_crop.left - m_cut.left) / w, (m_crop.top - m_cut.top) / h, (m_crop.right - m_cut.right) / w, (m_crop.bottom - m_cut.bottom) / h });
-    setPictureOf(m_shape, picture);
+    m_change(picture);
     return S_OK;
 }

@@ -8,6 +8,8 @@
 
 #include <QRectF>
 
+#include <functional>
+
 class FormatItem;
 
 namespace drawing {
@@ -66,6 +68,8 @@ class SmallerPicture {
 public:
     /// Asks nothing of the picture yet: it may have to be read. The shape may be without one.
     SmallerPicture(AbstractShape *shape, const PictureDiet &diet);
+    /// Of a part of the shape, such as a cell of a table. room: EMU.
+    SmallerPicture(AbstractShape *host, const Fill &picture, const QSizeF &room, const PictureDiet &diet, std::function<void(const Fill &)> change);
     /// The long part, on any thread.
     void make();
     /// As part of the caller's transaction. A picture that can't get smaller stays.
@@ -73,6 +77,8 @@ public:
 
 private:
     AbstractShape *m_shape;
+    Fill m_fill;
+    std::function<void(const Fill &)> m_change;
     PictureDiet m_diet;
     BlipAtomPtr m_picture;
     RelativeRectangle m_crop, m_cut; ///< what is cropped, and what of that goes

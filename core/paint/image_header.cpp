@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/paint/metafile_canvas.h"
+#include "core/paint/variant_image.h"
 
 #include <QBuffer>
 #include <QImage>
@@ -123,14 +124,21 @@ TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
     return { unit == 2 || unit == 3 ? plausible(x * factor, y * factor) : QSizeF(), hasInks, held };
 }
 
-int pngHeld(const QByteArray &bytes)
+/// Where the first piece of that name begins; 0 without one.
+qint64 pngChunk(const QByteArray &bytes, const char *name)
 {
     const Reader r(bytes, true);
     for (qint64 at = 8; isPngChunk(r, at); at += qint64(r.u32(at)) + 12) {
-        if (r.has(at + 4, "eXIf"))
-            return tiffFacts(bytes, at + 8).held;
+        if (r.has(at + 4, name))
+            return at;
     }
     return 0;
+}
+
+int pngHeld(const QByteArray &bytes)
+{
+    const qint64 camera = pngChunk(bytes, "eXIf");
+    return camera ? tiffFacts(bytes, camera + 8).held : 0;
 }
 
 int webpHeld(const QByteArray &bytes)
@@ -257,7 +265,7 @@ ImageHeader readImageHeader(const QByteArray &bytes)
     using Kind = ImageHeader::Kind;
     const Reader r(bytes, false);
     if (r.has(0, "\x89PNG\r\n\x1A\n"))
-        return { Kind::Raster, "png", pngDpi(bytes), {}, isPlainPng(bytes), false, pngHeld(bytes) };
+        return { Kind::Raster, "png", pngDpi(bytes), {}, isPlainPng(bytes), false, pngHeld(bytes), pngChunk(bytes, "tRNS") != 0 };
     if (r.has(0, "\xFF\xD8\xFF") && !isJpegInTime(bytes))
         return {};
     if (r.has(0, "\xFF\xD8\xFF"))
@@ -310,6 +318,12 @@ QImage readKnownPicture(const QByteArray &bytes, qint64 mostPixels)
     QImageReader reader(&buffer, header.format);
     const QSize size = reader.size(); // before it takes gigabytes
     return qint64(size.width()) * size.height() > mostPixels ? QImage() : reader.read();
+}
+
+QImage readSentPicture(const QByteArray &bytes, const QSize &room)
+{
+    const VariantImage picture = VariantImage::fromRawData(bytes);
+    return picture.generateRasterImage(QSize(picture.orgWidth(), picture.orgHeight()).scaled(room, Qt::KeepAspectRatio)).toImage();
 }
 
 }

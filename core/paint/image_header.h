@@ -17,6 +17,7 @@ struct ImageHeader {
     bool leavesOutPixels = false; ///< a small version can be decoded without the memory for the whole picture
     bool hasInks = false; ///< its colours are amounts of printing inks
     int held = 0; ///< how the camera was held, as it counts that; 0: unknown, or told by whoever decodes the picture
+    bool hasClearColors = false; ///< some of its colours are clear, also where it has no opacity for each pixel
 };
 
 /// Never reads past the bytes, whatever they claim.
@@ -28,5 +29,9 @@ QByteArray withoutPackedTexts(const QByteArray &bytes);
 /// The pixels of what a stranger calls a picture. Left to find out the format, the toolkit tries all its plug-ins, and that for PostScript
 /// starts an interpreter. Null for other formats, and for more pixels.
 QImage readKnownPicture(const QByteArray &bytes, qint64 mostPixels);
+
+/// What a service sent, as large as it fits into the room. Drawings are read as those of presentations: the toolkit would show the files
+/// that they name, and take gigabytes for a few letters. Null for what is no picture.
+QImage readSentPicture(const QByteArray &bytes, const QSize &room);
 
 }

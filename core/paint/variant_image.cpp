@@ -450,7 +450,7 @@ private:
         const QImage::Format format = isJpeg ? QImage::Format_RGB32 : reader.imageFormat();
         const bool isKnown = format > QImage::Format_Invalid && format < QImage::NImageFormats;
         const QPixelFormat pixel = QImage::toPixelFormat(isKnown ? format : QImage::Format_ARGB32);
-        m_facts.alpha = pixel.alphaUsage() == QPixelFormat::UsesAlpha;
+        m_facts.alpha = m_facts.header.hasClearColors || pixel.alphaUsage() == QPixelFormat::UsesAlpha;
         m_facts.scales = reader.supportsOption(QImageIOHandler::ScaledSize);
         const qint64 count = pixels(m_facts.size);
         const bool isWhole = !isJpeg && !m_facts.header.leavesOutPixels;

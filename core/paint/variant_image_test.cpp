@@ -81,6 +81,20 @@ TEST(VariantImage, tellsSizeAndResolutionOfEachFormat)
     EXPECT_TRUE(VariantImage::fromRawData(encoded(twoHalves(9, 9, QImage::Format_ARGB32), "PNG")).hasAlphaChannel());
 }
 
+TEST(VariantImage, clearColorsOfATableAreClear)
+{
+    for (const QImage::Format format : { QImage::Format_Indexed8, QImage::Format_Mono }) {
+        QImage image(9, 9, format);
+        image.setColorTable({ qRgb(255, 0, 0), qRgb(0, 0, 255) });
+        image.fill(1);
+        EXPECT_FALSE(VariantImage::fromRawData(encoded(image, "PNG")).hasAlphaChannel()) << format;
+        image.setColor(1, qRgba(0, 0, 0, 0));
+        const VariantImage figure = VariantImage::fromRawData(encoded(image, "PNG"));
+        EXPECT_TRUE(figure.hasAlphaChannel()) << format;
+        EXPECT_EQ(0, figure.toImage().pixelColor(4, 4).alpha()) << format;
+    }
+}
+
 TEST(VariantImage, printingInksLookAsOnPaper)
 {
     const char *cyan[] = {
@@ -579,6 +593,13 @@ TEST(ImageHeader, noOtherPlugInsAreAskedForAStrangersPicture)
     QBuffer known;
     ASSERT_TRUE(red.save(&known, "PNG"));
     EXPECT_EQ(QSize(1, 1), zpt::readKnownPicture(known.data(), 100).size());
+}
+
+TEST(ImageHeader, whatServicesSendFitsIntoItsRoom)
+{
+    EXPECT_EQ(QSize(40, 20), readSentPicture(R"(<svg xmlns="http://www.w3.org/2000/svg" width="23000" height="11500"/>)", { 40, 40 }).size());
+    EXPECT_EQ(QSize(20, 40), readSentPicture(encoded(twoHalves(100, 200), "PNG"), { 40, 40 }).size());
+    EXPECT_TRUE(readSentPicture("Hello", { 40, 40 }).isNull());
 }
 
 TEST(VariantImage, photosInThousandsOfPassesAreRefused)

@@ -6,6 +6,8 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <utility>
+
 namespace {
 
 QString fold(const QString &key)
@@ -88,7 +90,7 @@ void KSettingsStore::open(const QString &file, const QString &house)
     m_file->setFallbacksEnabled(false);
     m_spelling.clear();
     m_emptyGroups.clear();
-    m_reported = false;
+    m_reported = m_isPrivate = false;
     const QStringList keys = m_file->allKeys();
     for (const QString &key : keys)
         m_spelling.emplace(fold(key), key);
@@ -133,6 +135,7 @@ bool KSettingsStore::setValue(const QString &group, const QString &name, const Q
     if (this->value(group, name) == value)
         return true;
     const auto known = m_spelling.emplace(fold(key), key).first;
+    keepPrivate();
     m_file->setValue(known->second, value);
     reportUnwritable();
     return true;
@@ -237,6 +240,17 @@ void KSettingsStore::flush()
         return;
     m_file->sync();
     reportUnwritable();
+}
+
+/// Others who use this computer needn't know which files somebody has. What is written later keeps these rights.
+void KSettingsStore::keepPrivate()
+{
+    if (std::exchange(m_isPrivate, true))
+        return;
+    QFile file(m_file->fileName());
+    QFileInfo(file).dir().mkpath(QStringLiteral("."));
+    if (file.open(QFile::Append))
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
 }
 
 void KSettingsStore::reportUnwritable()

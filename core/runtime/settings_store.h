@@ -37,6 +37,7 @@ private:
     KSettingsStore(const QString &file, bool readOnly);
     void open(const QString &file, const QString &house);
     void readHouse(const QString &file, std::map<QString, QVariant> *values);
+    void keepPrivate();
     void reportUnwritable();
 
     QMutex m_mutex { QMutex::Recursive };
@@ -45,5 +46,5 @@ private:
     std::map<QString, QString> m_emptyGroups;
     std::map<QString, QVariant> m_defaults, m_fixed; ///< of the administrators, by folded key
     bool m_readOnly;
-    bool m_reported = false;
+    bool m_reported = false, m_isPrivate = false;
 };

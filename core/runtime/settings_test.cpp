@@ -81,6 +81,18 @@ TEST_F(Settings, oneStoreBehindAllDoors)
     EXPECT_EQ("§ ü", text(RootVyn, u"recent", u"/home/ann/a%b\\c.pptx"));
 }
 
+TEST_F(Settings, onlyTheirUserReadsThem)
+{
+    const auto rights = [this] { return QFileInfo(file()).permissions() & (QFile::ReadGroup | QFile::ReadOther); };
+    for (const int zoom : { 80, 90 }) {
+        _zav_RegSetValueI(RootVyn, u"Application Settings", u"Zoom", zoom);
+        zrt::settings::flush();
+        EXPECT_EQ(0, int(rights())) << zoom;
+        QFile::setPermissions(file(), QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::ReadOther); // as they used to be
+        zrt::settings::useFile(file());
+    }
+}
+
 TEST_F(Settings, keysAreWalkedAndRemoved)
 {
     zbase::tv_stdptr<IKRegistry> registry;

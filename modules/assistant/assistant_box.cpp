@@ -5,6 +5,7 @@
 #include "core/app/window/main_window.h"
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
+#include "core/paint/image_header.h"
 #include "core/runtime/downloads.h"
 #include "core/runtime/services.h"
 #include "core/store/trans_guard.h"
@@ -208,11 +209,11 @@ void AssistantBox::ask()
 
 void AssistantBox::take(const QByteArray &answer)
 {
-    const QImage image = QImage::fromData(answer);
+    const QImage image = zpt::readSentPicture(answer, { 400, 300 });
     const bool wantsImage = m_task.box == PictureBox || m_task.box == BackgroundBox;
     const bool fits = wantsImage ? !image.isNull() : !answer.trimmed().isEmpty();
     m_image = wantsImage ? answer : QByteArray();
-    m_picture->setPixmap(QPixmap::fromImage(image.isNull() ? image : image.scaled(400, 300, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+    m_picture->setPixmap(QPixmap::fromImage(image));
     m_picture->setVisible(wantsImage && fits);
     m_answer->setPlainText(wantsImage ? QString() : QString::fromUtf8(answer));
     m_answer->setVisible(!wantsImage && fits);

@@ -26,6 +26,7 @@
 #include "vyn/io/export/picture_file.h"
 #include "vyn/io/filters/long_work.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/tables/model/table_graphic.h"
 
 #include <QBuffer>
 #include <QDir>
@@ -95,6 +96,20 @@ HRESULT changeFilmPicture(AbstractShape *shape, const Fill &picture)
     return setPageRect(shape, placeInRoom(shape, frame, natural));
 }
 
+static void addPicturesOfTable(std::vector<SmallerPicture> &pictures, AbstractShape *frame, const PictureDiet &diet)
+{
+    auto *table = dynamic_cast<objtable::TableGraphic *>(frame->getGraphicData());
+    if (!table)
+        return;
+    pictures.emplace_back(frame, table->background(), frame->extents(), diet, [table](const Fill &smaller) { table->setBackground(smaller); });
+    for (objtable::CellModel *cell : table->cellsIn(table->wholeRange())) {
+        if (cell->fill().type() != FillPicture)
+            continue;
+        table->ensureLayout();
+        pictures.emplace_back(frame, cell->fill(), table->sizeOf(cell), diet, [cell](const Fill &smaller) { cell->setFill(smaller); });
+    }
+}
+
 HRESULT compressPictures(const std::vector<AbstractShape *> &shapes, const PictureDiet &diet)
 {
     static const NamedText name { "Compress Pictures" };
@@ -102,8 +117,10 @@ HRESULT compressPictures(const std::vector<AbstractShape *> &shapes, const Pictu
     if (!document)
         return E_FAIL;
     std::vector<SmallerPicture> pictures;
-    for (AbstractShape *shape : shapes)
+    for (AbstractShape *shape : shapes) {
         pictures.emplace_back(shape, diet);
+        addPicturesOfTable(pictures, shape, diet);
+    }
     const HRESULT made = makeParts(name.text(), int(pictures.size()), [&](int part) { pictures[size_t(part)].make(); });
     if (made != S_OK)
         return made;

@@ -30,7 +30,7 @@ HRESULT changePicture(drawing::AbstractShape *shape, const drawing::Fill &pictur
 /// The picture of another film. One of other proportions shows whole, as its crop was meant for the film before.
 HRESULT changeFilmPicture(drawing::AbstractShape *shape, const drawing::Fill &picture);
 
-/// One undo step for the pictures of all these shapes; some may have none. S_FALSE when people stopped it.
+/// One undo step for the pictures of all these shapes, and of the cells of tables; some may have none. S_FALSE when people stopped it.
 HRESULT compressPictures(const std::vector<drawing::AbstractShape *> &shapes, const drawing::PictureDiet &diet);
 
 /// In twips of the page.

@@ -5,8 +5,11 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_crop.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_types.h"
+#include "core/paint/variant_image.h"
+#include "core/store/trans_guard.h"
 #include "core/text/font_info.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
@@ -708,4 +711,32 @@ TEST_F(ShapesTest, newTablesHaveTheLettersOfTextBoxes)
     const auto *table = dynamic_cast<objtable::TableGraphic *>(getCoreShapeOfApiShape(frame.get())->getGraphicData());
     ASSERT_TRUE(table);
     EXPECT_EQ(18, letterSizeOf(table));
+}
+
+TEST_F(ShapesTest, picturesInCellsGetSmallerAsOthers)
+{
+    tv_stdptr<Shape> frame;
+    ASSERT_EQ(S_OK, shapes->AddTable(1, 2, 100, 100, 144, 36, frame.put()));
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(frame.get());
+    auto *table = dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData());
+    ASSERT_TRUE(table);
+    QImage photo(600, 600, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    const QString path = program.file("photo.png");
+    ASSERT_TRUE(photo.save(path));
+    drawing::Fill picture;
+    ASSERT_EQ(S_OK, readPicture(slide()->getShapeTree(), path, PictureFile::Stored, &picture));
+    picture.setStretched(true);
+    const auto width = [](const drawing::Fill &fill) { return fill.type() == drawing::FillPicture ? fill.blip().blipAtom()->image().orgWidth() : 0; };
+    const auto cell = [&](int column) { return table->cellAt(0, column); };
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QString());
+        cell(1)->setFill(picture);
+        step.done = 1;
+    }
+    ASSERT_EQ(S_OK, compressPictures({ shape }, { 96 }));
+    EXPECT_EQ(96, width(cell(1)->fill()));
+    EXPECT_EQ(0, width(cell(0)->fill()));
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(600, width(cell(1)->fill()));
 }

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
+#include "core/paint/image_header.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/downloads.h"
 #include "vyn/application/application.h"
@@ -172,6 +173,7 @@ void KTemplateStore::sendDesign(KVPresentation *presentation)
 
 QPixmap KTemplateStore::pictureOf(const SlideTemplate &slide)
 {
+    constexpr int Width = 480;
     const QString key = slide.file.isEmpty() ? slide.picture.toString() : slide.file + QFileInfo(slide.file).lastModified().toString(Qt::ISODateWithMs);
     const auto known = m_pictures.constFind(key);
     if (known != m_pictures.constEnd())
@@ -181,14 +183,15 @@ QPixmap KTemplateStore::pictureOf(const SlideTemplate &slide)
         readForGallery(slide.file, [&] {
             QImage shown;
             if (SUCCEEDED(pictureOfFile(slide.file, nullptr, &shown)))
-                picture = QPixmap::fromImage(shown.scaledToWidth(480, Qt::SmoothTransformation));
+                picture = QPixmap::fromImage(shown.scaledToWidth(Width, Qt::SmoothTransformation));
         });
         return picture;
     }
     auto *task = new ZDownloadTask({ NetworkPermit::forService(QLatin1String(kService)), slide.picture }, slide.name, this);
     connect(task, &ZDownloadTask::onSuccess, this, [this, task, key](TASKID, const QString &, const QByteArray &answer) {
         task->deleteLater();
-        if (m_pictures[key].loadFromData(answer))
+        QPixmap &picture = m_pictures[key] = QPixmap::fromImage(zpt::readSentPicture(answer, { Width, Width }));
+        if (!picture.isNull())
             Q_EMIT changed();
     });
     connect(task, &ZDownloadTask::onError, task, &QObject::deleteLater);

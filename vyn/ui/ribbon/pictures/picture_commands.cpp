@@ -89,7 +89,10 @@ class KxCompressPicturesCommand final : public PictureCommand {
         wanted.packs = true;
         std::vector<AbstractShape *> shapes;
         if (const FormatTargetPtr target = KxFormatGetter::active().target(FormatOptionShape); target && wanted.onlySelected) {
-            eachOf(*target, FormatReach::Members, [&](FormatItem &item) { shapes.push_back(item.shape()); });
+            eachOf(*target, FormatReach::Members, [&](FormatItem &item) {
+                if (AbstractShape *shape = item.shape()) // parts of charts have none
+                    shapes.push_back(shape);
+            });
         } else {
             KPresentation *presentation = KVApplication::getInstance()->activePresentation()->coreDocument();
             visitAllShapes(presentation, [&](AbstractShape *shape) { shapes.push_back(shape); });
