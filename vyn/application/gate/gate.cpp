@@ -111,7 +111,7 @@ Asker RunningMacros::owner() { return s_running.isEmpty() ? Asker::people() : s_
 
 // ---- What was allowed
 
-static const QString kGroup = QStringLiteral("6.0/vyn/Allowed"), kFile = QStringLiteral("File"), kContents = QStringLiteral("Contents");
+static const QString kGroup = QStringLiteral("6.0/vyn/Allowed"), kFile = QStringLiteral("File"), kContents = QStringLiteral("Contents"), kSize = QStringLiteral("Size");
 
 static QString digest(const QByteArray &bytes)
 {
@@ -201,7 +201,7 @@ static Gate::Answers storedIn(const QString &group)
 {
     Gate::Answers answers;
     for (const QString &name : KSettingsStore::user().valueNames(group)) {
-        if (name != kFile && name != kContents)
+        if (name != kFile && name != kContents && name != kSize)
             answers.insert(name, KSettingsStore::user().value(group, name).toString());
     }
     return answers;
@@ -249,6 +249,7 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     if (answers.isEmpty())
         return;
     store.setValue(group, kFile, placeOf(asker.m_path));
+    store.setValue(group, kSize, QFileInfo(written).size());
     for (auto answer = answers.begin(); answer != answers.end(); ++answer)
         store.setValue(group, answer.key(), answer.value());
     // Nobody waits for a long film. But most people save by closing the program: the window's loop has ended when this is known.
@@ -311,8 +312,39 @@ void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &sh
         answers->insert(nameOf(Asker::people(), Wish::MovedLink, link.key()), link.key() + QLatin1Char('\n') + link.value());
 }
 
+/// People give presentations other names and places in their file manager. Empty where none like it is known.
+static QString groupOfFormerName(const QString &path)
+{
+    KSettingsStore &store = KSettingsStore::user();
+    const qint64 size = QFileInfo(path).size();
+    QByteArray contents;
+    for (const QString &name : size > 0 ? store.subgroups(kGroup) : QStringList()) {
+        const QString group = kGroup + QLatin1Char('/') + name;
+        if (store.value(group, kSize).toLongLong() != size)
+            continue;
+        if (contents.isEmpty())
+            contents = zrt::gpcrypt::digestOfFile(path);
+        if (!contents.isEmpty() && store.value(group, kContents).toByteArray() == contents)
+            return group;
+    }
+    return {};
+}
+
 drawing::KnownLinks Gate::linksOf(const Asker &asker)
 {
+    // Under another name it shows what it showed, and all else is asked for anew.
+    if (asker.m_hasFile && asker.m_inside.isEmpty() && !hasAnswers(asker.m_path)) {
+        drawing::KnownLinks former;
+        const QString group = groupOfFormerName(asker.m_path);
+        const Answers answers = group.isEmpty() ? Answers() : storedIn(group);
+        for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
+            if (const Wish wish = wishOf(answer.key()); wish == Wish::ReadFile || wish == Wish::ShowFile)
+                former.shown.append(answer.value());
+            else if (wish == Wish::MovedLink)
+                former.moved.insert(answer.value().section(QLatin1Char('\n'), 0, -2), answer.value().section(QLatin1Char('\n'), -1));
+        }
+        return former;
+    }
     drawing::KnownLinks known { filesToRead(asker), answersAbout(Wish::ShowFile, asker).values() };
     for (const QString &link : answersAbout(Wish::MovedLink, asker))
         known.moved.insert(link.section(QLatin1Char('\n'), 0, -2), link.section(QLatin1Char('\n'), -1));

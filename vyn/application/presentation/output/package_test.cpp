@@ -18,6 +18,7 @@
 #include "core/markup/package.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/thread_pool.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -725,6 +726,41 @@ TEST_F(PackageTest, whatIsKeptAsItCameGoesOnLeadingToTheSameFile)
         EXPECT_TRUE(now.contains(QByteArray("one/") + link)) << now.toStdString();
     }
     EXPECT_TRUE(document->rawParts().find(style, types + QLatin1String("image"))->bytes->read().contains("one/own.wav"));
+}
+
+TEST_F(PackageTest, presentationsShowWhatTheyDidUnderAnotherName)
+{
+    QImage red(80, 80, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    QDir().mkpath(program.file("one"));
+    QDir().mkpath(program.file("two"));
+    ASSERT_TRUE(red.save(program.file("one/own.png")));
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> picture;
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("own.png"), picture.put()));
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(picture.get()));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fill);
+    }
+    picture.reset();
+    data.reset();
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    presentation->Close(VARIANT_FALSE);
+    zavlite::KThreadPool::globalInstance()->finish(10000);
+    QCoreApplication::processEvents();
+    ASSERT_TRUE(QFile::rename(program.file("two/talk.pptx"), program.file("two/final.pptx")));
+    KVPresentation *again = program.open(program.file("two/final.pptx"));
+    ASSERT_TRUE(again);
+    again->coreDocument()->getDrawingDataManager(data.put());
+    const auto pictures = drawing::linkedPictures(data->pictureStore());
+    ASSERT_EQ(1u, pictures.size());
+    EXPECT_FALSE(pictures.front()->image().isNull()) << pictures.front()->fileName().toStdString();
+    data.reset();
+    presentation = again;
 }
 
 // Other programs show turned ovals otherwise, so the file holds a picture of them.
