@@ -5,7 +5,6 @@
 #include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
 
-#include <QFontDatabase>
 #include <QRawFont>
 
 TxFontFamilyName::TxFontFamilyName(const QString &name, uint8_t charSet)
@@ -21,12 +20,6 @@ void TxFontFamilyName::setName(const QString &name)
 
 enum { FixedPitch = 0x01, PitchBits = 0x03, Roman = 0x10, Modern = 0x30, FamilyBits = 0xF0 };
 
-static bool isMonospaced(const QString &name)
-{
-    const QString installed = TxFonts::installedFamily(name);
-    return QFontDatabase().isFixedPitch(installed.isEmpty() ? TxFonts::substitute(name) : installed);
-}
-
 // ------------------------------------------------------------------------------------------------------- KFontTable
 
 HRESULT KFontTable::Add(const TxFontFamilyName &family, int *index)
@@ -39,7 +32,7 @@ HRESULT KFontTable::Add(const TxFontFamilyName &family, int *index)
         TxFontFamilyNameEx entry;
         static_cast<TxFontFamilyName &>(entry) = family;
         // Where the font is missing, other programs look for one of that kind.
-        if (!entry.pitchAndFamily && isMonospaced(entry.name()))
+        if (!entry.pitchAndFamily && TxFonts::isMonospaced(entry.name()))
             entry.pitchAndFamily = FixedPitch | Modern;
         m_entries.append(entry);
         m_rendered.append(QString());

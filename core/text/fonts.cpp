@@ -195,6 +195,12 @@ static bool isCalledMonospaced(const QString &name)
     return std::any_of(std::begin(words), std::end(words), [&](const char *w) { return name.contains(QLatin1String(w), Qt::CaseInsensitive); });
 }
 
+bool isMonospaced(const QString &name)
+{
+    const QStringList alike = installed().substitutes.value(name.toCaseFolded()); // the same on every computer
+    return isCalledMonospaced(alike.isEmpty() ? name : alike.first());
+}
+
 /// The family that a name without its last word says: "Open Sans" for "Open Sans Semibold". Empty when that is another
 /// kind of font, as for "Noto Sans Mono".
 static QString stemOf(const QString &name)

@@ -48,6 +48,8 @@ enum Kind : uint8_t { AnyKind, Serif, Monospaced };
 QString substitute(const QString &name, Kind kind = AnyKind);
 /// Null where a substitute takes the same room as the missing font, or nobody knows.
 const TxFontFit *fitOf(const QString &missing);
+/// By its name alone: files say so, and must not tell which fonts somebody has.
+bool isMonospaced(const QString &name);
 /// The name asks for more weight than a substitute has by itself, as "Arial Black" does.
 bool isHeavy(const QString &name);
 

@@ -4,11 +4,14 @@
 #include "core/store/transaction.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
+#include "core/text/fonts.h"
 #include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_range.h"
 #include "core/text/word_gaps.h"
 
+#include <QFile>
+#include <QFontDatabase>
 #include <QRegularExpression>
 #include <QTextLayout>
 
@@ -349,6 +352,33 @@ TEST(FontTable, knowsEachNameOnceAndFindsSubstitutes)
         EXPECT_TRUE(entry.substituted) << c.name;
         EXPECT_EQ(QString::fromLatin1(c.family).contains("Mono"), entry.pitchAndFamily != 0) << c.name << ": other programs look for that kind";
     }
+}
+
+TEST(FontTable, savedFilesDontTellWhichFontsSomebodyHas)
+{
+    QFile file("/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf");
+    if (!file.open(QFile::ReadOnly))
+        GTEST_SKIP();
+    const auto wide = [](const char *name) {
+        QByteArray bytes;
+        for (; *name; ++name)
+            bytes.append('\0').append(*name);
+        return bytes;
+    };
+    const char *const own = "Anns Handwriting"; // as long as the name that it replaces
+    const QByteArray font = file.readAll().replace("DejaVu Sans Mono", own).replace(wide("DejaVu Sans Mono"), wide(own));
+    const auto said = [own] {
+        auto table = zbase::adoptPtr(zbase::KComObject<KFontTable>::create());
+        TxFontFamilyName entry;
+        table->GetAt(table->indexOf(own), &entry);
+        return int(entry.pitchAndFamily);
+    };
+    const int missing = said(), id = QFontDatabase::addApplicationFontFromData(font);
+    TxFonts::refresh();
+    EXPECT_EQ(own, TxFonts::installedFamily(own).toStdString());
+    EXPECT_EQ(missing, said());
+    QFontDatabase::removeApplicationFont(id);
+    TxFonts::refresh();
 }
 
 TEST(TextStream, whatIsTypedBehindALinkIsNoPartOfIt)
