@@ -46,9 +46,9 @@ DOORS = {
         "vyn/automation/macros/add_ins",  # those that people installed
         "vyn/automation/macros/macro_store",
         "vyn/automation/shapes/media/followed_files",  # allowed before
+        "vyn/automation/shapes/media/web_pictures",  # servers that people have read
         "vyn/ui/dialogs/insert/web_page_dialog",
         "vyn/ui/ribbon/base/macro_button",
-        "vyn/ui/views/notice_bar",  # servers whose names it tells
     },
     # Tries all plug-ins, and that for PostScript starts an interpreter: zpt::readKnownPicture doesn't.
     "QImage::fromData": {"core/paint/metafile_canvas"},  # which names the format

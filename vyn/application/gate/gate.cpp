@@ -332,13 +332,13 @@ static QString groupOfFormerName(const QString &path)
 
 drawing::KnownLinks Gate::linksOf(const Asker &asker)
 {
-    // Under another name it shows what it showed, and all else is asked for anew.
+    // Under another name it goes on showing what once lay beside it. All else is asked for anew.
     if (asker.m_hasFile && asker.m_inside.isEmpty() && !hasAnswers(asker.m_path)) {
         drawing::KnownLinks former;
         const QString group = groupOfFormerName(asker.m_path);
         const Answers answers = group.isEmpty() ? Answers() : storedIn(group);
         for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
-            if (const Wish wish = wishOf(answer.key()); wish == Wish::ReadFile || wish == Wish::ShowFile)
+            if (const Wish wish = wishOf(answer.key()); wish == Wish::ShowFile)
                 former.shown.append(answer.value());
             else if (wish == Wish::MovedLink)
                 former.moved.insert(answer.value().section(QLatin1Char('\n'), 0, -2), answer.value().section(QLatin1Char('\n'), -1));
