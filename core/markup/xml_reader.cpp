@@ -342,7 +342,7 @@ bool Reader::readRoot()
     Token token;
     do
         token = next();
-    while (token == Token::Text);
+    while (token == Token::Text && m_text.find_first_not_of({ " \t\r\n\0\xEF\xBB\xBF", 8 }) == std::string_view::npos);
     return token == Token::Start;
 }
 

@@ -1,5 +1,7 @@
 #include "core/smartart/element.h"
 
+#include "core/markup/xml_reader.h"
+
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
 
@@ -94,9 +96,13 @@ bool uses(const Element &element, const QByteArray &prefix)
 
 Element Element::parse(const QByteArray &markup)
 {
-    QXmlStreamReader reader(markup);
+    QXmlStreamReader reader(QString::fromUtf8(xml::Reader(markup).document())); // the same letters as for all who look through it
     Element root;
-    if (reader.readNextStartElement())
+    while (!reader.atEnd() && !reader.isStartElement()) {
+        if (reader.readNext() == QXmlStreamReader::DTD) // would put in what nobody else sees
+            return root;
+    }
+    if (reader.isStartElement())
         readInto(reader, root, 0);
     return reader.hasError() ? Element() : root;
 }

@@ -1,6 +1,7 @@
 #include "core/base/strings.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/dml.h"
+#include "core/markup/xml_reader.h"
 #include "core/smartart/data_model.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/automation/shapes/arrange.h"
@@ -14,6 +15,8 @@
 #include "vyn/model/shapes/shape_type.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
+
+#include <QTextCodec>
 
 using namespace pptxrw_test;
 
@@ -212,8 +215,12 @@ TEST(Buttons, ofAnotherPresentationAreMarkedWhereverTheFileKeepsThem)
 {
     const QString button = box(2, {}, "<a:hlinkClick r:id=\"\" action=\"ppaction:&#47;/macro?name=Next\"/>");
     const QString space = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Choice xmlns:u=\"urn:unknown\" Requires=\"u\"><u:x/></mc:Choice><mc:Fallback>";
-    const std::pair<const char *, QByteArray> decks[]
-        = { { "button", deckWith(button) }, { "stand-in", deckWith(space + button + "</mc:Fallback></mc:AlternateContent>") }, { "diagram", deckWithDiagram() } };
+    const auto standIn = [&](const QString &shape) { return deckWith(space + shape + "</mc:Fallback></mc:AlternateContent>"); };
+    const std::pair<const char *, QByteArray> decks[] = { { "button", deckWith(button) }, { "stand-in", standIn(button) }, { "diagram", deckWithDiagram() },
+        { "tip", standIn(box(2, {}, "<a:hlinkClick tgtFrame=\"_self\" tooltip=\"a < b > c\" action=\"ppaction://macro?name=Next\"/>")) },
+        { "frame behind", standIn(box(2, {}, "<a:hlinkClick action='ppaction://macro?name=Next' tooltip='a < b > c' tgtFrame=\"_self\"/>")) },
+        { "quote", standIn(box(2, {}, "<a:hlinkClick action='ppaction://macro?name=Next&apos; tgtFrame=&apos;_self'/>")) },
+        { "same number", standIn(box(2, {}, "<a:oOLE9L#hXR)[W action=\"ppaction://macro?name=Next\"/>")) } };
     for (const auto &[name, bytes] : decks) {
         for (const bool isCopied : { false, true }) {
             TestPresentation from, to;
@@ -228,13 +235,46 @@ TEST(Buttons, ofAnotherPresentationAreMarkedWhereverTheFileKeepsThem)
             }
             const auto saved = opc::Package::fromBytes(savedBytes(to));
             ASSERT_TRUE(saved);
-            int marked = 0;
+            int64_t marked = 0;
             for (const QString &part : saved->partNames()) {
-                const int here = saved->read(part).count("name=Next\" tgtFrame=\"*!\"");
-                EXPECT_EQ(here, saved->read(part).count("name=Next\"")) << name << isCopied << part.toStdString();
+                xml::Reader reader(saved->read(part));
+                if (!reader.readRoot())
+                    continue;
+                const auto marks = xml::Reader(reader).valuesOf(xml::nameCode("hlinkClick"), xml::nameCode("tgtFrame"));
+                const auto here = std::count(marks.begin(), marks.end(), "*!");
+                EXPECT_EQ(size_t(here), reader.valuesOf(xml::nameCode("hlinkClick"), xml::nameCode("action")).size()) << name << isCopied << part.toStdString();
                 marked += here;
             }
             EXPECT_GT(marked, 0) << name << isCopied;
         }
     }
+}
+
+TEST(Buttons, ofAnotherPresentationAreMarkedWhateverLettersTheFileUses)
+{
+    const QString link = QStringLiteral("<a:hlinkClick xmlns:a=\"urn:a\" action=\"ppaction://macro?name=Next\"/>");
+    const QTextCodec *wide = QTextCodec::codecForName("UTF-16LE");
+    const auto widened = [&](const QString &text) { return wide->fromUnicode(text.constData(), text.size(), std::make_unique<QTextCodec::ConverterState>(QTextCodec::IgnoreHeader).get()); };
+    const std::pair<const char *, QByteArray> parts[] = { { "blanks", QByteArray(100000, ' ') + link.toUtf8() }, { "wide", "\xFF\xFE" + widened(link) },
+        // Were the first one taken out, the second one would hide what was seen.
+        { "two declarations", "<?xml version=\"1.0\" encoding=\"latin1\"?><?xml version=\"1.0\" encoding=\"utf-16\"?>" + link.toUtf8() } };
+    TestPresentation presentation;
+    const TestStep step(presentation);
+    ASSERT_EQ(S_OK, readBytes(presentation, deckWith(box(2, {}))));
+    drawing::AbstractShape *shape = presentation->slides()->item(0)->getShapeTree()->childAt(0);
+    for (const auto &[name, bytes] : parts) {
+        zav::RawParts kept;
+        kept.append({ QStringLiteral("graphicData#1"), QStringLiteral("x"), {}, zbase::byteSource(bytes) });
+        shape->setRawParts(kept);
+        EXPECT_TRUE(markKeptMacros(shape, {})) << name;
+        xml::Reader reader(shape->rawParts().parts().front().bytes->read());
+        EXPECT_TRUE(reader.readRoot() && reader.string(xml::nameCode("tgtFrame")) == "*!") << name;
+    }
+}
+
+TEST(Buttons, ofDiagramsAreNotMadeByADocumentType)
+{
+    using drawing::smartart::Element;
+    EXPECT_EQ(1u, Element::parse("<a><b/></a>").children.size());
+    EXPECT_TRUE(Element::parse("<!DOCTYPE a [<!ENTITY link '<b/>'>]><a>&link;</a>").children.empty()) << "no guard sees them";
 }

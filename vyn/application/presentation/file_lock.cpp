@@ -2,6 +2,7 @@
 
 #include "core/base/file_lock.h"
 #include "core/base/files.h"
+#include "core/base/real_path.h"
 #include "core/base/strings.h"
 #include "vyn/application/backup/backup_files.h"
 
@@ -50,7 +51,8 @@ KnownFile::State KnownFile::look()
         const bool isOtherDisk = !m_facts.disk.isEmpty() && m_seen.disk != m_facts.disk;
         return m_seen.disk.isEmpty() || isOtherDisk ? DiskGone : m_version.isEmpty() || m_mayBeGone || m_seen.isHidden ? Same : Missing;
     }
-    if (m_seen.isSameFile(m_facts))
+    // Who puts a link to another file there can give the known one its size and time before.
+    if (m_seen.isSameFile(m_facts) && (!QFileInfo(m_path).isSymLink() || isHeldHere(realPath(m_path))))
         return Same;
     m_seenVersion = backup::versionOf(m_path);
     if (m_seenVersion != m_version)

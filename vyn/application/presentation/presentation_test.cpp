@@ -54,6 +54,7 @@
 #include <gtest/gtest.h>
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 static int firstNumber(KVPresentation *presentation)
@@ -710,6 +711,35 @@ TEST(Presentations, FilesThatOthersChangedAreNotReplacedUnasked)
     EXPECT_EQ(saveAs(mine, moved + "/deck.pptx"), S_OK);
     mine->Close(VARIANT_FALSE);
     EXPECT_EQ(QDir(moved).entryList(QDir::Files | QDir::Hidden), QStringList("deck.pptx"));
+}
+
+TEST(Presentations, AnotherFileIsNamedBeforeALinkInTheirPlaceReplacesIt)
+{
+    TestProgram program;
+    const QString path = program.file("team/talk.pptx"), thesis = program.file("thesis.pptx");
+    const QByteArray usual = qgetenv("TMPDIR");
+    ASSERT_TRUE(QDir().mkdir(program.file("team")) && QDir().mkdir(program.file("temporary")));
+    qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // among temporary files, no link is followed
+    for (const bool seemsSame : { false, true }) {
+        KVPresentation *mine = program.addPresentation();
+        QFile::remove(path);
+        ASSERT_EQ(saveAs(mine, path), S_OK);
+        edit(mine);
+        const QByteArray theirs = QByteArray("years").leftJustified(seemsSame ? int(QFileInfo(path).size()) : 9);
+        write(thesis, theirs);
+        struct stat known {};
+        ASSERT_EQ(0, ::stat(QFile::encodeName(path).constData(), &known));
+        const timespec times[] = { known.st_atim, known.st_mtim };
+        ASSERT_EQ(0, ::utimensat(AT_FDCWD, QFile::encodeName(thesis).constData(), times, 0));
+        ASSERT_TRUE(QFile::remove(path) && QFile::link(thesis, path));
+        program.shell.told.clear();
+        program.shell.answer = AnswerNo;
+        EXPECT_LT(mine->Save(), 0);
+        EXPECT_EQ(theirs, read(thesis));
+        EXPECT_TRUE(program.shell.told.join(' ').contains("thesis.pptx")) << program.shell.told.join(' ').toStdString();
+        mine->Close(VARIANT_FALSE);
+    }
+    usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
 }
 
 TEST(KnownFile, isTheSameWhenItComesBack)

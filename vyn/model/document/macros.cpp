@@ -198,47 +198,94 @@ QByteArray withoutGuestMarks(QByteArray markup)
     return markup;
 }
 
-static QByteArray withGuestMacros(const QByteArray &given, const QStringList &along)
+namespace {
+/// What a link says, where it stands in the markup.
+struct Link {
+    std::string_view action, frame; ///< frame: null data where it has none
+};
+}
+
+/// Of the tag in which an attribute has that value.
+static const char *endOfTag(std::string_view value, const char *end)
+{
+    const char *at = value.data() + value.size() + 1; // behind the quote
+    for (char quote = 0; at < end && (quote || *at != '>'); ++at) {
+        if (quote ? *at == quote : *at == '"' || *at == '\'')
+            quote = quote ? 0 : *at;
+    }
+    return at;
+}
+
+/// In their order, by the ends of their tags. Only the reader finds them: what a search for words finds or misses, a stranger would choose.
+static std::map<const char *, Link> linksIn(const xml::Reader &root)
 {
     using namespace xml::literals;
-    bool isChanged = false;
-    QByteArray markup = withoutGuestMarks(xml::Reader(given).document()); // whoever made it
-    if (markup.startsWith("<?xml")) // may name another encoding than it has by now
-        markup.remove(0, markup.indexOf("?>") + 2);
-    for (const char *link : { "hlinkClick", "hlinkHover", "hlinkMouseOver" }) {
-        xml::Reader reader(markup);
-        if (!markup.contains(link) || !reader.readRoot())
-            continue;
-        QByteArray out;
-        const char *done = reader.document().constData();
-        const char *const end = done + reader.document().size();
-        for (const std::string_view text : reader.valuesOf(xml::nameCode(link), "action"_x)) {
-            xml::Reader action("<a action=\"" + QByteArray(text.data(), int(text.size())).replace('"', "&quot;") + "\"/>");
-            const QString macro = action.readRoot() ? macroOfAction(action.string("action"_x)) : QString();
-            if (macro.isEmpty())
-                continue;
-            const QString now = guestMacro(macro, along), mark = guestMarkOf(now);
-            const char *const behind = text.data() + text.size() + 1; // the quote
-            const std::string_view element(text.data(), size_t(std::find(behind, end, '<') - text.data())), before(done, size_t(text.data() - done));
-            const bool isTaken = element.find("tgtFrame") != element.npos || before.find("tgtFrame", before.rfind('<')) != before.npos;
-            out.append(done, int(text.data() - done)).append(actionOfMacro(isTaken ? now : now.mid(mark.size())).toHtmlEscaped().toUtf8());
-            out.append(*(behind - 1)).append(isTaken ? QByteArray() : kMarkBeside + mark.toLatin1() + '"');
-            done = behind;
-            isChanged = true;
-        }
-        markup = out.append(done, int(end - done));
+    const char *const end = root.document().constData() + root.document().size();
+    std::map<const char *, Link> links;
+    for (const uint64_t name : { "hlinkClick"_x, "hlinkHover"_x, "hlinkMouseOver"_x }) {
+        for (const std::string_view action : xml::Reader(root).valuesOf(name, "action"_x))
+            links[endOfTag(action, end)].action = action;
+        for (const std::string_view frame : xml::Reader(root).valuesOf(name, "tgtFrame"_x))
+            links[endOfTag(frame, end)].frame = frame;
     }
-    return isChanged ? markup : given;
+    return links;
+}
+
+static QString macroOf(const Link &link)
+{
+    using namespace xml::literals;
+    xml::Reader action("<a action=\"" + QByteArray(link.action.data(), int(link.action.size())).replace('"', "&quot;") + "\"/>");
+    return action.readRoot() ? macroOfAction(action.string("action"_x)) : QString();
+}
+
+static QByteArray withGuestMacros(const QByteArray &given, const QStringList &along)
+{
+    // Whoever reads it later must see the same letters.
+    QByteArray markup = QString::fromUtf8(xml::Reader(given).document()).toUtf8();
+    bool isChanged = markup != given;
+    if (markup.startsWith("<?xml")) // may name another encoding than it has by now
+        markup.replace(0, markup.indexOf("?>") + 2, "<?xml version=\"1.0\" encoding=\"UTF-8\"?>");
+    xml::Reader reader(markup);
+    if (reader.document() != markup) // begins as if it had yet another one
+        return {};
+    QByteArray out;
+    const char *done = markup.constData();
+    const auto put = [&](std::string_view old, const QByteArray &now) {
+        out.append(done, int(old.data() - done)).append(now);
+        done = old.data() + old.size();
+    };
+    for (const auto &[end, link] : reader.readRoot() ? linksIn(reader) : std::map<const char *, Link>()) {
+        const QString macro = macroOf(link);
+        if (macro.isEmpty())
+            continue;
+        const QString frame = QString::fromUtf8(link.frame.data(), int(link.frame.size()));
+        const QString now = guestMacro((isGuestMark(frame) ? frame : QString()) + macro, along), mark = guestMarkOf(now);
+        const QByteArray action = actionOfMacro(now.mid(mark.size())).toHtmlEscaped().replace(QLatin1Char('\''), QLatin1String("&#39;")).toUtf8();
+        const bool isBefore = link.frame.data() && link.frame.data() < link.action.data();
+        if (isBefore)
+            put(link.frame, mark.toLatin1());
+        put(link.action, action);
+        if (!link.frame.data())
+            put({ done + 1, 0 }, kMarkBeside + mark.toLatin1() + '"');
+        else if (!isBefore)
+            put(link.frame, mark.toLatin1());
+        isChanged = true;
+    }
+    return isChanged ? out.append(done, int(markup.constData() + markup.size() - done)) : given;
 }
 
 /// Whatever its type says: readers go by its content, too. Large workbooks and films needn't be read for that.
 static bool isMarkup(const zbase::ByteSourcePtr &bytes)
 {
-    QByteArray start;
-    if (bytes)
-        bytes->copyTo([&start](const QByteArray &piece) { return start.append(piece).size() < 64; });
-    const auto first = std::find_if(start.begin(), start.end(), [](char c) { return c > ' '; }); // behind marks and halves of wide letters
-    return first != start.end() && *first == '<';
+    char first = 0; // behind marks and halves of wide letters, however many blanks there are
+    if (bytes) {
+        bytes->copyTo([&first](const QByteArray &piece) {
+            const auto found = std::find_if(piece.begin(), piece.end(), [](char c) { return c > ' '; });
+            first = found != piece.end() ? *found : '\0';
+            return !first;
+        });
+    }
+    return first == '<';
 }
 
 bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along)

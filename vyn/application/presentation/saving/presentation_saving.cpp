@@ -1,8 +1,10 @@
 #include "vyn/application/presentation/saving/presentation_saving.h"
 
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/readable_name.h"
 #include "core/app/gallery/preview.h"
+#include "core/base/file_lock.h"
 #include "core/base/real_path.h"
 #include "core/base/temporary_files.h"
 #include "core/drawing/link_folder.h"
@@ -231,8 +233,10 @@ HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
         : QT_TRANSLATE_NOOP("vyn_vynuil",
               "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
               "Choose No to keep it, and save yours under another name.");
-    const QString question = QCoreApplication::translate("vyn_vynuil", what);
-    if (application->showMessageBox(question.arg(fileInQuestion(path)), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
+    const QString usual = QCoreApplication::translate("vyn_vynuil", what).arg(fileInQuestion(path));
+    // The open file is held. Another one isn't, to which somebody else's link in its place leads: the question names that.
+    const QString question = isHeldHere(realPath(path)) ? usual : questionBeforeReplacing(path, usual);
+    if (application->showMessageBox(question, BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
         return SaveWouldLoseWorkOfOthers;
     backup::keepOriginal(application->autoRecoverFolder(), path);
     return S_OK;
