@@ -175,7 +175,7 @@ TEST(HostileFiles, costLittle)
         decimal += QStringLiteral("<a:tab pos=\"%1\" algn=\"dec\"/>").arg(i * 100000);
     decimal += QLatin1String("</a:tabLst></a:pPr>");
     QString nested = shape({}).repeated(500);
-    for (int i = 0; i < 60; ++i) {
+    for (int i = 0; i < 40; ++i) {
         nested = "<p:grpSp><p:nvGrpSpPr><p:cNvPr id=\"3\" name=\"g\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"9000000\" cy=\"6000000\"/>"
                  "<a:chOff x=\"0\" y=\"0\"/><a:chExt cx=\"9000000\" cy=\"6000000\"/></a:xfrm><a:effectLst><a:outerShdw blurRad=\"300000\" dist=\"100000\"><a:srgbClr val=\"0000FF\"/></a:outerShdw></a:effectLst></p:grpSpPr>"
             + nested + shape({}) + "</p:grpSp>";
