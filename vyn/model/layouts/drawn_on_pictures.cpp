@@ -97,7 +97,7 @@ struct FigureOnSlide {
     QRectF seen;
     bool isCutByPlace;
     std::vector<Mark> marks;
-    std::vector<ObjectRef<AbstractShape>> others; ///< words that may come to lie on it, and don't belong to it then
+    std::vector<ObjectRef<AbstractShape>> others; ///< that may come to lie on it, and don't belong to it then
 };
 
 /// Which part of the one lies on the other.
@@ -255,7 +255,7 @@ DrawnOnPictures::DrawnOnPictures(ISlideBase *slide)
     std::set<const AbstractShape *> taken;
     for (const FigureOnSlide &figure : figures)
         std::transform(figure.marks.begin(), figure.marks.end(), std::inserter(taken, taken.end()), [](const Mark &mark) { return mark.shape.get(); });
-    others.erase(std::remove_if(others.begin(), others.end(), [&](const AbstractShape *shape) { return taken.count(shape) || !isJustWords(*shape); }), others.end());
+    others.erase(std::remove_if(others.begin(), others.end(), [&](const AbstractShape *shape) { return taken.count(shape); }), others.end());
     if (others.empty())
         figures.erase(std::remove_if(figures.begin(), figures.end(), [](const FigureOnSlide &figure) { return figure.marks.empty(); }), figures.end());
     for (FigureOnSlide &figure : figures) {

@@ -183,6 +183,16 @@ TEST(DrawnOnPictures, allIsWhereItWasWhenTheFirstLayoutComesBack)
         EXPECT_LT((before[i].center() - drawing::placeOf(*all[i]).center()).manhattanLength(), EmuPerPoint) << i;
 }
 
+TEST(DrawnOnPictures, whatLaysBesideAPictureStaysWhenThatWasBelowItForAWhile)
+{
+    MapDeck deck(vyLayoutTwoObjects);
+    const VynIndividualShape *bubble = deck.draw({ -0.6, 0.2, 0.4, 0.3 }, drawing::ShapeWedgeRoundRectCallout);
+    const QRectF before = drawing::placeOf(*bubble);
+    for (const int type : { vyLayoutObject, vyLayoutTwoObjects })
+        deck.takeLayout(type);
+    EXPECT_EQ(before, drawing::placeOf(*bubble));
+}
+
 TEST(DrawnOnPictures, photosFillTheirPlaceWhateverWordsAndFramesLieOnThem)
 {
     MapDeck deck(vyLayoutPictureWithCaption);
