@@ -209,7 +209,7 @@ private:
     double m_bulletX = 0, m_bulletWidth = 0;
     bool m_bidirectional = false;
     bool needsLetter(int pos) const;
-    QVector<TxSegment> signSegments(const Line &line) const;
+    QVector<TxSegment> signSegments(const Line &line, const QVector<int> &exchanged) const;
     mutable std::vector<std::vector<Piece>> m_pieces;
     mutable std::map<int, std::vector<Piece>> m_signPieces; ///< by line
     mutable std::vector<Piece> m_bulletPieces[2]; ///< the second one by signs

@@ -922,7 +922,7 @@ TEST(TextBlock, leansInDocumentsAsOnScreens)
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
 {
-    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "אזור שני!", "سه‌شنبه می‌رویم", "Plain office", "Tình yêu, tiệc cưới, tiền", "Outlined", "I\u0302les Vie\u0323\u0302t", "столі\u0301 бі\u0301ля я\u0301блука", "i\u0307\u0301 j\u0301 e\u0328\u0301" };
+    const char *lines[] = { "हिन्दी शीर्षक: कार्यक्रम", "ปีที่ผึ้ง ภาษาไทย น้ำ", "日本語の文章です。中文日文", "السلام لا إله", "مَرْحَبًا", "한국어 텍스트", "——前言", "סעיף שני (בדיקה)", "אזור שינוי", "אזור שני!", "سه‌شنبه می‌رویم", "Plain office", "Tình yêu, tiệc cưới, tiền", "Outlined", "I\u0302les Vie\u0323\u0302t", "столі\u0301 бі\u0301ля я\u0301блука", "i\u0307\u0301 j\u0301 e\u0328\u0301", "Price 978-89" };
     QTemporaryDir folder;
     const QString path = folder.filePath("page.pdf");
     for (const char *line : lines) {
@@ -932,6 +932,8 @@ TEST(TextBlock, isFoundInDocumentsAsItWasTyped)
             run.size = 600;
             if (run.text.startsWith(QChar(0x5D0))) // its places are rounded the other way when it is bold
                 run.finish = [](TxCharFormat &format) { format.bold = true; };
+            if (run.text == QLatin1String("Price 978-89"))
+                run.finish = [](TxCharFormat &format) { format.latin = "Noto Sans CJK KR"; }; // has other digits for it
             if (run.text == QLatin1String("Outlined")) {
                 run.finish = [](TxCharFormat &format) {
                     drawing::Outline line;

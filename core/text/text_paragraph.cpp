@@ -770,14 +770,32 @@ bool TxParagraph::needsLetter(int pos) const
     return needsLetters(c) || isAccented || (m_bidirectional && c.hasMirrored());
 }
 
-/// The letters that need it one by one, as readers put them in order by their places.
-QVector<TxSegment> TxParagraph::signSegments(const Line &line) const
+/// Fonts for East Asian texts have other digits beside Latin letters, which stand for no letter by themselves.
+static QVector<int> exchangedLetters(const std::vector<TxParagraph::Piece> &pieces, const QString &all)
+{
+    QVector<int> places;
+    for (const TxParagraph::Piece &piece : pieces) {
+        const QVector<quint32> drawn = piece.glyphs.glyphIndexes();
+        QString text = piece.mathLine < 0 ? all.mid(piece.start, piece.length) : QString();
+        if (text.midRef(drawn.size()).trimmed().isEmpty()) // blanks at the end aren't drawn
+            text.truncate(drawn.size());
+        const QVector<quint32> own = drawn.size() == text.size() ? piece.glyphs.rawFont().glyphIndexesForString(text) : QVector<quint32>();
+        for (int i = 0; i < own.size() && own.size() == drawn.size(); ++i) {
+            if (own.at(i) != drawn.at(i) && text.at(i).isDigit())
+                places.append(piece.start + i);
+        }
+    }
+    return places;
+}
+
+/// The letters that need it one by one, as readers put them in order by their places. exchanged: more of them.
+QVector<TxSegment> TxParagraph::signSegments(const Line &line, const QVector<int> &exchanged) const
 {
     QVector<TxSegment> all;
     const int lineEnd = line.start + line.length;
     for (const TxSegment *at = segmentBehind(m_source.segments, line.start); at != m_source.segments.end() && at->start < lineEnd; ++at) {
         const int end = at->start + at->length;
-        const auto needs = [&](int pos) { return at->kind == TxSegment::Text && needsLetter(pos); };
+        const auto needs = [&](int pos) { return at->kind == TxSegment::Text && (needsLetter(pos) || exchanged.contains(pos)); };
         for (int pos = at->start; pos < end;) {
             TxSegment part = *at;
             part.start = pos;
@@ -811,12 +829,17 @@ const std::vector<TxParagraph::Piece> &TxParagraph::pieces(int line, bool bySign
         return pieces;
     }
     std::vector<Piece> all;
-    addPieces(all, *part.layout, box.index, part.start, signSegments(box));
+    addPieces(all, *part.layout, box.index, part.start, signSegments(box, {}));
+    const QVector<int> exchanged = exchangedLetters(all, m_source.text);
+    if (!exchanged.isEmpty()) {
+        all.clear();
+        addPieces(all, *part.layout, box.index, part.start, signSegments(box, exchanged));
+    }
     for (Piece &piece : all) {
         const QString letters = withoutJoiners(m_source.text, piece.start, piece.length);
         if (letters.isEmpty())
             continue;
-        if (piece.mathLine < 0 && needsLetter(piece.start))
+        if (piece.mathLine < 0 && (needsLetter(piece.start) || exchanged.contains(piece.start)))
             piece.spoken = withoutVerticalForms(letters);
         // Letters that make up a sign together all come with its glyphs.
         Piece *last = pieces.empty() || pieces.back().spoken.isEmpty() || piece.spoken.isEmpty() ? nullptr : &pieces.back();

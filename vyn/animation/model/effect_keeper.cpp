@@ -349,6 +349,12 @@ private:
             for (; former != cut; ++former)
                 moved.insert(former->moved.begin(), former->moved.end());
         }
+        // Slides that people drag one after the other belong together.
+        const auto sorted = [](std::vector<int> slides) { return std::sort(slides.begin(), slides.end()), slides; };
+        for (auto earlier = std::next(former); come.empty() && !former->moved.empty() && earlier != m_orders.rend() && sorted(earlier->slides) == sorted(former->slides); ++earlier) {
+            moved.insert(former->moved.begin(), former->moved.end());
+            former = earlier;
+        }
         for (const auto &[id, music] : former->music) {
             if (std::find(now->slides.begin(), now->slides.end(), id) != now->slides.end())
                 found[id] = music;

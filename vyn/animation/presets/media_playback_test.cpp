@@ -222,4 +222,12 @@ TEST_F(ShapesTest, musicFollowsSlidesWithinTheSameStep)
         ASSERT_EQ(S_OK, taken->MoveTo(to));
         EXPECT_EQ(kept, span()) << from << " to " << to;
     }
+    // A whole song goes behind the others, slide by slide.
+    addSlide(presentation, 5);
+    for (const int kept : { 1, 2, 3 }) {
+        zbase::tv_stdptr<vynoldapi::_Slide> taken;
+        slides->Item(KVariant(1), taken.put());
+        ASSERT_EQ(S_OK, taken->MoveTo(5));
+        EXPECT_EQ(kept, span());
+    }
 }
