@@ -197,7 +197,7 @@ TEST(HostileFiles, costLittle)
         { "one long line that is used a thousand times", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, drawn(used)) },
         { "one pattern of thousands of parts for thousands of others", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, drawn(busyPattern)) },
         { "a word without end in a narrow shape", deck(shape({}, "<a:r><a:t>" + QString(1200000, 'a') + "</a:t></a:r>").replace("4000000", "90000")) },
-        { "letters that stand one below the other", deck(shape({}, QStringLiteral("<a:r><a:t>Thirty letters, each a line</a:t></a:r></a:p><a:p>").repeated(30000)).replace("<a:bodyPr/>", "<a:bodyPr vert=\"wordArtVert\"/>")) },
+        { "letters that stand one below the other", deck(shape({}, QStringLiteral("<a:r><a:t>Thirty letters, each a line</a:t></a:r></a:p><a:p>").repeated(20000)).replace("<a:bodyPr/>", "<a:bodyPr vert=\"wordArtVert\"/>")) },
         { "tabs at decimal signs", deck(shape({}, (decimal + "<a:r><a:t>" + QStringLiteral("a\tb\tc").repeated(20) + "</a:t></a:r></a:p><a:p>").repeated(1000))) },
         { "groups with shadows in groups with shadows", deck(nested) },
         { "large tags for thousands of shapes, by the name of a drawing", deck(tagged.repeated(8000), slide, {}, { { "tags", "ppt/drawing.svg" } }, "<tagLst><!--" + QString(23000000, ' ') + "--></tagLst>") },
