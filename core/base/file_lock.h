@@ -17,8 +17,6 @@ bool isHeldHere(const QString &real);
 /// Tells other machines that ours are still held: they take half an hour of silence for a crash. Slow where a server
 /// doesn't answer, so not for the window's thread.
 void renewFileLocks();
-/// Tests have no other machine: what lies in this folder counts as if it were on one.
-void treatAsNetwork(const QString &folder, const char *kind = "nfs");
 
 /// A lock belongs to a file's content on the disk, not to its name. While a document is replaced, this takes the lock
 /// that we hold on it over to the new content, so that nobody slips in between.

@@ -5,7 +5,7 @@
 #include "core/base/real_path.h"
 #include "core/base/file_lock.h"
 #include "core/base/link_address.h"
-#include "core/base/server_files.h"
+#include "core/base/server_disk_for_tests.h"
 #include "core/base/compound_file.h"
 #include "core/base/small_disk_for_tests.h"
 #include "core/base/strings.h"

@@ -33,15 +33,9 @@ static constexpr milliseconds Moment(1000), LongRead(5000), NoPatience(10);
 
 // ---- Which disks lie elsewhere ----
 
-static Mount s_pretended; ///< by tests
+Mount pretendedServer;
 static QString s_waitIn; ///< a folder, with its slash
 static bool s_neverWait = false; ///< scripts and helpers do, as nobody looks at them
-
-void treatAsNetwork(const QString &folder, const char *kind)
-{
-    s_pretended.place = QFile::encodeName(folder);
-    s_pretended.kind = kind;
-}
 
 namespace {
 
@@ -106,7 +100,7 @@ private:
         if (path.size() >= PATH_MAX)
             return {};
         pollfd change { m_file, POLLPRI, 0 };
-        if (::poll(&change, 1, 0) > 0 || m_pretended != s_pretended.place)
+        if (::poll(&change, 1, 0) > 0 || m_pretended != pretendedServer.place)
             read();
         constexpr int MostLinks = 40;
         int links = 0, missing = 0; // names behind the last one that is there
@@ -149,9 +143,9 @@ private:
         for (ssize_t length; (length = ::read(m_file, piece, sizeof piece)) > 0;)
             text.append(piece, int(length));
         m_all = readMounts(text);
-        m_pretended = s_pretended.place;
+        m_pretended = pretendedServer.place;
         if (!m_pretended.isEmpty())
-            m_all.push_back(s_pretended);
+            m_all.push_back(pretendedServer);
         for (const Mount &mount : m_all) {
             if (isElsewhere(mount))
                 m_elsewhere.append(mount.place);

@@ -25,3 +25,4 @@ bool wouldCallHost(const QString &path, const QString &folder);
 QByteArrayList callingFolders();
 /// People agreed to a file there.
 void mayCallHost(const QString &path);
+extern struct Mount pretendedServer; ///< tests have no other machine: what lies in its folder counts as if it were on one

@@ -313,7 +313,7 @@ void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &sh
 }
 
 /// People give presentations other names and places in their file manager. Empty where none like it is known.
-static QString groupOfFormerName(const QString &path)
+static Gate::Answers answersOfFormerName(const QString &path)
 {
     KSettingsStore &store = KSettingsStore::user();
     const qint64 size = QFileInfo(path).size();
@@ -325,7 +325,7 @@ static QString groupOfFormerName(const QString &path)
         if (contents.isEmpty())
             contents = zrt::gpcrypt::digestOfFile(path);
         if (!contents.isEmpty() && store.value(group, kContents).toByteArray() == contents)
-            return group;
+            return storedIn(group);
     }
     return {};
 }
@@ -333,21 +333,18 @@ static QString groupOfFormerName(const QString &path)
 drawing::KnownLinks Gate::linksOf(const Asker &asker)
 {
     // Under another name it goes on showing what once lay beside it. All else is asked for anew.
-    if (asker.m_hasFile && asker.m_inside.isEmpty() && !hasAnswers(asker.m_path)) {
-        drawing::KnownLinks former;
-        const QString group = groupOfFormerName(asker.m_path);
-        const Answers answers = group.isEmpty() ? Answers() : storedIn(group);
-        for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
-            if (const Wish wish = wishOf(answer.key()); wish == Wish::ShowFile)
-                former.shown.append(answer.value());
-            else if (wish == Wish::MovedLink)
-                former.moved.insert(answer.value().section(QLatin1Char('\n'), 0, -2), answer.value().section(QLatin1Char('\n'), -1));
-        }
-        return former;
+    const bool isRenamed = asker.m_hasFile && asker.m_inside.isEmpty() && !hasAnswers(asker.m_path);
+    const Answers answers = isRenamed ? answersOfFormerName(asker.m_path) : answersOf(asker.alone());
+    drawing::KnownLinks known;
+    for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
+        const Wish wish = wishOf(answer.key());
+        if (wish == Wish::ReadFile && !isRenamed)
+            known.allowed.append(answer.value());
+        else if (wish == Wish::ShowFile)
+            known.shown.append(answer.value());
+        else if (wish == Wish::MovedLink)
+            known.moved.insert(answer.value().section(QLatin1Char('\n'), 0, -2), answer.value().section(QLatin1Char('\n'), -1));
     }
-    drawing::KnownLinks known { filesToRead(asker), answersAbout(Wish::ShowFile, asker).values() };
-    for (const QString &link : answersAbout(Wish::MovedLink, asker))
-        known.moved.insert(link.section(QLatin1Char('\n'), 0, -2), link.section(QLatin1Char('\n'), -1));
     return known;
 }
 

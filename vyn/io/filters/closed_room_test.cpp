@@ -1,6 +1,6 @@
 #include "vyn/io/filters/closed_room.h"
 
-#include "core/base/file_lock.h"
+#include "core/base/server_disk_for_tests.h"
 #include "core/runtime/server_for_tests.h"
 
 #include <QCoreApplication>

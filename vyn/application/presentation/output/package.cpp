@@ -95,10 +95,10 @@ bool isWayTo(const QString &file, const QString &address, const QString &folder)
 bool belongsTo(KVPresentation *presentation, const QString &address, const QString &file, bool isPlayed)
 {
     const QString folder = QFileInfo(presentation->fullPath()).absolutePath(), real = realPath(file);
-    const bool isChosen = Gate::isAllowed(Asker::of(presentation), Wish::OwnLink, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
+    const Asker asker = Asker::of(presentation);
+    const bool isChosen = Gate::isAllowed(asker, Wish::OwnLink, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
     const bool isOurs = isPlayed || isChosen || isWayTo(file, address, folder);
     const bool isFilm = isPlayed && isPlayableFile(real);
-    const Asker asker = Asker::of(presentation);
     const bool isAllowed = isPlayed && (Gate::isAllowed(asker, Wish::ReadFile, real) || (!hasParts(real) && Gate::isAllowed(asker, Wish::ShowFile, real)));
     // Where people keep everything, films play, but pictures and workbooks aren't read unasked.
     const bool isSeen = isFilm || isAllowed || (isChosen && !isPlayed) || cameAlong(real, folder);

@@ -728,47 +728,46 @@ TEST_F(PackageTest, whatIsKeptAsItCameGoesOnLeadingToTheSameFile)
     EXPECT_TRUE(document->rawParts().find(style, types + QLatin1String("image"))->bytes->read().contains("one/own.wav"));
 }
 
-TEST_F(PackageTest, presentationsShowWhatTheyDidUnderAnotherName)
+/// With a picture that lies there, beside the presentation, and that nobody chose.
+static drawing::Fill fillWithLink(KVPresentation *presentation, const QString &path)
 {
     QImage red(80, 80, QImage::Format_RGB32);
     red.fill(Qt::red);
-    QDir().mkpath(program.file("one"));
-    QDir().mkpath(program.file("two"));
-    ASSERT_TRUE(red.save(program.file("one/own.png")));
-    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     tv_stdptr<IKDrawingDataMgr> data;
     tv_stdptr<IKBlipAtom> picture;
     presentation->coreDocument()->getDrawingDataManager(data.put());
-    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("own.png"), picture.put()));
+    EXPECT_TRUE(red.save(path) && SUCCEEDED(data->pictureStore()->createLink(QFileInfo(path).fileName(), picture.put())));
     drawing::Fill fill(drawing::FillPicture);
     fill.setBlip(drawing::Blip(picture.get()));
+    fill.setStretched(true);
+    return fill;
+}
+
+TEST_F(PackageTest, presentationsShowWhatTheyDidUnderAnotherName)
+{
+    ASSERT_TRUE(QDir().mkpath(program.file("one")) && QDir().mkpath(program.file("two")));
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     {
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fill);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, program.file("one/own.png")));
     }
-    picture.reset();
-    data.reset();
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     presentation->Close(VARIANT_FALSE);
     zavlite::KThreadPool::globalInstance()->finish(10000);
     QCoreApplication::processEvents();
     ASSERT_TRUE(QFile::rename(program.file("two/talk.pptx"), program.file("two/final.pptx")));
-    KVPresentation *again = program.open(program.file("two/final.pptx"));
-    ASSERT_TRUE(again);
-    again->coreDocument()->getDrawingDataManager(data.put());
+    presentation = program.open(program.file("two/final.pptx"));
+    ASSERT_TRUE(presentation);
+    tv_stdptr<IKDrawingDataMgr> data;
+    presentation->coreDocument()->getDrawingDataManager(data.put());
     const auto pictures = drawing::linkedPictures(data->pictureStore());
     ASSERT_EQ(1u, pictures.size());
     EXPECT_FALSE(pictures.front()->image().isNull()) << pictures.front()->fileName().toStdString();
-    data.reset();
-    presentation = again;
 }
 
 // Other programs show turned ovals otherwise, so the file holds a picture of them.
 TEST_F(PackageTest, filesShowNothingThatPeopleHaveByChance)
 {
-    QImage red(80, 80, QImage::Format_RGB32);
-    red.fill(Qt::red);
-    ASSERT_TRUE(red.save(program.file("own.png")));
     const QString talk = program.file("talk.pptx");
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> oval;
@@ -776,16 +775,9 @@ TEST_F(PackageTest, filesShowNothingThatPeopleHaveByChance)
     shapes->AddShape(oldapi::ZavAutoShapeType(9), 10, 10, 150, 50, oval.put());
     oval->put_Rotation(180);
     ASSERT_EQ(presentation->SaveAs(tv_bstr(talk).get(), KVariant::missing(), 11, {}), S_OK);
-    tv_stdptr<IKDrawingDataMgr> data;
-    tv_stdptr<IKBlipAtom> picture;
-    presentation->coreDocument()->getDrawingDataManager(data.put());
-    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("own.png"), picture.put()));
-    drawing::Fill fill(drawing::FillPicture);
-    fill.setBlip(drawing::Blip(picture.get()));
-    fill.setStretched(true);
     {
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-        getCoreShapeOfApiShape(oval.get())->setFill(fill);
+        getCoreShapeOfApiShape(oval.get())->setFill(fillWithLink(presentation, program.file("own.png")));
     }
     for (const bool isChosen : { false, true }) {
         oval->put_Left(isChosen ? 20 : 30); // what hasn't changed isn't written anew
@@ -794,7 +786,7 @@ TEST_F(PackageTest, filesShowNothingThatPeopleHaveByChance)
         ASSERT_TRUE(package);
         const QStringList parts = package->partNames();
         EXPECT_EQ(isChosen, std::any_of(parts.begin(), parts.end(), [](const QString &part) { return part.contains("/media/"); })) << parts.join(' ').toStdString();
-        drawing::linkFolderOf(data->pictureStore()).allow(program.file("own.png"));
+        placesOf(presentation)->allow(program.file("own.png"));
     }
 }
 
