@@ -4,7 +4,6 @@
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/recent_files_pane.h"
-#include "core/base/file_lock.h"
 #include "core/base/server_disk_for_tests.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/file_dialog_parameters.h"
