@@ -22,6 +22,8 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QShortcutEvent>
 #include <QStandardPaths>
 #include <QStyledItemDelegate>
@@ -139,6 +141,26 @@ TEST(MessageBox, longListsLeaveTheButtonsInSight)
         zMessageBox(nullptr, QString(name).repeated(200), {}, BoxYesNo);
         EXPECT_GT(height, 0);
         EXPECT_LT(height, QGuiApplication::primaryScreen()->availableSize().height());
+    }
+}
+
+TEST(MessageBox, nobodyAgreesToAListOfStrangersUnread)
+{
+    for (const uint32_t flag : { BoxOk, BoxOfStranger }) {
+        QVector<bool> may;
+        const KDialogScript read = [&may](QDialog *dialog) {
+            const QAbstractButton *yes = qobject_cast<QMessageBox *>(dialog)->button(QMessageBox::Yes);
+            auto *bar = dialog->findChild<QScrollArea *>()->verticalScrollBar();
+            may.append(yes->isEnabled());
+            bar->setValue(bar->maximum() - 1);
+            may.append(yes->isEnabled());
+            bar->setValue(bar->maximum());
+            may.append(yes->isEnabled());
+            dialog->reject();
+        };
+        prepareTestAnswers({ QVariant::fromValue(read) });
+        zMessageBox(nullptr, QString("/usr/share/common.png\n").repeated(200), {}, BoxYesNo | BoxSecondDefault | flag);
+        EXPECT_EQ((QVector<bool> { !flag, !flag, true }), may);
     }
 }
 

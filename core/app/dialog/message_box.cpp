@@ -184,18 +184,18 @@ int runModal(QDialog *dialog)
     return result;
 }
 
-/// No list of names may push the buttons off the screen.
-static void scrollLongText(QMessageBox *box)
+/// No list of names may push the buttons off the screen. Null where all of it is in sight.
+static QScrollBar *scrollLongText(QMessageBox *box)
 {
     constexpr int Width = 500;
     auto *text = box->findChild<QLabel *>(QStringLiteral("qt_msgbox_label"));
     auto *grid = qobject_cast<QGridLayout *>(box->layout());
     const int most = QGuiApplication::primaryScreen()->availableSize().height() / 2;
     if (!text || !grid)
-        return;
+        return nullptr;
     text->setWordWrap(true);
     if (text->heightForWidth(Width) <= most)
-        return;
+        return nullptr;
     int row = 0, column = 0, rows = 1, columns = 1;
     grid->getItemPosition(grid->indexOf(text), &row, &column, &rows, &columns);
     grid->removeWidget(text);
@@ -205,6 +205,24 @@ static void scrollLongText(QMessageBox *box)
     area->setFixedSize(Width + area->verticalScrollBar()->sizeHint().width(), most);
     area->setWidget(text);
     grid->addWidget(area, row, column, rows, columns);
+    return area->verticalScrollBar();
+}
+
+/// A stranger decides what his list begins with, so nobody agrees before they saw its end.
+static void waitForEnd(QMessageBox *box, QScrollBar *bar)
+{
+    const auto setOthers = [box](bool isRead) {
+        for (QAbstractButton *button : box->buttons()) {
+            button->setEnabled(isRead || button == box->defaultButton());
+            button->setToolTip(button->isEnabled() ? QString() : QMessageBox::tr("Read the list to its end first."));
+        }
+    };
+    setOthers(false);
+    bar->parentWidget()->parentWidget()->setFocus(); // keys scroll
+    QObject::connect(bar, &QScrollBar::valueChanged, box, [bar, setOthers](int value) {
+        if (value == bar->maximum())
+            setOthers(true);
+    });
 }
 
 static int askBox(QWidget *parent, const QString &text, const QString &caption, uint32_t flags, const QStringList &buttonTexts, const QString &tick, bool *isTicked)
@@ -240,7 +258,9 @@ static int askBox(QWidget *parent, const QString &text, const QString &caption, 
     }
     if (!tick.isEmpty())
         box.setCheckBox(new QCheckBox(tick, &box));
-    scrollLongText(&box); // an icon or a button arranges it anew
+    QScrollBar *bar = scrollLongText(&box); // an icon or a button arranges it anew
+    if (bar && flags & BoxOfStranger)
+        waitForEnd(&box, bar);
     std::optional<ReadingTime> rest;
     std::optional<EarlyInput> early;
     // Nobody answers what only tells them something: whoever writes goes on in the text. Letters of a question mean its buttons.

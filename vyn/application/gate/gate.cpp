@@ -34,6 +34,8 @@
 #include <QMimeDatabase>
 #include <QStorageInfo>
 
+#include <algorithm>
+
 static QString tr(const char *text)
 {
     return QCoreApplication::translate("vyn_vynuil", text);
@@ -531,6 +533,10 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
     open.removeDuplicates();
     if (open.isEmpty() || !KVApplication::getInstance()->shellService()) // a script runs, and nobody is there
         return passes;
+    // What people have themselves comes first, whatever a stranger names before it.
+    std::stable_partition(open.begin(), open.end(), [&asker, wish, home = QDir::home().canonicalPath() + QLatin1Char('/')](const QString &target) {
+        return wish == Wish::ReadFile && subjectOf(asker, wish, target).startsWith(home);
+    });
     constexpr int MostAtOnce = 200; // nobody reads more
     for (int first = 0; first < open.size(); first += MostAtOnce) {
         const QStringList now = open.mid(first, MostAtOnce);

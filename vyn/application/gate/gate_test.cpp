@@ -300,6 +300,13 @@ TEST_F(GateTest, linksStandForTheFileBehindThem)
             EXPECT_EQ(data, Gate::ask(Asker::of(deck), Wish::ReadFile, data).target());
         EXPECT_TRUE(question.remove(QChar(0x200B)).contains(QLatin1String(name))) << qPrintable(question);
     }
+    // A stranger decides what he names first.
+    QFile diary(QDir::home().filePath(QStringLiteral("diary.xlsx")));
+    ASSERT_TRUE(diary.open(QFile::WriteOnly));
+    prepareTestAnswers({ agree });
+    EXPECT_EQ(2, Gate::ask(Asker::of(deck), Wish::ReadFile, QStringList { "/etc/passwd", diary.fileName() }).size());
+    EXPECT_LT(question.indexOf("diary"), question.indexOf("/etc")) << qPrintable(question);
+    ASSERT_TRUE(diary.remove());
     // Others lead the name elsewhere while the question stands there.
     const QString harmless = program.file("harmless.xlsx"), secret = program.file("secret.xlsx");
     for (const QString &name : { harmless, secret }) {

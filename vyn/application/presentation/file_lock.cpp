@@ -2,6 +2,7 @@
 
 #include "core/base/file_lock.h"
 #include "core/base/files.h"
+#include "core/base/files_beside.h"
 #include "core/base/real_path.h"
 #include "core/base/strings.h"
 #include "vyn/application/backup/backup_files.h"
@@ -100,8 +101,10 @@ bool KVynFileLock::acquireOpened(const QString &path)
 {
     if (holds(path))
         return true;
+    // What arrived as mail, or only we open, goes on as it came.
+    const bool isForMany = !isForArrivals(path) && (isNetworkPath(path) || mayComeFromOthers(path));
     const bool isKnown = path == m_file.path() && m_file.look() == KnownFile::Same;
-    if (writeUserInside(path) && isKnown)
+    if (isForMany && writeUserInside(path) && isKnown)
         m_file.remember(path); // our own name would make it seem changed by others
     return acquire(path);
 }

@@ -47,7 +47,7 @@ public:
     bool takeFrom(KVynFileLock *other, const QString &path);
 
     bool acquire(const QString &path);
-    /// The same for a file that people open: old ones get the user's name inside.
+    /// The same for a file that people open: old ones get the user's name inside, where others may open them, too.
     bool acquireOpened(const QString &path);
     void release();
     bool holds(const QString &path) const { return m_lock != NoFileLock && m_path == path; }

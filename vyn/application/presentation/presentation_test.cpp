@@ -869,11 +869,20 @@ TEST(Presentations, BackupsOfAnOlderVersionDoNotReplaceTheNewerOneUnasked)
 TEST(Presentations, OldFilesSayWhoOpenedThemAndSeemUnchanged)
 {
     TestProgram program;
-    const QString path = program.file("old.ppt");
+    const QString path = program.file("team/old.ppt"), mail = program.file("temporary/old.ppt");
+    const QByteArray usual = qgetenv("TMPDIR");
+    ASSERT_TRUE(QDir().mkdir(program.file("team")) && QDir().mkdir(program.file("temporary")));
+    ASSERT_EQ(0, ::chmod(QFile::encodeName(program.file("team")).constData(), 0777));
+    qputenv("TMPDIR", QFile::encodeName(program.file("temporary")));
     KVPresentation *presentation = program.addPresentation();
     ASSERT_EQ(saveAs(presentation, path), S_OK);
     presentation->Close(VARIANT_FALSE);
+    ASSERT_TRUE(QFile::copy(path, mail));
     setLockUserName("Dora Q");
+    presentation = program.open(mail);
+    ASSERT_TRUE(presentation);
+    presentation->Close(VARIANT_FALSE);
+    EXPECT_EQ(read(path), read(mail)) << "who gets it back learns who opened it";
     const QDateTime saved = QFileInfo(path).lastModified();
     presentation = program.open(path);
     setLockUserName({});
@@ -897,6 +906,7 @@ TEST(Presentations, OldFilesSayWhoOpenedThemAndSeemUnchanged)
     setLockUserName({});
     EXPECT_TRUE(read(path).contains("Eve R"));
     EXPECT_FALSE(lock.isChangedByOthers(path));
+    usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
 }
 
 TEST(Presentations, ScriptsThatOpenFilesUnseenGetNoQuestions)

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/media/object_update.h"
 
 #include "core/api/shape_formats.h"
+#include "core/app/dialog/message_box.h"
 #include "core/base/class_table.h"
 #include "core/base/compound_file.h"
 #include "core/drawing/data_mgr.h"
@@ -705,6 +706,20 @@ TEST_F(ObjectUpdate, linksFindFilesOfAnyName)
             opened->Close(VARIANT_FALSE);
         }
     }
+}
+
+TEST_F(ObjectUpdate, showsAskBeforeTheyOpenWhatPeopleHaveElsewhere)
+{
+    ASSERT_TRUE(QDir().mkdir(program.file("mail")) && QDir().mkdir(program.file("own")));
+    const QString path = program.file("own/secret.pptx");
+    ASSERT_TRUE(QFile::rename(deck(false), path));
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("mail/talk.pptx")).get(), KVariant::missing(), 11, {}));
+    drawing::AbstractShape *object = add(path, true);
+    ASSERT_TRUE(object);
+    prepareTestAnswers({ AnswerNo });
+    EXPECT_EQ(S_FALSE, OpenedObjects::get().open(presentation, object, true));
+    EXPECT_FALSE(program.application->presentations()->findByPath(path));
+    prepareTestAnswers({});
 }
 
 TEST_F(ObjectUpdate, linkedIconsKeepWhatPeopleChose)

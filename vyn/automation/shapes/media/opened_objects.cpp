@@ -214,7 +214,8 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
         const QString path = outsideTarget(file.name, Asker::of(presentation).folder()).toLocalFile();
         if (path.isEmpty() || !isPaintedHere(path))
             return openFile(presentation, file.name, isShow);
-        return Gate::mayReach(Asker::of(presentation), path) ? openSource(path, file.item.toInt()) : S_FALSE;
+        const Asker asker = Asker::of(presentation);
+        return (isShow ? Gate::mayShow(asker, path) : Gate::mayReach(asker, path)) ? openSource(path, file.item.toInt()) : S_FALSE;
     }
     const KAxVynOleObjectSite *site = siteOf(presentation, shape);
     if (!site)
