@@ -89,7 +89,7 @@ DESIGNS = {
                  "Calibri", "Calibri", True,
                  [("ellipse", 927, -130, 146, 259, "bg2", 100), ("ellipse", 966, 35, 12, 21, "accent2", 100)],
                  ((69, 200, 560, 360), (69, 590, 560, 200), "l", False,
-                  [("ellipse", 660, 150, 340, 604, "bg2", 100), ("ellipse", 740, 90, 340, 604, "bg1", 100),
+                  [("crescent", 660, 150, 340, 604, "bg2", 100),
                    ("ellipse", 850, 300, 16, 28, "accent2", 100), ("ellipse", 920, 180, 8, 14, "tx2", 60),
                    ("ellipse", 800, 520, 8, 14, "tx2", 60)])),
     "Pine": ("0C2620 FFFFFF 1C4A40 F0F7F3 20845E 907002 3E8075 B15E31 6C7C16 557D70 9BE0C4 D7CFA1",
@@ -462,9 +462,26 @@ def clipped(points, inside, crossing):
 
 
 def ellipse(x, y, width, height):
-    """What the slide shows of an ellipse, as a path: whatever lies beside the slide would be seen while editing."""
-    points = [(x + width / 2 * (1 + math.cos(step * math.pi / 90)), y + height / 2 * (1 + math.sin(step * math.pi / 90)))
-              for step in range(180)]
+    return [(x + width / 2 * (1 + math.cos(step * math.pi / 90)), y + height / 2 * (1 + math.sin(step * math.pi / 90)))
+            for step in range(180)]
+
+
+def crescent(x, y, width, height):
+    """One shape, not an ellipse that another one covers: in black and white, each has an outline."""
+    shadow = (x + width * 4 / 17, y - height / 10)
+
+    def holds(left, top, point):
+        return math.hypot((point[0] - left) / width * 2 - 1, (point[1] - top) / height * 2 - 1) < 1
+    outer = [point for point in ellipse(x, y, width, height) if not holds(*shadow, point)]
+    inner = [point for point in ellipse(*shadow, width, height) if holds(x, y, point)]
+    return outer + inner[::-1]
+
+
+ROUND = {"ellipse": ellipse, "crescent": crescent}
+
+
+def seen(points):
+    """What the slide shows of them, as a path: whatever lies beside the slide would be seen while editing."""
     for axis in (0, 1):
         for border, side in ((0, 1), (SLIDE[axis], -1)):
             def crossing(a, b):
@@ -484,8 +501,8 @@ def behind(number, form, x, y, width, height, color, opacity):
     """A shape of a design, from thousandths of the slide."""
     place = [round(part * SLIDE[n % 2] / 1000) for n, part in enumerate((x, y, width, height))]
     geometry = f'<a:prstGeom prst="{form}"><a:avLst/></a:prstGeom>'
-    if form == "ellipse":
-        place, geometry = ellipse(*place)
+    if form in ROUND:
+        place, geometry = seen(ROUND[form](*place))
     return (f'<p:sp><p:nvSpPr><p:cNvPr id="{number}" name="Design {number - 100}"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr>'
             f'<a:xfrm><a:off x="{place[0]}" y="{place[1]}"/><a:ext cx="{place[2]}" cy="{place[3]}"/></a:xfrm>{geometry}'
             f'<a:solidFill><a:schemeClr val="{color}"><a:alpha val="{opacity * 1000}"/></a:schemeClr></a:solidFill>'
@@ -495,9 +512,9 @@ def behind(number, form, x, y, width, height, color, opacity):
 def drawing(shapes):
     """All of them. Circles that make a picture together are a group: on slides of other proportions they stay one, and round."""
     drawn = "".join(behind(101 + n, *shape) for n, shape in enumerate(shapes))
-    if len(shapes) < 3 or any(shape[0] != "ellipse" for shape in shapes):
+    if len(shapes) < 3 or any(shape[0] not in ROUND for shape in shapes):
         return drawn
-    places = [ellipse(*(round(part * SLIDE[n % 2] / 1000) for n, part in enumerate(shape[1:5])))[0] for shape in shapes]
+    places = [seen(ROUND[shape[0]](*(round(part * SLIDE[n % 2] / 1000) for n, part in enumerate(shape[1:5]))))[0] for shape in shapes]
     left, top = (min(place[axis] for place in places) for axis in (0, 1))
     width, height = (max(place[axis] + place[axis + 2] for place in places) - start for axis, start in ((0, left), (1, top)))
     if width == SLIDE[0]:  # hills are as broad as the slide
