@@ -309,6 +309,22 @@ QImage flippedTile(const QImage &tile, TileFlipMode flip)
     return all;
 }
 
+/// With room around it where the piece is larger. Documents say how much larger, so that room costs no more pixels than a screen has.
+QImage pieceOf(const QImage &whole, const QRect &piece)
+{
+    constexpr double MostPixels = 4e6;
+    const double pixels = double(piece.width()) * piece.height(), scale = std::sqrt(MostPixels / pixels);
+    if (pixels <= MostPixels || whole.rect().contains(piece))
+        return whole.copy(piece);
+    QImage image((QSizeF(piece.size()) * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+    image.fill(0);
+    QPainter p(&image);
+    p.setRenderHint(QPainter::SmoothPixmapTransform);
+    p.scale(double(image.width()) / piece.width(), double(image.height()) / piece.height());
+    p.drawImage(-piece.topLeft(), whole);
+    return image;
+}
+
 QBrush tiledBrush(const QPainter *painter, const FillFetcher &fill, const FillArea &area)
 {
     const Fill &f = fill.getFill();
@@ -316,15 +332,15 @@ QBrush tiledBrush(const QPainter *painter, const FillFetcher &fill, const FillAr
     if (whole.isNull())
         return Qt::NoBrush;
     const RelativeRectangle crop = f.sourceRectangle();
-    const QRectF part = crop.of(QRectF(whole.rect()));
-    QImage image = crop.isNull() ? whole : whole.copy(part.toAlignedRect());
+    const QRect part = crop.isNull() ? whole.rect() : crop.of(QRectF(whole.rect())).toAlignedRect();
+    QImage image = crop.isNull() ? whole : pieceOf(whole, part);
     if (image.isNull())
         return Qt::NoBrush;
     const zpt::VariantImage picture = pictureOf(fill, area.frame);
     const QSizeF natural = f.blipDpi() ? QSizeF(whole.size()) * TwipsPerInch / f.blipDpi()
                                        : QSizeF(picture.widthIn(zpt::LengthUnit::Twip), picture.heightIn(zpt::LengthUnit::Twip));
-    const QSizeF size(natural.width() * image.width() / whole.width() * f.tileHorizontalRatio(),
-        natural.height() * image.height() / whole.height() * f.tileVerticalRatio());
+    const QSizeF size(natural.width() * part.width() / whole.width() * f.tileHorizontalRatio(),
+        natural.height() * part.height() / whole.height() * f.tileVerticalRatio());
     if (!(std::fabs(size.width()) > 0.5 && std::fabs(size.height()) > 0.5))
         return Qt::NoBrush;
     // Tiles much smaller than their pixels would flicker; shrink them once with care.

@@ -48,8 +48,9 @@ void boxBlurColumns(uchar *bits, int bytes, int height, int stride, int radius)
     const int size = 2 * radius + 1;
     const uint32_t scale = (1u << 24) / uint32_t(size);
     std::vector<uint32_t> sum(size_t(bytes), 0);
-    // Rows above the present one are overwritten, so their old contents wait in a ring.
-    std::vector<uchar> ring(size_t(bytes) * size_t(radius + 1));
+    // Rows above the present one are overwritten, so their old contents wait in a ring, as long as one of them leaves the window.
+    const int kept = std::min(radius + 1, height);
+    std::vector<uchar> ring(size_t(bytes) * size_t(kept));
     const auto row = [&](int y) { return bits + size_t(y) * size_t(stride); };
     for (int y = 0; y <= radius && y < height; ++y) {
         for (int x = 0; x < bytes; ++x)
@@ -57,16 +58,16 @@ void boxBlurColumns(uchar *bits, int bytes, int height, int stride, int radius)
     }
     for (int y = 0; y < height; ++y) {
         uchar *now = row(y);
-        uchar *kept = ring.data() + size_t(y % (radius + 1)) * size_t(bytes);
+        uchar *before = ring.data() + size_t(y % kept) * size_t(bytes);
         const uchar *next = y + radius + 1 < height ? row(y + radius + 1) : nullptr;
         // This slot held the row that leaves the window now.
         const bool leaves = y > radius;
         for (int x = 0; x < bytes; ++x) {
             const uchar old = now[x];
             if (leaves)
-                sum[size_t(x)] -= kept[x];
+                sum[size_t(x)] -= before[x];
             now[x] = uchar((sum[size_t(x)] * uint64_t(scale) + (1 << 23)) >> 24);
-            kept[x] = old;
+            before[x] = old;
             if (next)
                 sum[size_t(x)] += next[x];
         }

@@ -211,7 +211,7 @@ bool KShapeEdit::isHandle(const ZavHitTest &hit) const
 
 HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
-    m_pressed = nullptr;
+    m_pressed = m_pressedMember = nullptr;
     m_pressedBody = false;
     ShapeTreeSelection *selection = m_drawing->shapeSelection();
     if (!selection)
@@ -259,8 +259,11 @@ HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
             m_pressed = target;
         return S_OK;
     }
-    if (!known)
+    if (!known) {
         selection->selectModel(target, ReplaceSelection);
+        m_pressedMember = target->isGroupShape() && under != target ? under : nullptr;
+        m_pressedAt = { x, y };
+    }
     // A click on words leads straight to them: else the next letter would take the place of them all.
     const bool isOneShape = target == under || target->hasSmartArt();
     if (event == MousePress && (known || (isOneShape && isOnText(under, x, y))))
@@ -427,6 +430,16 @@ HRESULT KShapeEdit::showMenu()
     return ShowPopMenu(corner.x(), corner.y(), menuOf(shapes), 0);
 }
 
+static bool isWithin(const AbstractShape *shape, const AbstractShape *member)
+{
+    const auto *group = dynamic_cast<const GroupShape *>(shape);
+    for (int i = 0; group && i < group->childCount(); ++i) {
+        if (group->childAt(i) == member || isWithin(group->childAt(i), member))
+            return true;
+    }
+    return false;
+}
+
 /// Groups have no text of their own: people write in the first member that takes some.
 static AbstractShape *firstWritten(AbstractShape *shape)
 {
@@ -440,15 +453,22 @@ static AbstractShape *firstWritten(AbstractShape *shape)
     return nullptr;
 }
 
-bool KShapeEdit::enterWholeText()
+AbstractShape *KShapeEdit::writtenShape() const
 {
     const QList<AbstractShape *> shapes = m_drawing->selectedShapes();
     if (shapes.size() != 1)
-        return false;
-    AbstractShape *shape = shapes.first()->isGroupShape() ? firstWritten(shapes.first()) : shapes.first();
+        return nullptr;
+    if (!shapes.first()->isGroupShape())
+        return shapes.first();
+    return firstWritten(isWithin(shapes.first(), m_pressedMember) ? m_pressedMember : shapes.first());
+}
+
+bool KShapeEdit::enterWholeText()
+{
+    AbstractShape *shape = writtenShape();
     if (!shape)
         return false;
-    if (shape != shapes.first())
+    if (shape != m_drawing->selectedShapes().first())
         m_drawing->shapeSelection()->selectModel(shape, ReplaceSelection);
     if (enterEdit(m_drawing->shapeSelection()->getShapeSelection()) != S_OK)
         return false;
@@ -463,7 +483,14 @@ HRESULT KShapeEdit::OnWideChar(ULONG character)
     const GlobalFilterMgr *tools = m_drawing->getGlobalFilterMgr();
     const auto *chosen = tools ? dynamic_cast<ShapeCreateShareInfo *>(tools->activeShareInfo(ShareDrawingTools)) : nullptr;
     const bool isForNext = chosen && !chosen->continuous; // the words are for what will be drawn
-    if (character < 0x20 || isForNext || !enterWholeText())
+    if (character < 0x20 || isForNext)
+        return NotHandled;
+    // After a click on words in a group, as if people had clicked them once more.
+    AbstractShape *member = writtenShape();
+    const bool isAtWords = member && member == m_pressedMember && isOnText(member, m_pressedAt.x(), m_pressedAt.y());
+    if (isAtWords)
+        m_drawing->shapeSelection()->selectModel(member, ReplaceSelection);
+    if (isAtWords ? editTextAt(member, m_pressedAt.x(), m_pressedAt.y(), 0) != S_OK : !enterWholeText())
         return NotHandled;
     AbstractLayerControl *text = m_drawing->getActiveSubLayerCtrl();
     return text ? text->onWideChar(character) : S_OK;

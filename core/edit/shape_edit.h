@@ -4,6 +4,7 @@
 
 #include <QElapsedTimer>
 #include <QList>
+#include <QPoint>
 
 #include <functional>
 
@@ -55,6 +56,8 @@ private:
     HRESULT click(ZAV_ShiftState shift, int x, int y);
     QPointF pointIn(const drawing::AbstractTextframeVisual *text, int x, int y) const;
     bool isOnText(drawing::AbstractShape *shape, int x, int y) const;
+    /// The selected shape, or the member of a selected group in which people write next. Null where none takes text.
+    drawing::AbstractShape *writtenShape() const;
     /// Goes on with the text under the pointer. S_FALSE when there is none.
     HRESULT editTextAt(drawing::AbstractShape *shape, int x, int y, ZAV_ShiftState shift);
     HRESULT startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);
@@ -68,6 +71,8 @@ private:
 
     drawing::AbstractShape *m_pressed = nullptr; ///< selected before the press, so the click decides
     bool m_pressedBody = false; ///< not one of the handles that were seen
+    drawing::AbstractShape *m_pressedMember = nullptr; ///< of a group that this press selected; only compared
+    QPoint m_pressedAt;
     struct {
         uint32_t step = 0; ///< that the last one went into
         const char *name = nullptr; ///< a literal

@@ -355,6 +355,13 @@ TEST_F(ShapeEditing, keysWriteInTheFirstMemberOfAGroup)
         pane->onKeyboard(KeyDown, KeyTab, 0);
         EXPECT_EQ(Shapes { member }, selected());
     }
+    control->shapeSelection()->clearSelectionContent();
+    click(5000, 3000);
+    EXPECT_EQ(Shapes { group }, selected());
+    pane->onWideChar('y');
+    EXPECT_EQ(QStringLiteral("x\r"), below->textFrame()->ensureTextStream()->text()) << "people clicked another one";
+    ASSERT_TRUE(above->textFrame());
+    EXPECT_EQ(QStringLiteral("y\r"), above->textFrame()->ensureTextStream()->text());
 }
 
 TEST_F(ShapeEditing, keysStretchAndTurn)

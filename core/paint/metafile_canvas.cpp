@@ -122,8 +122,12 @@ QTransform MetafileCanvas::toDevice() const
         sx = std::copysign(scale, sx);
         sy = std::copysign(scale, sy);
     }
-    return s.world * QTransform::fromTranslate(-s.windowOrigin.x(), -s.windowOrigin.y()) * QTransform::fromScale(sx, sy)
+    const QTransform t = s.world * QTransform::fromTranslate(-s.windowOrigin.x(), -s.windowOrigin.y()) * QTransform::fromScale(sx, sy)
         * QTransform::fromTranslate(s.viewportOrigin.x(), s.viewportOrigin.y());
+    // The toolkit follows endless lines out of its memory.
+    const auto isNear = [](double number) { return std::abs(number) < 1e7; };
+    const double all[] = { t.m11(), t.m12(), t.m21(), t.m22(), t.dx(), t.dy() };
+    return std::all_of(std::begin(all), std::end(all), isNear) ? t : QTransform();
 }
 
 // ---- Pens, brushes ----

@@ -84,7 +84,7 @@ int mostPixelsOfSvg(QSvgRenderer &renderer, double *dashes)
     std::vector<SmoothEdges> all;
     PathDevice device({ Side, Side }, [&](const QPainterPath &path, double density) {
         constexpr double MostOfPath = 10000; // the toolkit paints longer lines without
-        *dashes += density > 0 ? std::min(path.length() * density, MostOfPath) : 0;
+        *dashes += density > 0 ? std::min(MostOfPath, path.length() * density) : 0; // in this order, as endless curves have no length
         const SmoothEdges edges(path, {}, { Side, Side });
         if (edges.visits() > Noticed)
             all.push_back(edges);

@@ -1,5 +1,6 @@
 #include "vyn/io/html/import_html.h"
 
+#include "core/base/file_source.h"
 #include "core/base/files_beside.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/number_format.h"
@@ -105,16 +106,13 @@ bool belongsToPage(const QString &picture, const QFileInfo &page)
     return cameAlong(picture, page.path()) || (isNamedSo && (!isForArrivals(page.path()) || cameTogether(picture, page.filePath())));
 }
 
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return !path.isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
-
 QByteArray localPicture(const QString &reference, const QUrl &base)
 {
     const QString path = fileOfPicture(reference, base);
-    return belongsToPage(path, QFileInfo(base.toLocalFile())) ? contentOf(path) : QByteArray();
+    const QFileInfo page(base.toLocalFile());
+    QString real;
+    const zbase::ByteSourcePtr bytes = belongsToPage(path, page) ? zbase::fileSource(path, &real) : nullptr;
+    return bytes && belongsToPage(real, page) ? bytes->read() : QByteArray();
 }
 
 /// What the start of an element says. The parser holds each attribute against all others, and nobody means so many.
@@ -1107,7 +1105,11 @@ zbase::ByteSourcePtr KImportHtml::importImage(const HtmlPiece &piece, QSizeF *si
 QString KImportHtml::fileToAskFor(const HtmlPiece &piece, QSizeF *size) const
 {
     const QString path = fileOfPicture(piece.picture, m_base);
-    return path.isEmpty() || belongsToPage(path, QFileInfo(m_base.toLocalFile())) || !measured(contentOf(path), piece, size) ? QString() : path;
+    const auto isPicture = [&](const QString &file) {
+        const zbase::ByteSourcePtr bytes = zbase::fileSource(file);
+        return bytes && measured(bytes->read(), piece, size);
+    };
+    return path.isEmpty() || belongsToPage(path, QFileInfo(m_base.toLocalFile())) || !isPicture(path) ? QString() : path;
 }
 
 QString KImportHtml::webAddress(const HtmlPiece &piece) const

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/links.h"
 
+#include "core/base/file_source.h"
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
@@ -258,13 +259,20 @@ HRESULT setUpdatesByItself(AbstractShape *shape, bool wanted)
     }
 }
 
-/// E_FAIL when the file is no workbook that can be read here.
-static HRESULT readWorkbook(const QString &path, chart::Workbook *book)
+using MayRead = std::function<bool(const QString &)>;
+
+/// E_FAIL when the file is no workbook that can be read here, S_FALSE when its name leads to one by now that may not be read.
+static HRESULT readWorkbook(const QString &path, const MayRead &mayRead, chart::Workbook *book)
 {
     constexpr int Patience = 30; // seconds, however slowly its server answers
-    const auto bytes = std::make_shared<zbase::ByteSourcePtr>();
-    const bool isThere = askServer(path, [path, bytes] { *bytes = zbase::fileSource(path); }, Patience) && *bytes;
-    return !isThere ? STG_E_FILENOTFOUND : book->read((*bytes)->read()) ? S_OK : E_FAIL;
+    struct Read {
+        zbase::ByteSourcePtr bytes;
+        QString file;
+    };
+    const auto read = std::make_shared<Read>();
+    if (!askServer(path, [path, read] { read->bytes = zbase::fileSource(path, &read->file); }, Patience) || !read->bytes)
+        return STG_E_FILENOTFOUND;
+    return !mayRead(read->file) ? S_FALSE : book->read(read->bytes->read()) ? S_OK : E_FAIL;
 }
 
 HRESULT breakLink(const Asker &asker, AbstractShape *shape)
@@ -273,7 +281,8 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
     const Kind kind = kindOf(shape);
     const QString file = fileOf(shape), path = pathOfFile(file);
     // All cells would go along, also where a stranger's chart shows none of them.
-    const bool mayRead = kind == Kind::Object || (!isGuessedPart(shape) && ((file == path && !QFileInfo::exists(path)) || Gate::ask(asker, Wish::ReadFile, path)));
+    const MayRead ask = [&asker](const QString &real) { return bool(Gate::ask(asker, Wish::ReadFile, real)); };
+    const bool mayRead = kind == Kind::Object || (!isGuessedPart(shape) && ((file == path && !QFileInfo::exists(path)) || ask(path)));
     if (!mayRead && kind != Kind::Chart)
         return S_FALSE;
     switch (kind) {
@@ -282,8 +291,9 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
         IKExObjAtom *media = shape->media();
         if (media->data())
             return S_FALSE;
-        const zbase::ByteSourcePtr bytes = zbase::fileSource(fileOf(shape));
-        const HRESULT hr = bytes ? media->setData(bytes) : E_FAIL;
+        QString real;
+        const zbase::ByteSourcePtr bytes = zbase::fileSource(fileOf(shape), &real);
+        const HRESULT hr = bytes && ask(real) ? media->setData(bytes) : E_FAIL;
         return SUCCEEDED(hr) ? media->setText(MediaLink, {}) : hr;
     }
     case Kind::Chart: {
@@ -292,7 +302,7 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
         chart::KCTChartLayer *chart = chart::chartOf(shape);
         chart::Workbook book;
         const std::unique_ptr<chart::Node> root = chart->shown().clone();
-        const bool isRead = mayRead && readWorkbook(fileOf(document, chart->linkedFile()), &book) == S_OK;
+        const bool isRead = mayRead && readWorkbook(fileOf(document, chart->linkedFile()), ask, &book) == S_OK;
         if (isRead && chart::followSheet(*root, book) && !chart::hasOtherValues(*root, book)) {
             chart->setMarkup(root->toMarkup());
             chart->setWorkbook(book);
@@ -368,11 +378,11 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
         auto &[result, known] = m_books[path];
         if (!known) {
             known = std::make_shared<chart::Workbook>();
-            result = links::readWorkbook(path, known.get());
+            result = links::readWorkbook(path, mayRead, known.get());
         }
         book = known, hr = result;
     }
-    if (FAILED(hr))
+    if (hr != S_OK)
         return hr;
     KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Update Link");
     bool isWhole = true;
@@ -411,21 +421,20 @@ std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kin
 
 HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape *> &some) const
 {
-    // What lies beside the presentation came with it. Others may lead its name elsewhere while people read the question.
-    QHash<QString, QString> readable;
+    // What lies beside the presentation came with it.
+    const auto isOwn = [folder = asker.alone().folder()](const AbstractShape *shape, const QString &path) {
+        return cameAlong(path, folder) && !isExactLink(links::linkOf(shape));
+    };
     QStringList others;
     for (const AbstractShape *shape : some) {
         const QString file = links::fileOf(shape), path = links::pathOfFile(file);
-        if (cameAlong(path, asker.alone().folder()) && !isExactLink(links::linkOf(shape)))
-            readable.insert(path, realPath(path));
-        else if (file != path || QFileInfo(path).isFile())
+        if (!isOwn(shape, path) && (file != path || QFileInfo(path).isFile()))
             others.append(path);
     }
-    for (const Pass &pass : Gate::ask(asker, Wish::ReadFile, others))
-        readable.insert(pass.target(), realPath(pass.target()));
+    Gate::ask(asker, Wish::ReadFile, others);
     HRESULT result = S_OK;
     for (AbstractShape *shape : some) {
-        const HRESULT hr = update(shape, ObjectPicture::Later, [&](const QString &path) { return readable.contains(path) && readable[path] == realPath(path); });
+        const HRESULT hr = update(shape, ObjectPicture::Later, [&](const QString &path) { return isOwn(shape, path) || Gate::isAllowed(asker, Wish::ReadFile, path); });
         result = FAILED(result) || hr == S_OK ? result : hr;
     }
     return result;
