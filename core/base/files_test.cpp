@@ -214,6 +214,9 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     make(".vyn-" + nobody + "-aaaaaa/begun", Hour);
     make(".vyn-" + nobody + "-bbbbbb/begun", 0); // on another machine
     make(".vyn-" + own + "-cccccc/begun", Hour);
+    for (const QByteArray &name : { nobody + "-aaaaaa", nobody + "-bbbbbb", own + "-cccccc" })
+        make(".vyn-" + name + "/.vyn", name.endsWith('b') ? 0 : Hour);
+    make(".vyn-" + nobody + "-kkkkkk/thesis.odt", Hour); // others renamed it
     make(".vyn-" + nobody + "-dddddd.pdf", Hour);
     make(".~" + nobody + "-0.tmp", Hour);
     make("mine.tmp", Hour);
@@ -222,12 +225,13 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     make("vyn-object-" + nobody + "-ffffff/a.doc", Hour); // perhaps still open there
     make("vyn-object-" + nobody + "-gggggg/a.doc", 25 * Hour);
     make("vyn-object-" + nobody + "-gggggg/mine.doc", 25 * Hour);
-    QStringList left { "vyn-object-" + nobody + "-ffffff", "vyn-object-" + nobody + "-gggggg", ".vyn-" + nobody + "-bbbbbb", ".vyn-" + own + "-cccccc", "mine.tmp" };
+    QStringList left { "vyn-object-" + nobody + "-ffffff", "vyn-object-" + nobody + "-gggggg", ".vyn-" + nobody + "-bbbbbb", ".vyn-" + own + "-cccccc",
+        ".vyn-" + nobody + "-kkkkkk", "mine.tmp" };
     make("papers/a.doc", Hour);
     ASSERT_TRUE(QFile::link("papers", folder.filePath(".vyn-" + nobody + "-jjjjjj"))); // may lead to more than anybody can look through
     left << "papers" << ".vyn-" + nobody + "-jjjjjj";
     if (!::getuid()) { // others could fill theirs with more than anybody can look through
-        make(".vyn-" + nobody + "-iiiiii/begun", Hour);
+        make(".vyn-" + nobody + "-iiiiii/.vyn", Hour);
         left.append(".vyn-" + nobody + "-iiiiii");
         ASSERT_EQ(0, ::chown(QFile::encodeName(folder.filePath(left.last())).constData(), 54321, 54321));
     }
@@ -315,6 +319,11 @@ TEST(NewFile, tellsWhichOtherFileALinkWouldReplace)
         EXPECT_EQ(*one.told ? QFileInfo(home.filePath(one.told)).canonicalFilePath() : QString(), replacedElsewhere(link)) << one.target;
     }
     EXPECT_EQ(QString(), replacedElsewhere(home.filePath("unpacked/plain.pdf")));
+    if (!::getuid()) { // another user's link in the place of a folder
+        ASSERT_TRUE(QFile::link(home.path(), home.filePath("unpacked/handouts")));
+        ASSERT_EQ(0, ::lchown(QFile::encodeName(home.filePath("unpacked/handouts")).constData(), 54321, 54321));
+        EXPECT_EQ(QFileInfo(home.filePath("taxes.pdf")).canonicalFilePath(), replacedElsewhere(home.filePath("unpacked/handouts/taxes.pdf")));
+    }
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
 }
 

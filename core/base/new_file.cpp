@@ -16,6 +16,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <climits>
 #include <cstdio>
 #include <cstring>
 #include <utility>
@@ -214,13 +215,30 @@ static bool leadsIntoHiding(const QString &path)
     return place != path && !path.contains(hidden) && QString(QFileInfo(end.path()).canonicalFilePath() + QLatin1Char('/') + end.fileName()).contains(hidden);
 }
 
-/// Packed folders and whoever may write in a shared one bring links under usual names. People who replace such a file mean no other one.
-static bool isStrangersLink(const QFileInfo &wanted, const QString &behind)
+/// What lies under a name itself, from one look: others may put a link there, or take it away, at any moment.
+struct LinkAtName {
+    QString target; ///< empty when it is none
+    bool isOfOthers = false;
+};
+
+static LinkAtName linkAt(const QString &path)
 {
-    struct stat facts {};
-    if (!wanted.isSymLink() || liesBeside(behind, wanted.path()) || ::lstat(QFile::encodeName(wanted.filePath()).constData(), &facts) != 0)
-        return false;
-    return isAmongDownloads(wanted.path()) || (facts.st_uid && facts.st_uid != ::getuid());
+    const auto link = std::make_shared<LinkAtName>();
+    const bool isKnown = askServer(path, [path, link] {
+        const OpenFile file(QFile::encodeName(path), O_PATH | O_NOFOLLOW);
+        struct stat facts {};
+        char text[PATH_MAX];
+        const ssize_t size = file && ::fstat(file.get(), &facts) == 0 && S_ISLNK(facts.st_mode) ? ::readlinkat(file.get(), "", text, sizeof text) : 0;
+        if (size > 0)
+            *link = { QDir::cleanPath(QFileInfo(path).dir().absoluteFilePath(QFile::decodeName(QByteArray(text, int(size))))), facts.st_uid && facts.st_uid != ::getuid() };
+    });
+    return isKnown ? *link : LinkAtName();
+}
+
+/// Packed folders and whoever may write in a shared one bring links under usual names. People who replace such a file mean no other one.
+static bool isStrangersLink(const LinkAtName &link, const QString &folder, const QString &behind)
+{
+    return !liesBeside(behind, folder) && (link.isOfOthers || isAmongDownloads(folder));
 }
 
 /// Which file is replaced under that name. A link stays a link: it is the file behind it, also when its disk is away. But a stranger's link,
@@ -228,14 +246,29 @@ static bool isStrangersLink(const QFileInfo &wanted, const QString &behind)
 /// followed there that are open here; else the link itself is replaced.
 static QString replacedFile(const QFileInfo &wanted)
 {
-    const QString behind = wanted.exists() ? wanted.canonicalFilePath() : wanted.isSymLink() ? wanted.symLinkTarget() : wanted.filePath();
-    return (leadsIntoHiding(wanted.filePath()) || isStrangersLink(wanted, behind)) && !isHeldHere(behind) ? wanted.filePath() : behind;
+    const LinkAtName link = linkAt(wanted.filePath());
+    if (link.target.isEmpty()) {
+        const QString folder = QFileInfo(wanted.path()).canonicalFilePath();
+        return folder.isEmpty() ? wanted.filePath() : QDir(folder).filePath(wanted.fileName());
+    }
+    const QString real = QFileInfo(link.target).canonicalFilePath(), behind = real.isEmpty() ? link.target : real;
+    return (leadsIntoHiding(wanted.filePath()) || isStrangersLink(link, wanted.path(), behind)) && !isHeldHere(behind) ? wanted.filePath() : behind;
+}
+
+/// Whoever may write in a shared folder may also put a link in the place of one that people use there.
+static bool isBehindFolderOfOthers(const QString &path)
+{
+    for (QString place = QFileInfo(path).path(); place.size() > 1; place = QFileInfo(place).path()) {
+        if (linkAt(place).isOfOthers)
+            return true;
+    }
+    return false;
 }
 
 QString replacedElsewhere(const QString &path)
 {
     const QFileInfo wanted(stdPath(path));
-    const QString file = wanted.isSymLink() ? replacedFile(wanted) : wanted.filePath();
+    const QString file = wanted.isSymLink() || isBehindFolderOfOthers(wanted.filePath()) ? replacedFile(wanted) : wanted.filePath();
     return file == wanted.filePath() || !QFileInfo::exists(file) || liesBeside(file, wanted.path()) ? QString() : file;
 }
 

@@ -130,6 +130,9 @@ static void removeGivenFiles()
     }
 }
 
+/// In each folder that we make beside people's own: others may give such a name to one that people made.
+constexpr char kSign[] = ".vyn";
+
 void removeLeftovers(const QString &folder)
 {
     constexpr int Minutes = 10; // people on other machines may be at work here: theirs are younger
@@ -138,9 +141,9 @@ void removeLeftovers(const QString &folder)
     // Links are never ours. One that a packed folder brought may lead to a whole disk.
     for (const QFileInfo &file : QDir(folder).entryInfoList(patterns, QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks)) {
         const bool isLeft = hasEnded(file) && lastWritten(file) < old;
-        if (isLeft && file.isDir())
+        if (isLeft && file.isDir() && QFileInfo::exists(file.filePath() + QLatin1Char('/') + QLatin1String(kSign)))
             HeldFolder(file.filePath()).remove();
-        else if (isLeft)
+        else if (isLeft && !file.isDir())
             QFile::remove(file.filePath());
     }
     if (folder == QDir::tempPath())
@@ -159,6 +162,8 @@ TemporaryFolder::TemporaryFolder(const QString &beside)
     , m_path(beside.isEmpty() ? QTemporaryDir::path() : m_held.path())
     , m_isOwn(QTemporaryDir::isValid() && m_held.isEmpty()) // others may have been quicker
 {
+    if (QFile sign(filePath(QLatin1String(kSign))); m_isOwn)
+        sign.open(QIODevice::WriteOnly);
     // What is made there for a team's folder has its group from the beginning, which the toolkit takes away.
     struct stat place {};
     if (m_isOwn && !beside.isEmpty() && stat(QFile::encodeName(beside).constData(), &place) == 0 && place.st_mode & S_ISGID)

@@ -463,17 +463,18 @@ AbstractShape *KShapeEdit::writtenShape() const
     return firstWritten(isWithin(shapes.first(), m_pressedMember) ? m_pressedMember : shapes.first());
 }
 
-bool KShapeEdit::enterWholeText()
+bool KShapeEdit::enterWholeText(bool isForLetter)
 {
     AbstractShape *shape = writtenShape();
     if (!shape)
         return false;
-    if (shape != m_drawing->selectedShapes().first())
+    const bool isMember = shape != m_drawing->selectedShapes().first();
+    if (isMember)
         m_drawing->shapeSelection()->selectModel(shape, ReplaceSelection);
     if (enterEdit(m_drawing->shapeSelection()->getShapeSelection()) != S_OK)
         return false;
     AbstractLayerControl *text = m_drawing->getActiveSubLayerCtrl();
-    if (text && shape->textFrame() && shape->textFrame()->hasText())
+    if (text && shape->textFrame() && shape->textFrame()->hasText() && !(isMember && isForLetter))
         text->exec(nullptr, CmdSelectAll, OLECMDEXECOPT_DODEFAULT, nullptr);
     return true;
 }
@@ -490,7 +491,7 @@ HRESULT KShapeEdit::OnWideChar(ULONG character)
     const bool isAtWords = member && member == m_pressedMember && isOnText(member, m_pressedAt.x(), m_pressedAt.y());
     if (isAtWords)
         m_drawing->shapeSelection()->selectModel(member, ReplaceSelection);
-    if (isAtWords ? editTextAt(member, m_pressedAt.x(), m_pressedAt.y(), 0) != S_OK : !enterWholeText())
+    if (isAtWords ? editTextAt(member, m_pressedAt.x(), m_pressedAt.y(), 0) != S_OK : !enterWholeText(true))
         return NotHandled;
     AbstractLayerControl *text = m_drawing->getActiveSubLayerCtrl();
     return text ? text->onWideChar(character) : S_OK;

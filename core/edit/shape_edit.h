@@ -43,7 +43,8 @@ public:
     /// May text of the selected shapes be edited? S_OK enters it.
     virtual HRESULT enterEdit(IKShapeRange *range);
     /// All text of the selected shape is selected: what is typed or pasted next takes its place.
-    bool enterWholeText();
+    /// isForLetter: nobody has seen yet which member of a group it goes to, so its words stay.
+    bool enterWholeText(bool isForLetter = false);
     virtual bool canOpenVBAView(drawing::AbstractShape *) { return false; } ///< for add-ons
     virtual HRESULT _onTextFrameDoubleClick(drawing::AbstractShape *shape, int x, int y);
 

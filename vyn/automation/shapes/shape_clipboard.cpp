@@ -196,10 +196,12 @@ public:
             hr = insert(picture.get());
         if (SUCCEEDED(hr))
             KVynOleCoreObject::embed(m_added.last(), file, isIcon, label);
-        if (SUCCEEDED(hr) && file.isLinked)
+        if (SUCCEEDED(hr) && file.isLinked) {
+            Gate::allow(Asker::of(documentOf(m_added.last())), Wish::ReadFile, file.name);
             KVynOleItemManager::follow(documentOf(m_added.last()), file.name);
-        else if (const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data); SUCCEEDED(hr) && own)
+        } else if (const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data); SUCCEEDED(hr) && own) {
             Gate::allowEmbedded(file.name, file.bytes, own->links.allowed);
+        }
         return hr;
     }
     HRESULT pasteFiles(const QStringList &files)

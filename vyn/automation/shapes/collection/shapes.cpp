@@ -683,10 +683,12 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
             shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
             shape->setDescription(file.fileName());
             KVynOleCoreObject::embed(shape, object, asIcon, label);
-            if (isLinked)
+            if (isLinked) {
+                Gate::allow(Asker::of(document()), Wish::ReadFile, object.name);
                 KVynOleItemManager::follow(document(), object.name);
-            else
+            } else {
                 Gate::allowEmbedded(object.name, object.bytes, Gate::filesToRead(Asker::ofFile(path, ReadContents::of(object.bytes))));
+            }
             // A click in the show opens it.
             if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
                 click->SetAction(RunVerb);

@@ -49,7 +49,6 @@ void KVynOleItemManager::follow(IKDocument *document, const QString &path)
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (!presentation)
         return;
-    Gate::allow(Asker::of(presentation), Wish::ReadFile, path);
     auto *own = presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
     (own ? own : new KVynOleItemManager(presentation))->m_files[path] = { stateOf(path), realPath(path) };
 }
