@@ -1,5 +1,7 @@
 #include "core/chart/markup_node.h"
 
+#include "core/markup/entities.h"
+
 #include <QHash>
 #include <QXmlStreamReader>
 
@@ -112,7 +114,7 @@ std::pair<QByteArray, const char *> split(const char *path)
 
 std::unique_ptr<Node> Node::parse(const QByteArray &markup)
 {
-    QXmlStreamReader xml(markup);
+    QXmlStreamReader xml(xml::withoutEntities(markup));
     std::unique_ptr<Node> root;
     std::vector<Node *> open;
     while (!xml.atEnd()) {

@@ -452,6 +452,7 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     if (!from || from == &linkFolderOf(store) || !isFileLink(link) || isExactLink(link))
         return picture;
     zbase::ByteSourcePtr shown = picture->source();
+    const WrittenForOthers chosen; // whoever gets the document gets these, too
     if (const QByteArray bytes = shown ? QByteArray() : picture->image().rawData(); !bytes.isEmpty())
         shown = zbase::byteSource(bytes);
     // Not in the store, as other threads write documents, too.

@@ -1,5 +1,6 @@
 #include "core/markup/open_document_lock.h"
 
+#include "core/markup/entities.h"
 #include "core/markup/zip_archive.h"
 
 #include <QBuffer>
@@ -35,7 +36,7 @@ QByteArray manifestOf(const ZipArchive &file)
 QHash<QString, Lock> readLocks(const QByteArray &manifest)
 {
     QHash<QString, Lock> locks;
-    QXmlStreamReader xml(manifest);
+    QXmlStreamReader xml(xml::withoutEntities(manifest));
     QString part;
     int64_t size = 0;
     while (!xml.atEnd()) {

@@ -1,6 +1,6 @@
 #include "core/smartart/element.h"
 
-#include "core/markup/xml_reader.h"
+#include "core/markup/entities.h"
 
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
@@ -96,13 +96,9 @@ bool uses(const Element &element, const QByteArray &prefix)
 
 Element Element::parse(const QByteArray &markup)
 {
-    QXmlStreamReader reader(QString::fromUtf8(xml::Reader(markup).document())); // the same letters as for all who look through it
+    QXmlStreamReader reader(xml::withoutEntities(markup));
     Element root;
-    while (!reader.atEnd() && !reader.isStartElement()) {
-        if (reader.readNext() == QXmlStreamReader::DTD) // would put in what nobody else sees
-            return root;
-    }
-    if (reader.isStartElement())
+    if (reader.readNextStartElement())
         readInto(reader, root, 0);
     return reader.hasError() ? Element() : root;
 }

@@ -1,4 +1,5 @@
 #include "core/base/strings.h"
+#include "core/chart/markup_node.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/dml.h"
 #include "core/markup/xml_reader.h"
@@ -272,9 +273,13 @@ TEST(Buttons, ofAnotherPresentationAreMarkedWhateverLettersTheFileUses)
     }
 }
 
-TEST(Buttons, ofDiagramsAreNotMadeByADocumentType)
+TEST(Buttons, ofDiagramsAndChartsAreNotMadeByADocumentType)
 {
     using drawing::smartart::Element;
     EXPECT_EQ(1u, Element::parse("<a><b/></a>").children.size());
-    EXPECT_TRUE(Element::parse("<!DOCTYPE a [<!ENTITY link '<b/>'>]><a>&link;</a>").children.empty()) << "no guard sees them";
+    const QByteArray hidden = "<!DOCTYPE a [<!ENTITY link '<b/>'>]><a>&link;</a>";
+    for (const QByteArray &markup : { hidden, QTextCodec::codecForName("UTF-16")->fromUnicode(QString::fromLatin1(hidden)) }) {
+        EXPECT_TRUE(Element::parse(markup).children.empty()) << "no guard sees them";
+        EXPECT_FALSE(chart::Node::parse(markup));
+    }
 }

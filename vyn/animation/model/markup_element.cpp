@@ -1,5 +1,7 @@
 #include "vyn/animation/model/markup_element.h"
 
+#include "core/markup/entities.h"
+
 #include <QXmlStreamReader>
 
 #include <algorithm>
@@ -33,7 +35,7 @@ template <class Text> const Namespace *findNamespace(const Text &address)
 class ElementReader {
 public:
     explicit ElementReader(const QByteArray &markup)
-        : m_xml(markup)
+        : m_xml(xml::withoutEntities(markup))
     {
     }
 

@@ -21,6 +21,7 @@
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/server.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
@@ -193,8 +194,8 @@ static QString realFile(const Asker &asker, const QString &path)
 /// What an answer is about.
 static QString subjectOf(const Asker &asker, Wish wish, const QString &target)
 {
-    const bool isFile = wish == Wish::ReadFile || wish == Wish::OpenDocuments || wish == Wish::OwnLink;
-    return !isFile ? target : realFile(asker, wish == Wish::ReadFile ? target : QUrl(target).toLocalFile());
+    const bool isAddress = wish == Wish::OpenDocuments || wish == Wish::OwnLink, isFile = isAddress || wish == Wish::ReadFile || wish == Wish::HandOnFile;
+    return !isFile ? target : realFile(asker, isAddress ? QUrl(target).toLocalFile() : target);
 }
 
 static Wish wishOf(const QString &name) { return Wish(name.section(QLatin1Char('-'), 0, 0).toInt()); }
@@ -296,7 +297,11 @@ QVector<Allowed> Gate::allowed()
 }
 
 /// An embedded presentation may have come from elsewhere, and guess what the one that holds it may read.
-static Asker whoAnswers(const Asker &asker, Wish wish) { return wish == Wish::ReadFile || wish == Wish::ShowFile || wish == Wish::MovedLink ? asker.alone() : asker; }
+static Asker whoAnswers(const Asker &asker, Wish wish)
+{
+    const bool isAboutFiles = wish == Wish::ReadFile || wish == Wish::ShowFile || wish == Wish::HandOnFile || wish == Wish::MovedLink;
+    return isAboutFiles ? asker.alone() : asker;
+}
 
 Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 {
@@ -405,8 +410,17 @@ void Gate::allowEmbedded(const QString &name, const QByteArray &contents, const 
     }
 }
 
+/// Null where it isn't open.
+static drawing::LinkFolder *placesIn(const QString &presentation)
+{
+    KVPresentation *open = KVApplication::getInstance()->presentations()->findByIdentity(presentation);
+    return open ? placesOf(open) : nullptr;
+}
+
 void Gate::allowLink(const Asker &asker, const QString &address)
 {
+    if (drawing::LinkFolder *places = placesIn(asker.m_self)) // it means what it says, whatever was called so in another folder
+        places->moveLink(nameOfClick(address), {});
     if (const QUrl target = namedTarget(address, asker.folder()); target.isLocalFile())
         allow(asker, Wish::OwnLink, target.toString(QUrl::FullyEncoded));
 }
@@ -456,6 +470,10 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::TakeFonts:
         return { tr("“%1” takes the fonts of its texts along. Everybody who gets it would get these of your computer, too:\n\n%2").arg(asker, target),
             { tr("Take Along"), tr("Leave Out") } };
+    case Wish::HandOnFile:
+        return { tr("“%1” shows these files of your computer. If you take them along, they become part of your presentation, and go to everybody who gets it.\n\n%2")
+                     .arg(asker, target),
+            { tr("Take Along"), tr("Leave Out") } };
     case Wish::OwnLink:
     case Wish::ShowFile:
     case Wish::MovedLink: break;
@@ -503,7 +521,7 @@ static QStringList documentsOf(const Asker &asker)
         if (Asker::of(presentation) != asker)
             continue;
         eachAddress(presentation, [&](const QString &address) {
-            if (const QUrl target = outsideTarget(address, asker.folder()); target.isLocalFile())
+            if (const QUrl target = Gate::targetOf(asker, address); target.isLocalFile())
                 documents.append(target.toString(QUrl::FullyEncoded));
             return address;
         });
@@ -560,7 +578,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         }
         Asker answered = asker;
         answered.m_hasFile = asker.m_hasFile && stampOf(asker.m_path) == asked; // others may have put another one there meanwhile
-        if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile)
+        if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile || wish == Wish::HandOnFile)
             allow(answered, wish, wish == Wish::OpenDocuments ? agreed + documentsOf(asker) : agreed);
     }
     return passes;
@@ -624,9 +642,15 @@ static Wish wishTo(const Asker &asker, const QUrl &target, bool isShow)
     return isHarmless && (isDocument(file) || (isShow && mayBePrivate(asker, file))) ? Wish::OpenDocuments : Wish::OpenFile;
 }
 
+QUrl Gate::targetOf(const Asker &asker, const QString &address)
+{
+    const drawing::LinkFolder *places = placesIn(asker.m_self);
+    return outsideTarget(places ? meaningOfClick(address, *places) : address, asker.folder());
+}
+
 Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent, bool isShow)
 {
-    const QUrl target = outsideTarget(address, asker.folder());
+    const QUrl target = targetOf(asker, address);
     if (target.isEmpty())
         return Failed;
     const Wish wish = wishTo(asker, target, isShow);

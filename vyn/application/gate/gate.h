@@ -72,6 +72,7 @@ enum class Wish {
     MovedLink, ///< no wish at all: what a link of the file means since that lay elsewhere
     LoadFromWeb, ///< pictures, sounds and films; targets: their servers
     ShowFile, ///< and neither keep nor pass on what it holds: it showed that unasked when it lay elsewhere. Never asked for
+    HandOnFile, ///< that it shows, to presentations that take over its pages
 };
 
 /// Something that people allowed a file, once and for all.
@@ -92,6 +93,8 @@ public:
     static bool mayReach(const Asker &asker, const QString &file, QWidget *parent = nullptr);
     /// A presentation in a show: before an audience, what didn't come along with the asker may be private.
     static bool mayShow(const Asker &asker, const QString &file, QWidget *parent = nullptr);
+    /// Where a link of its leads: see outsideTarget.
+    static QUrl targetOf(const Asker &asker, const QString &address);
     enum Result { Opened, Refused, Failed };
     /// Any link: in the program that the desktop has for it.
     static Result open(const Asker &asker, const QString &address, QWidget *parent = nullptr, bool isShow = false);

@@ -4,9 +4,10 @@
 #include "core/base/filter_medium.h"
 #include "core/base/strings.h"
 #include "core/markup/content_events.h"
+#include "core/markup/package.h"
 #include "core/store/data_layer.h"
 #include "vyn/application/application.h"
-#include "vyn/application/gate/gate.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
@@ -97,8 +98,10 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     const PreparedFile prepared
         = paintsOn ? prepareWhilePainting(path, questions) : KVynFilterService::prepare(KVynFilterService::readersFor(&file), &file, questions.get(), nullptr);
     WholeLinks::Source source;
-    if (receiver)
-        source = { true, QFileInfo(path).absolutePath(), Gate::linksOf(Asker::ofFile(path, prepared.contents)), false, false, path };
+    if (const Asker owner = Asker::ofFile(path, prepared.contents); receiver) {
+        source = { true, QFileInfo(path).absolutePath(), Gate::linksOf(owner), false, false, path };
+        askForPictures(owner, SUCCEEDED(prepared.result) ? opc::Package::open(path).get() : nullptr, &source);
+    }
     const WholeLinks links(m_document.get(), source);
     auto *document = static_cast<IPresentation *>(m_document.get());
     m_filter = prepared.filterId;
@@ -106,7 +109,7 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     if (SUCCEEDED(hr) && !(rightsOf(readersOf(m_document.get())) & (PermissionEntry::Copy | PermissionEntry::FullControl)))
         hr = E_ACCESSDENIED;
     if (SUCCEEDED(hr))
-        links.apply();
+        links.apply(receiver ? receiver->coreDocument() : nullptr);
     return hr;
 }
 

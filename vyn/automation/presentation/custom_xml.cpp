@@ -3,6 +3,7 @@
 #include "core/api/custom_xml.h"
 #include "core/base/list_place.h"
 #include "core/base/variant.h"
+#include "core/markup/entities.h"
 #include "vyn/api/framework/numbered_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/application/presentation/presentation_child.h"
@@ -46,7 +47,7 @@ std::vector<StoredPart> itemsOf(KPresentation *presentation)
         for (StoredPart &item : items) {
             if (part.name != s_type + QLatin1String("Props") || !part.owner.startsWith(item.owner + QLatin1Char('#')))
                 continue;
-            QXmlStreamReader reader(part.bytes->read());
+            QXmlStreamReader reader(xml::withoutEntities(part.bytes->read()));
             reader.readNextStartElement();
             for (const QXmlStreamAttribute &attribute : reader.attributes()) {
                 if (attribute.name() == QLatin1String("itemID"))

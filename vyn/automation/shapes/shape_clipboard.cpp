@@ -32,6 +32,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/io/import/whole_links.h"
@@ -132,7 +133,7 @@ public:
         tv_stdptr<IStream> stream;
         ShapePointers added;
         IPresentation *presentation = getSlideBase(m_tree)->getPresentation();
-        const WholeLinks links(presentation, vynMimeData::sourceOfLinks(data, presentation));
+        const WholeLinks links(presentation, sourceOfCopy(data, presentation, package));
         const TxEmbeddedFonts::Use fonts(vynMimeData::fontsIn(data));
         HRESULT hr = package.isEmpty() ? E_FAIL : createStreamOnBytes(package, stream.put());
         if (SUCCEEDED(hr))

@@ -6,6 +6,7 @@
 #include "core/drawing/shape.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -85,7 +86,7 @@ HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTable
     const QByteArray package = mode == PasteMode::PlainText ? QByteArray() : ownData(data, Table);
     const TxEmbeddedFonts::Use fonts(fontsIn(data));
     IPresentation *presentation = getSlideBase(table->frame())->getPresentation();
-    const WholeLinks links(presentation, sourceOfLinks(data, presentation));
+    const WholeLinks links(presentation, sourceOfCopy(data, presentation, package));
     HRESULT hr = package.isEmpty() ? E_FAIL : pasteCopiedTable(mode == PasteMode::KeepsFormat ? withOwnLook(package) : package, table, cells);
     links.apply();
     // Another program may mean other bytes by the same name.

@@ -3,12 +3,10 @@
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
 #include "core/base/units.h"
-#include "vyn/io/import/whole_links.h"
-#include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/insert_slides.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/registration.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation.h"
@@ -99,7 +97,7 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     how.source = stream.get();
     const int before = countOf();
     const std::set<const IMasterBase *> known = designPages(how.target);
-    const WholeLinks links(how.target, sourceOfLinks(data, how.target));
+    const WholeLinks links(how.target, sourceOfCopy(data, how.target, package));
     const HRESULT hr = importPages(&how);
     const int added = countOf() - before;
     if (count)
@@ -145,16 +143,6 @@ static IMaster *designAt(IPresentation *presentation, int position)
     return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : presentation->designs()->masterItem(0);
 }
 
-static IPresentation *findOrigin(const QMimeData *data)
-{
-    KVPresentations *all = KVApplication::getInstance()->presentations();
-    for (uint32_t i = 0; KVPresentation *presentation = all->presentationAt(i); ++i) {
-        if (comesFrom(data, presentation->coreDocument()))
-            return presentation->coreDocument();
-    }
-    return nullptr;
-}
-
 HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentation, int position, PastedDesign design, int *count)
 {
     const ContentKind kind = readDataDescriptorFromMime(data);
@@ -163,7 +151,8 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     SlidesImportEnvParam how;
     how.target = presentation;
     how.position = position;
-    how.origin = findOrigin(data);
+    const KVPresentation *from = originOf(data);
+    how.origin = from ? from->coreDocument() : nullptr;
     const SlidesFrom origin = comesFrom(data, presentation) ? SlidesFrom::Here : SlidesFrom::Elsewhere;
     const bool keepsDesign = design == PastedDesign::Own || (design == PastedDesign::Usual && origin == SlidesFrom::Here);
     how.design = keepsDesign ? nullptr : designAt(presentation, position);

@@ -14,7 +14,6 @@
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
-#include "vyn/application/gate/link_target.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -917,18 +916,18 @@ TEST_F(EditCommandsTest, linkedFilesBesideThePresentationGoAlongWithIt)
         EXPECT_EQ(link ? QString::fromUtf8(link) : file, address());
     }
     const QString file = program->folder.filePath(QString::fromUtf8(cases[3].first));
-    const auto target = [this](const char *deck, const QString &link) { return outsideTarget(link, QFileInfo(program->file(deck)).path()).toLocalFile(); };
+    const auto target = [](KVPresentation *deck, const QString &link) { return Gate::targetOf(Asker::of(deck), link).toLocalFile(); };
     constexpr const char *decks[] = { "talk/again.ppt", "elsewhere/talk.pptx", "elsewhere/talk.ppt", "talk/last.pptx" };
     for (const char *deck : decks) {
         ASSERT_EQ(S_OK, save(deck));
-        EXPECT_EQ(file, target(deck, address())) << deck;
+        EXPECT_EQ(file, target(second, address())) << deck;
     }
     for (const char *deck : { decks[0], decks[1], decks[2] }) {
-        const KVPresentation *again = program->open(program->file(deck));
+        KVPresentation *again = program->open(program->file(deck));
         zbase::tv_stdptr<IKHyperlinkMgr> links;
         zbase::tv_stdptr<IKHyperlink> link;
         ASSERT_TRUE(again && again->coreDocument()->hyperlinkManager(links.put()) == S_OK && links->GetItem(0, link.put()) == S_OK) << deck;
-        EXPECT_EQ(file, target(deck, toQString(link->GetAddress()))) << deck;
+        EXPECT_EQ(file, target(again, toQString(link->GetAddress()))) << deck;
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/preset_shape_type.h"
+#include "core/markup/entities.h"
 
 #include <QDomDocument>
 #include <QHash>
@@ -234,7 +235,7 @@ QByteArray withPlainForms(const QByteArray &document)
     QByteArray text = document;
     text.replace("> </text:span>", "><text:s/></text:span>").replace("</text:span> <text:span", "</text:span><text:s/><text:span");
     QDomDocument tree;
-    if (!tree.setContent(text))
+    if (!tree.setContent(xml::withoutEntities(text)))
         return {};
     Forms forms(&tree);
     for (const QDomElement &shape : all(tree, "draw:custom-shape"))

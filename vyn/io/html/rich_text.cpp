@@ -1,6 +1,7 @@
 #include "vyn/io/html/rich_text.h"
 
 #include "core/base/units.h"
+#include "core/markup/entities.h"
 #include "core/text/fonts.h"
 #include "core/text/numbering.h"
 #include "core/text/text_ids.h"
@@ -625,7 +626,7 @@ QStringList pointSignsIn(const QByteArray &document)
     std::vector<List> open;
     bool startsItem = false;
     QStringList signs;
-    for (QXmlStreamReader xml(document); !xml.atEnd();) {
+    for (QXmlStreamReader xml(xml::withoutEntities(document)); !xml.atEnd();) {
         const auto token = xml.readNext();
         const QStringRef name = xml.name();
         const auto value = [&xml](const char *attribute) {

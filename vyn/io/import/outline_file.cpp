@@ -2,6 +2,7 @@
 
 #include "core/base/compound_file.h"
 #include "core/base/files.h"
+#include "core/markup/entities.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/zip_archive.h"
@@ -483,7 +484,7 @@ Lines readOpenText(const opc::ZipArchive &archive)
         else if (xml.name() == QLatin1String("list-level-style-number"))
             readOpenLevel(xml, definedList, numberings);
     };
-    for (QXmlStreamReader xml(read("styles.xml")); !xml.atEnd();) {
+    for (QXmlStreamReader xml(xml::withoutEntities(read("styles.xml"))); !xml.atEnd();) {
         if (xml.readNext() == QXmlStreamReader::StartElement)
             readLists(xml);
     }
@@ -499,7 +500,7 @@ Lines readOpenText(const opc::ZipArchive &archive)
     QStringList lists; ///< those that are open
     QString noteMark;
     bool startsItem = false, isInNote = false;
-    for (QXmlStreamReader xml(content); !xml.atEnd() && lines.size() < MostLines;) {
+    for (QXmlStreamReader xml(xml::withoutEntities(content)); !xml.atEnd() && lines.size() < MostLines;) {
         const auto token = xml.readNext();
         const QStringRef name = xml.name();
         if (token == QXmlStreamReader::EndElement && name == QLatin1String("table-row")) {

@@ -7,6 +7,7 @@
 #include "core/base/server_files.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
+#include "core/markup/package.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/hyperlinks.h"
 
@@ -14,7 +15,10 @@
 #include <QFileInfo>
 #include <QMimeDatabase>
 #include <QRegularExpression>
+#include <QSet>
 #include <QUrl>
+
+#include <limits>
 
 using zbase::tv_stdptr;
 
@@ -95,8 +99,19 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
     return isFree ? file : exactLink(file);
 }
 
-QString movedLink(const QString &address, const QString &from, const QString &to, const drawing::LinkFolder &known)
+QString nameOfClick(const QString &address) { return QLatin1String("click ") + address; }
+
+QString meaningOfClick(const QString &address, const drawing::LinkFolder &known)
 {
+    const QString name = nameOfClick(address);
+    return known.hasMoved(name) ? known.meaningOf(name) : address;
+}
+
+bool tellsNoFolder(const QString &address) { return isRelativeLink(address) && !address.startsWith(QLatin1String("../")); }
+
+QString movedLink(const QString &link, const QString &from, const QString &to, const drawing::LinkFolder &known)
+{
+    const QString address = meaningOfClick(link, known);
     if (from.isEmpty()) { // it was made whole when the document lost its place
         const QString file = localFile(address, {});
         return cameAlong(file, to) ? QDir(to).relativeFilePath(file) : address;
@@ -117,6 +132,20 @@ static std::vector<tv_stdptr<IKExObjAtom>> mediaOf(IPresentation *document)
 {
     tv_stdptr<IKDrawingDataMgr> data;
     return SUCCEEDED(document->getDrawingDataManager(data.put())) ? data->media() : std::vector<tv_stdptr<IKExObjAtom>>();
+}
+
+/// Of its first links to click, or all.
+static QSet<QString> addressesIn(IPresentation *document, int count = std::numeric_limits<int>::max())
+{
+    QSet<QString> addresses;
+    tv_stdptr<IKHyperlinkMgr> links;
+    document->hyperlinkManager(links.put());
+    for (int i = 0; links && i < std::min(count, int(links->GetCount())); ++i) {
+        tv_stdptr<IKHyperlink> link;
+        links->GetItem(i, link.put());
+        addresses.insert(toQString(link->GetAddress()));
+    }
+    return addresses;
 }
 
 /// Null where links stay as they are.
@@ -169,17 +198,35 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
     return name;
 }
 
-/// People get what they saw, as a copy.
+/// People get what they chose, as a copy.
 drawing::IncomingLink WholeLinks::moved(const QString &picture) const
 {
     const QString file = shownThere(picture);
-    // A mail program's folder holds what came with others, too.
-    const bool isOfOthers = !m_source.file.isEmpty() && isEmptiedLater(m_source.folder) && !cameTogether(file, m_source.file)
-        && !m_known.mayShow(QFileInfo(file).canonicalFilePath());
-    return { movedHere(picture, file), file.isEmpty() || isOfOthers ? nullptr : zbase::fileSource(file) };
+    const bool isChosen = !file.isEmpty() && m_known.isAllowed(QFileInfo(file).canonicalFilePath());
+    if (!file.isEmpty() && m_source.isSame) // it showed that
+        m_places->showAgain(file);
+    return { movedHere(picture, file), isChosen ? zbase::fileSource(file) : nullptr };
 }
 
-void WholeLinks::apply() const
+QStringList WholeLinks::unaskedPictures(const opc::Package &pages, const Source &source)
+{
+    QStringList files;
+    if (!source.isOther || source.isOfStranger || source.isSame || source.folder.isEmpty())
+        return files;
+    drawing::LinkFolder known;
+    known.learn(source.known);
+    for (const QString &part : pages.partNames()) {
+        for (const opc::Relationship *way : pages.relationships(part).all("image")) {
+            const QString file = way->external ? shownFile(linkOfTarget(way->target), source.folder, known) : QString();
+            if (!file.isEmpty() && !known.isAllowed(QFileInfo(file).canonicalFilePath()))
+                files.append(file);
+        }
+    }
+    files.removeDuplicates();
+    return files;
+}
+
+void WholeLinks::apply(IPresentation *receiver) const
 {
     if (m_source.folder.isEmpty())
         return;
@@ -190,12 +237,21 @@ void WholeLinks::apply() const
             media[i]->setText(MediaLink, now);
     }
     tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKDrawingDataMgr> data;
     m_document->hyperlinkManager(links.put());
-    for (int i = m_hyperlinks; links && i < links->GetCount(); ++i) {
+    (receiver ? receiver : m_document)->getDrawingDataManager(data.put());
+    QSet<QString> own = receiver ? addressesIn(receiver) : addressesIn(m_document, m_hyperlinks);
+    for (int i = m_hyperlinks; links && data && i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
         const QString address = toQString(link->GetAddress()), now = movedLink(address, m_source.folder, {}, m_known);
-        if (now != address)
+        drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+        if (now == address || (own.contains(address) && meaningOfClick(address, places) == now))
+            continue;
+        if (own.contains(address)) // that leads elsewhere here
             link->SetAddress(wstr(now));
+        else
+            places.moveLink(nameOfClick(address), now);
+        own.insert(toQString(link->GetAddress()));
     }
 }

@@ -2,6 +2,9 @@
 #include "core/drawing/link_folder.h"
 
 struct IPresentation;
+namespace opc {
+class Package;
+}
 
 /// Which moves with its document.
 bool isRelativeLink(const QString &address);
@@ -22,7 +25,14 @@ enum class Moving {
 /// file: its shownFile.
 /// Only what people chose may be called so in the document. Others get that back, and would learn which of their guesses are there: see LinkFolder.
 QString movedSource(const QString &link, const QString &file, const QString &from, const QString &to, Moving what);
-/// What an address in a document of one folder becomes in one of another folder, or in one that has none yet (`to` is empty), for clicks to
+/// Where clicks lead on this computer. In a document that was moved, or copied from, the address stays what it was: a whole path would tell others the
+/// names of people's folders.
+QString meaningOfClick(const QString &address, const drawing::LinkFolder &known);
+/// The name of such an address in LinkFolder, where a picture called the same is another matter.
+QString nameOfClick(const QString &address);
+/// Whether nobody learns from it in which folders people keep their files.
+bool tellsNoFolder(const QString &address);
+/// What an address in a document of one folder means in one of another folder, or in one that has none yet (`to` is empty), for clicks to
 /// lead to the same file.
 QString movedLink(const QString &address, const QString &from, const QString &to, const drawing::LinkFolder &known);
 
@@ -44,7 +54,12 @@ public:
     ~WholeLinks();
     WholeLinks(const WholeLinks &) = delete;
     /// Films and links to click; pictures are changed while they come in. Inside the caller's step.
-    void apply() const;
+    /// receiver: who gets the document's pages afterwards, if it isn't open itself.
+    void apply(IPresentation *receiver = nullptr) const;
+
+    /// Files that pages in this package show as pictures, and that nobody chose there. They stay behind until people agree, and are `known.allowed`:
+    /// whoever gets the document would get them, too.
+    static QStringList unaskedPictures(const opc::Package &pages, const Source &source);
 
 private:
     drawing::IncomingLink moved(const QString &picture) const;

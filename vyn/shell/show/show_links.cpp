@@ -3,7 +3,6 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/files.h"
 #include "vyn/application/gate/gate.h"
-#include "vyn/application/gate/link_target.h"
 #include "vyn/application/presentation/serving/play_file.h"
 #include "vyn/io/filters/file_types.h"
 
@@ -51,10 +50,10 @@ static bool follow(QWidget *show, const QString &address, const Asker &asker)
 {
     const QPointer<QWidget> asking(windowOfSpeaker(show));
     const int hash = address.lastIndexOf(QLatin1Char('#'));
-    QUrl target = outsideTarget(address, asker.folder());
+    QUrl target = Gate::targetOf(asker, address);
     QString place = target.isLocalFile() ? QUrl(address).fragment(QUrl::FullyEncoded) : QString();
     if (!target.isLocalFile() && hash > 0) {
-        const QUrl shorter = outsideTarget(address.left(hash), asker.folder());
+        const QUrl shorter = Gate::targetOf(asker, address.left(hash));
         if (shorter.isLocalFile() || isPresentation(QFileInfo(address.left(hash)))) {
             target = shorter.isLocalFile() ? shorter : QUrl();
             place = address.mid(hash + 1);

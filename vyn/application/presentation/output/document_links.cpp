@@ -210,9 +210,17 @@ QString MovedLinks::source(const QString &address)
 
 QString MovedLinks::target(const QString &address)
 {
-    const drawing::LinkFolder *places = m_targets.contains(address) ? nullptr : placesOf(m_presentation);
-    if (places)
-        m_targets.insert(address, movedLink(address, m_from, m_to, *places));
+    drawing::LinkFolder *places = m_targets.contains(address) ? nullptr : placesOf(m_presentation);
+    if (places) {
+        const QString there = movedLink(address, m_from, m_to, *places), name = nameOfClick(address);
+        const bool keepsName = there != address && !tellsNoFolder(there);
+        m_targets.insert(address, keepsName ? address : there);
+        const bool hasMeaning = keepsName || places->hasMoved(name);
+        if (hasMeaning)
+            m_meanings.insert(linkOfTarget(name), there);
+        if (hasMeaning && m_isNoted)
+            places->moveLink(name, there);
+    }
     return m_targets.value(address, address);
 }
 
@@ -266,12 +274,17 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
 
 void keepClickedLinks(KVPresentation *copy, const QString &to)
 {
-    const QString from = QFileInfo(copy->fullPath()).path();
-    if (from == to || !from.startsWith(QLatin1Char('/'))) // a new one has no place
+    const QString path = copy->fullPath(), from = path.startsWith(QLatin1Char('/')) ? QFileInfo(path).path() : QString(); // a new one has no place
+    const drawing::LinkFolder *places = placesOf(copy);
+    if (!places)
         return;
-    MovedLinks links(copy, from, to);
     const TransactionLockGuard unrecorded(copy->coreDocument(), true);
-    eachClickedAddress(copy, [&links](const QString &address) { return links.target(address); });
+    QHash<QString, QString> targets; // thousands may lead to the same file
+    eachClickedAddress(copy, [&](const QString &address) {
+        if (!targets.contains(address))
+            targets.insert(address, from != to || places->hasMoved(nameOfClick(address)) ? movedLink(address, from, to, *places) : address);
+        return targets.value(address);
+    });
 }
 
 void FormerLinks::noteMove(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links)

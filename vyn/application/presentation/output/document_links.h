@@ -39,7 +39,7 @@ public:
     /// Once they are found: most presentations lead to no file.
     bool changesNothing() const { return m_sources.keys() == m_sources.values() && m_targets.keys() == m_targets.values(); }
     QString source(const QString &address); ///< of a file that it shows or plays
-    QString target(const QString &address); ///< of what a click opens
+    QString target(const QString &address); ///< of what a click opens: it keeps its name rather than tell one of a folder, and a meaning
     /// In the presentation.
     void apply();
     /// The files behind them, which aren't beside it in the new place.
@@ -65,7 +65,7 @@ QHash<QString, QString> meaningsOfLinks(KVPresentation *presentation, const Move
 void keepLinks(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links);
 void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
 
-/// For a document that is made of this copy in another folder: its links open the same files.
+/// For a document that is made of this copy in another folder: its links open the same files, also in other programs.
 void keepClickedLinks(KVPresentation *copy, const QString &to);
 
 /// Undo and redo bring back links from before a presentation moved, which would show what bears their names in the new place.

@@ -114,7 +114,7 @@ QMap<QString, QString> filesByAddress(KVPresentation *presentation)
     const drawing::LinkFolder &places = *placesOf(presentation);
     QMap<QString, QString> files;
     eachAddress(presentation, [&](const QString &address) {
-        const QString file = address.isEmpty() ? QString() : meantFile(address, own.absolutePath(), places);
+        const QString clicked = meaningOfClick(address, places), file = address.isEmpty() ? QString() : meantFile(clicked, own.absolutePath(), places);
         if (!file.isEmpty() && file != own.absoluteFilePath())
             files.insert(address, file);
         return address;

@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/output/package.h"
 
 #include "core/api/enums.h"
+#include "core/app/dialog/message_box.h"
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
@@ -53,6 +54,8 @@
 #include <QDateTime>
 #include <QDir>
 #include <QImage>
+#include <QMessageBox>
+#include <QPushButton>
 #include <QScopedValueRollback>
 #include <QUrl>
 
@@ -111,6 +114,15 @@ struct PackageTest : testing::Test {
         ASSERT_EQ(link->put_Address(tv_bstr(QString::fromLatin1(address)).get()), S_OK);
     }
     QStringList addresses(const QString &path) { return addresses(program.open(path)); }
+    /// Where clicks lead on this computer.
+    QStringList targets(const QString &path) { return targets(program.open(path)); }
+    QStringList targets(KVPresentation *of) const
+    {
+        QStringList files;
+        for (const QString &address : addresses(of))
+            files += Gate::targetOf(Asker::of(of), address).toLocalFile();
+        return files;
+    }
     QStringList addresses(KVPresentation *of) const
     {
         tv_stdptr<vynoldapi::Hyperlinks> links;
@@ -189,7 +201,7 @@ TEST_F(PackageTest, copiesThatPeopleExportElsewhereLeadToTheSameFiles)
     ASSERT_TRUE(show && SUCCEEDED(show->coreDocument()->getDrawingDataManager(data.put())) && data->media().size() == 1);
     const QString file = program.file("package/door.wav");
     EXPECT_EQ(file, links::fileOfMedium(shows.path(), data->media().front().get()));
-    EXPECT_EQ(QStringList(file), addresses(show));
+    EXPECT_EQ(QStringList(file), targets(show));
 }
 
 /// In a shared folder, others may lead the names elsewhere as soon as people have read them.
@@ -307,7 +319,7 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     EXPECT_EQ(packed->undo().GetUndoCount(), 0);
     const QString copy = program.file("two/copy.pptx");
     ASSERT_EQ(presentation->SaveCopyAs(tv_bstr(copy).get(), KVariant(), {}), S_OK);
-    EXPECT_EQ(addresses(copy).value(0), program.file("one/notes.txt"));
+    EXPECT_EQ(targets(copy).value(0), program.file("one/notes.txt"));
     EXPECT_TRUE(isShown(program.open(copy))) << "so do copies for whoever makes them";
     EXPECT_EQ(addresses(first).value(0), "notes.txt");
     EXPECT_TRUE(presentation->isSaved());
@@ -318,8 +330,8 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     tv_bstr place;
     firstLink(presentation)->get_SubAddress(place.put());
     EXPECT_EQ(place.toQString(), "3");
-    EXPECT_EQ(addresses(program.file("two/other.pptx")),
-        QStringList({ program.file("one/notes.txt"), "../one/missing.txt", "https://example.org/notes.txt" }));
+    EXPECT_EQ(addresses(program.file("two/other.pptx")), QStringList({ "notes.txt", "missing.txt", "https://example.org/notes.txt" }));
+    EXPECT_EQ(targets(program.file("two/other.pptx")).value(0), program.file("one/notes.txt"));
 
     KVPresentation *mailed = program.open(program.file("package/talk.pptx"));
     {
@@ -387,11 +399,12 @@ TEST_F(PackageTest, linksMoveWithThePresentationOrNotAtAll)
         EXPECT_EQ(own, shown()) << c.path;
     }
     const QString notes = program.file("stick/notes.txt");
-    EXPECT_EQ(QStringList({ notes, notes, notes }), addresses(presentation));
+    EXPECT_EQ(QStringList({ notes, notes, notes }), targets(presentation));
+    EXPECT_EQ(QStringList({ "notes.txt", "notes.txt", "notes.txt" }), addresses(presentation)) << "whoever gets it needn't know where people keep theirs";
     ASSERT_TRUE(QFile::copy(presentation->fullPath(), program.file("two/copy.pptx")));
-    EXPECT_EQ(QStringList({ notes, notes }), addresses(program.file("two/copy.pptx"))) << "the last came later";
+    EXPECT_EQ(QStringList({ notes, notes }), targets(program.file("two/copy.pptx"))) << "the last came later";
     presentation->Undo(presentation->undo().GetUndoCount() - steps);
-    EXPECT_EQ(QStringList(notes), addresses(presentation)) << "deleted before it moved";
+    EXPECT_EQ(QStringList(notes), targets(presentation)) << "deleted before it moved";
 }
 
 TEST_F(PackageTest, filesBesideStayWhenTheFolderGetsAnotherName)
@@ -633,7 +646,8 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr), S_OK);
     ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("other.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(addresses(program.file("other.pptx")), QStringList({ whole, whole })) << (i ? "inserted" : "pasted");
+        EXPECT_EQ(targets(program.file("other.pptx")), QStringList({ whole, whole })) << (i ? "inserted" : "pasted");
+        EXPECT_FALSE(addresses(program.file("other.pptx")).join(' ').contains(QFileInfo(whole).path())) << "a place of people's own";
         receiver->coreDocument()->slides()->item(0)->remove();
         receiver->Save();
     }
@@ -669,14 +683,21 @@ TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
     EXPECT_EQ(KVynOleLinks(receiver).UpdateLink(Asker::people(), added[0], ObjectPicture::AtOnce), S_OK);
     EXPECT_TRUE(isShown()) << "when people load it";
     ASSERT_TRUE(red.save(program.file("one/beside.png")));
-    for (const int seconds : { secondsToUnpack, -1 }) {
-        const QScopedValueRollback<int> apart(secondsToUnpack, seconds);
+    for (const int answer : { int(AnswerNo), int(AnswerYes), 0 }) { // asked once
+        QString question;
+        const QVariant reply = QVariant::fromValue<KDialogScript>([&](QDialog *dialog) {
+            question = qobject_cast<QMessageBox *>(dialog)->text().remove(QChar(0x200B));
+            qobject_cast<QMessageBox *>(dialog)->button(answer == AnswerYes ? QMessageBox::Yes : QMessageBox::No)->click();
+        });
+        prepareTestAnswers({ reply });
         drawing::pictureOf(picture).blip().blipAtom()->setFileName(QStringLiteral("beside.png"));
         const auto copied = vynMimeData::copyOfShapes({ picture });
         added.clear();
         ASSERT_EQ(pasteOntoPage(copied.get(), receiver->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added), S_OK);
-        EXPECT_EQ(seconds > 0, isShown()) << "another mail's picture may lie in the same folder";
+        EXPECT_EQ(answer != AnswerNo, isShown()) << "others may lie beside a stranger's slide";
+        EXPECT_EQ(answer != 0, question.contains(program.file("one/beside.png"))) << question.toStdString();
     }
+    prepareTestAnswers({});
     drawing::pictureOf(picture).blip().blipAtom()->setFileName(secret);
     const auto guess = vynMimeData::copyOfShapes({ picture });
     added.clear();
@@ -763,6 +784,49 @@ TEST_F(PackageTest, presentationsShowWhatTheyDidUnderAnotherName)
     const auto pictures = drawing::linkedPictures(data->pictureStore());
     ASSERT_EQ(1u, pictures.size());
     EXPECT_FALSE(pictures.front()->image().isNull()) << pictures.front()->fileName().toStdString();
+}
+
+/// Nobody sees what a stranger's slide hides, or its layout: whoever copies it would send people's own files along.
+TEST_F(PackageTest, slidesBringPicturesBesideTheirFileOnlyWhenPeopleAgree)
+{
+    ASSERT_TRUE(QDir().mkpath(program.file("one")));
+    const QString talk = program.file("one/talk.pptx");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(talk).get(), KVariant::missing(), 11, {}), S_OK);
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        ISlide *page = presentation->coreDocument()->slides()->item(0);
+        page->getBackground(1)->setFill(fillWithLink(presentation, program.file("one/passport.png")));
+        page->getFollowedSlide()->getBackground(1)->setFill(fillWithLink(presentation, program.file("one/diary.png")));
+    }
+    ASSERT_EQ(S_OK, presentation->Save());
+    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    presentation->Close(VARIANT_TRUE);
+    int number = 0;
+    for (const int answer : { int(AnswerNo), int(AnswerYes), 0 }) { // asked once
+        for (const bool isPasted : { false, true }) {
+            QStringList questions;
+            const QVariant reply = QVariant::fromValue<KDialogScript>([&](QDialog *dialog) {
+                auto *box = qobject_cast<QMessageBox *>(dialog);
+                questions.append(box->text().remove(QChar(0x200B)));
+                box->button(answer == AnswerYes ? QMessageBox::Yes : QMessageBox::No)->click();
+            });
+            prepareTestAnswers({ reply, reply });
+            KVPresentation *receiver = program.addPresentation();
+            tv_stdptr<vynoldapi::Slides> slides;
+            forScripts(receiver)->get_Slides(slides.put());
+            const HRESULT hr = isPasted ? pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr)
+                                        : slides->InsertFromFileKeepFormat(tv_bstr(talk).get(), 1, 1, -1, nullptr);
+            ASSERT_EQ(S_OK, hr);
+            EXPECT_EQ(answer == AnswerNo || (answer && !isPasted) ? 1 : 0, questions.size());
+            for (const QString &question : questions)
+                EXPECT_TRUE(question.contains("passport.png") && question.contains("diary.png")) << question.toStdString();
+            const QString file = program.file(qPrintable(QStringLiteral("own%1.pptx").arg(++number)));
+            ASSERT_EQ(receiver->SaveAs(tv_bstr(file).get(), KVariant::missing(), 11, {}), S_OK);
+            const QStringList parts = opc::Package::open(file)->partNames();
+            EXPECT_EQ(answer != AnswerNo, std::any_of(parts.begin(), parts.end(), [](const QString &part) { return part.contains("/media/"); })) << isPasted;
+        }
+    }
+    prepareTestAnswers({});
 }
 
 // Other programs show turned ovals otherwise, so the file holds a picture of them.
@@ -1060,9 +1124,9 @@ TEST_F(PackageTest, wordsTakeTheirLinksAlong)
     for (KVPresentation *to : { receiver, presentation }) {
         KTextStreamBase *pasted = addBox(to);
         ASSERT_EQ(pasteText(copied.get(), pasted, {}, PasteMode::Usual), S_OK);
-        const QString expected = to == receiver ? program.file("one/notes.txt") : QStringLiteral("notes.txt");
-        EXPECT_TRUE(htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).contains("href=\"" + expected + '"'))
+        EXPECT_TRUE(htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).contains("href=\"notes.txt\""))
             << htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).toStdString();
+        EXPECT_EQ(program.file("one/notes.txt"), Gate::targetOf(Asker::of(to), "notes.txt").toLocalFile());
     }
 }
 

@@ -7,7 +7,6 @@
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
-#include "vyn/application/gate/link_target.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/protection.h"
@@ -53,7 +52,7 @@ OpenedObjects::OpenedObjects()
 static HRESULT openFile(KVPresentation *presentation, const QString &address, bool isShow = false)
 {
     const Asker asker = Asker::of(presentation);
-    const QUrl target = outsideTarget(address, asker.folder());
+    const QUrl target = Gate::targetOf(asker, address);
     if (isFlashFilm(target.toLocalFile()) && hasFlashPlayer()) {
         const Pass film = Gate::ask(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded));
         return !film ? S_FALSE : playFlashFilm(film) ? S_OK : E_FAIL;
@@ -211,7 +210,7 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
     if (file.name.isEmpty())
         return E_FAIL;
     if (file.isLinked) {
-        const QString path = outsideTarget(file.name, Asker::of(presentation).folder()).toLocalFile();
+        const QString path = Gate::targetOf(Asker::of(presentation), file.name).toLocalFile();
         if (path.isEmpty() || !isPaintedHere(path))
             return openFile(presentation, file.name, isShow);
         const Asker asker = Asker::of(presentation);

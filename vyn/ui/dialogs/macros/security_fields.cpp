@@ -21,6 +21,7 @@ static QString textOf(const Allowed &one)
     case Wish::RunMacroForGuest:
     case Wish::RunMacroOfOthers: return KMacroSecurityFields::tr("Run “%1”").arg(one.target);
     case Wish::ReadFile: return KMacroSecurityFields::tr("Read “%1”").arg(one.target);
+    case Wish::HandOnFile: return KMacroSecurityFields::tr("Hand on “%1”").arg(one.target);
     case Wish::OpenDocuments: return one.target.isEmpty() ? KMacroSecurityFields::tr("Open documents") : KMacroSecurityFields::tr("Open “%1”").arg(one.target);
     case Wish::TakeFonts: return KMacroSecurityFields::tr("Take fonts along");
     default: return KMacroSecurityFields::tr("Open “%1”").arg(one.target);

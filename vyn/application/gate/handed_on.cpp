@@ -1,0 +1,35 @@
+#include "vyn/application/gate/handed_on.h"
+
+#include "core/markup/package.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/model/document/presentation.h"
+
+KVPresentation *originOf(const QMimeData *data)
+{
+    KVPresentations *all = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = all->presentationAt(i); ++i) {
+        if (vynMimeData::comesFrom(data, presentation->coreDocument()))
+            return presentation;
+    }
+    return nullptr;
+}
+
+void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::Source *source)
+{
+    const QStringList files = pages ? WholeLinks::unaskedPictures(*pages, *source) : QStringList();
+    for (const Pass &pass : files.isEmpty() ? QVector<Pass>() : Gate::ask(owner, Wish::HandOnFile, files)) {
+        if (pass)
+            source->known.allowed.append(pass.target());
+    }
+}
+
+WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, const QByteArray &pages)
+{
+    WholeLinks::Source source = vynMimeData::sourceOfLinks(data, target);
+    KVPresentation *origin = originOf(data);
+    askForPictures(origin ? Asker::of(origin) : Asker::ofFile(source.file), opc::Package::fromBytes(pages).get(), &source);
+    return source;
+}
