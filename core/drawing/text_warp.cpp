@@ -2,6 +2,8 @@
 
 #include "core/base/units.h"
 
+#include <QHashFunctions>
+
 #include <algorithm>
 #include <cmath>
 #include <vector>
@@ -50,6 +52,14 @@ TextWarp::TextWarp(const Geometry2D &warp, const QSizeF &size)
     }
 }
 
+size_t TextWarp::hash() const
+{
+    uint hash = m_follows;
+    for (const Guide &guide : m_guides)
+        hash = uint(qHashBits(guide.constData(), size_t(guide.size()) * sizeof(QPointF), hash));
+    return hash;
+}
+
 double TextWarp::guideLength(int band, double above) const
 {
     const Guide guide = m_guides.value(band);
@@ -92,39 +102,55 @@ QPointF TextWarp::bend(const QPointF &p, const QRectF &line, int band) const
     return top + (bottom - top) * v;
 }
 
-/// The parts of one letter: holes, dots and accents lie within or above one another. Lines below words are too long for one.
-static std::vector<QPainterPath> lettersOf(const QPainterPath &outline, double height)
+namespace {
+
+/// The parts of one letter: holes, dots and accents lie within or above one another.
+struct Letter {
+    QRectF place;
+    std::vector<std::pair<int, int>> parts; ///< of the outline: the first element and the one behind the last
+};
+
+}
+
+/// Into room that is there already: QPainterPath::addPath copies all of a long path for each letter.
+template <class Map> static void append(QPainterPath &path, const QPainterPath &outline, const std::pair<int, int> &part, Map &&map)
 {
-    std::vector<std::pair<QRectF, QPainterPath>> letters;
-    for (int i = 0, end = 0; i < outline.elementCount(); i = end) {
-        QPainterPath part;
-        part.setFillRule(outline.fillRule());
-        for (end = i; end < outline.elementCount() && (end == i || !outline.elementAt(end).isMoveTo()); ++end) {
-            const QPainterPath::Element e = outline.elementAt(end);
-            if (e.isCurveTo()) {
-                part.cubicTo(e, outline.elementAt(end + 1), outline.elementAt(end + 2));
-                end += 2;
-            } else {
-                e.isMoveTo() ? part.moveTo(e) : part.lineTo(e);
-            }
-        }
-        const QRectF place = part.boundingRect();
-        const auto belongs = [&](const std::pair<QRectF, QPainterPath> &letter) {
-            const double shared = qMin(letter.first.right(), place.right()) - qMax(letter.first.left(), place.left());
-            return qMax(letter.first.width(), place.width()) < 2 * height && shared > qMin(letter.first.width(), place.width()) / 2;
-        };
-        const auto letter = std::find_if(letters.rbegin(), letters.rend(), belongs);
-        if (letter == letters.rend()) {
-            letters.emplace_back(place, part);
+    for (int i = part.first; i < part.second; ++i) {
+        const QPainterPath::Element e = outline.elementAt(i);
+        if (e.isCurveTo()) {
+            path.cubicTo(map(e), map(outline.elementAt(i + 1)), map(outline.elementAt(i + 2)));
+            i += 2;
         } else {
-            letter->first |= place;
-            letter->second.addPath(part);
+            e.isMoveTo() ? path.moveTo(map(e)) : path.lineTo(map(e));
         }
     }
-    std::vector<QPainterPath> result;
-    for (auto &letter : letters)
-        result.push_back(std::move(letter.second));
-    return result;
+}
+
+/// Lines below words are too long for a letter.
+static std::vector<Letter> lettersOf(const QPainterPath &outline, double height)
+{
+    constexpr int Near = 16; // what belongs together follows one another
+    std::vector<Letter> letters;
+    QPainterPath shape;
+    for (int i = 0, end = 0; i < outline.elementCount(); i = end) {
+        for (end = i + 1; end < outline.elementCount() && !outline.elementAt(end).isMoveTo();)
+            ++end;
+        shape.clear();
+        append(shape, outline, { i, end }, [](const QPointF &p) { return p; });
+        const QRectF place = shape.boundingRect();
+        const auto belongs = [&](const Letter &letter) {
+            const double shared = qMin(letter.place.right(), place.right()) - qMax(letter.place.left(), place.left());
+            return qMax(letter.place.width(), place.width()) < 2 * height && shared > qMin(letter.place.width(), place.width()) / 2;
+        };
+        const auto last = letters.rbegin() + qMin(Near, int(letters.size())), letter = std::find_if(letters.rbegin(), last, belongs);
+        if (letter == last) {
+            letters.push_back({ place, { { i, end } } });
+        } else {
+            letter->place |= place;
+            letter->parts.emplace_back(i, end);
+        }
+    }
+    return letters;
 }
 
 /// As a whole: where a guide turns sharply, nobody could read letters that turn with it.
@@ -142,27 +168,31 @@ QPainterPath TextWarp::map(const QPainterPath &outline, const QRectF &line, int 
     if (bandCount() < 1 || line.isEmpty())
         return outline;
     band = qBound(0, band, bandCount() - 1);
-    if (!m_follows)
-        return bent(outline, line, band);
     QPainterPath result;
+    result.reserve(outline.elementCount()); // growing takes longer than bending
     result.setFillRule(outline.fillRule());
-    for (const QPainterPath &letter : lettersOf(outline, line.height())) {
-        const QRectF place = letter.boundingRect();
-        const bool isLetter = place.width() > 0 && place.width() < 2 * line.height();
-        const QTransform way = isLetter ? turned(place, line, band) : QTransform();
-        result.addPath(isLetter && way.isInvertible() ? way.map(letter) : bent(letter, line, band));
+    if (!m_follows) {
+        addBent(result, outline, { 0, outline.elementCount() }, line, band);
+        return result;
+    }
+    for (const Letter &letter : lettersOf(outline, line.height())) {
+        const bool isLetter = letter.place.width() > 0 && letter.place.width() < 2 * line.height();
+        const QTransform way = isLetter ? turned(letter.place, line, band) : QTransform();
+        for (const std::pair<int, int> &part : letter.parts) {
+            if (isLetter && way.isInvertible())
+                append(result, outline, part, [&way](const QPointF &p) { return way.map(p); });
+            else
+                addBent(result, outline, part, line, band);
+        }
     }
     return result;
 }
 
-QPainterPath TextWarp::bent(const QPainterPath &outline, const QRectF &line, int band) const
+void TextWarp::addBent(QPainterPath &result, const QPainterPath &outline, const std::pair<int, int> &part, const QRectF &line, int band) const
 {
     const double piece = line.width() * Piece;
-    QPainterPath result;
-    result.reserve(outline.elementCount()); // growing takes longer than bending
-    result.setFillRule(outline.fillRule());
     QPointF now;
-    for (int i = 0; i < outline.elementCount(); ++i) {
+    for (int i = part.first; i < part.second; ++i) {
         const QPainterPath::Element e = outline.elementAt(i);
         if (e.isMoveTo()) {
             result.moveTo(bend(e, line, band));
@@ -180,7 +210,6 @@ QPainterPath TextWarp::bent(const QPainterPath &outline, const QRectF &line, int
             i += 2;
         }
     }
-    return result;
 }
 
 }

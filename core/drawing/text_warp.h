@@ -10,6 +10,7 @@ class TextWarp {
 public:
     TextWarp(const Geometry2D &warp, const QSizeF &size);
     bool operator==(const TextWarp &other) const { return m_guides == other.m_guides && m_follows == other.m_follows; }
+    size_t hash() const;
 
     int bandCount() const { return m_follows ? m_guides.size() : m_guides.size() / 2; }
     /// Letters stand on the guide and keep their form.
@@ -29,7 +30,8 @@ private:
     static QPointF at(const Guide &guide, double part);
     static QPointF upAt(const Guide &guide, double part);
     QPointF bend(const QPointF &p, const QRectF &line, int band) const;
-    QPainterPath bent(const QPainterPath &outline, const QRectF &line, int band) const;
+    /// part: the first element and the one behind the last.
+    void addBent(QPainterPath &result, const QPainterPath &outline, const std::pair<int, int> &part, const QRectF &line, int band) const;
     QTransform turned(const QRectF &letter, const QRectF &line, int band) const;
 
     QVector<Guide> m_guides;

@@ -27,7 +27,7 @@ HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
     const auto paint = [&] {
         if (turn && turn->isLate()) {
             const bool isLast = visual->getSubVisuals().empty(); // others leave it to those in them
-            if (isLast && accepts(visual))
+            if (isLast && isAsked(visual) && isSeen(visual->rect())) // to ask what it paints may take as long as to paint it
                 frame(visual);
             return !isLast;
         }
@@ -83,14 +83,21 @@ void VisualPaintEvent::leave(AbstractVisual *)
 
 bool VisualPaintEvent::accepts(AbstractVisual *visual)
 {
-    if (m_environment.share && m_environment.share(visual) == PaintShare::OnlyWithin)
-        return false;
-    if (m_area.isEmpty())
-        return true;
-    const QRectF box = transStack().top().mapRect(visual->boundingRectSelf(1));
+    return isAsked(visual) && (m_area.isEmpty() || isSeen(visual->boundingRectSelf(1)));
+}
+
+bool VisualPaintEvent::isAsked(AbstractVisual *visual) const
+{
+    return !m_environment.share || m_environment.share(visual) != PaintShare::OnlyWithin;
+}
+
+bool VisualPaintEvent::isSeen(const QRectF &part)
+{
+    const QRectF box = transStack().top().mapRect(part);
     // Lines have boxes without width or height, so QRectF::intersects would drop them.
-    return box.left() <= m_deviceArea.right() && box.right() >= m_deviceArea.left()
-        && box.top() <= m_deviceArea.bottom() && box.bottom() >= m_deviceArea.top();
+    return m_area.isEmpty()
+        || (box.left() <= m_deviceArea.right() && box.right() >= m_deviceArea.left()
+            && box.top() <= m_deviceArea.bottom() && box.bottom() >= m_deviceArea.top());
 }
 
 HRESULT VisualPaintEvent::arriveVisual(AbstractVisual *visual)

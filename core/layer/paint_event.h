@@ -56,6 +56,8 @@ protected:
 
 private:
     void frame(AbstractVisual *visual);
+    bool isAsked(AbstractVisual *visual) const; ///< itself, not only what lies in it
+    bool isSeen(const QRectF &part); ///< of the visual that has its turn
 
     QPolygonF m_area;
     QRectF m_deviceArea;

@@ -455,6 +455,12 @@ QRectF AbstractTextframeVisual::calcTextRegion(const TxBeanGCPRange *range, bool
     if (!getITextStreamForRender() || !viewHit())
         return QRectF();
     if (warpedArttext(false)) {
+        const QTransform place = areaMatrix();
+        const bool isUpright = (place.m12() == 0 && place.m21() == 0) || (place.m11() == 0 && place.m22() == 0);
+        if (!range && isUpright) {
+            const ZavRenderCache *text = hasText() ? viewHit()->upToDateCache() : nullptr;
+            return text ? place.mapRect(TxPainter::bentBounds(*text, *textWarp())) : QRectF();
+        }
         QRectF all = range ? bentRoom(*range).boundingRect() : QRectF();
         for (const QPainterPath &path : range ? QVector<QPainterPath>() : getEffectTextPaths(nullptr, bound, flags).paths)
             all |= path.boundingRect();

@@ -20,10 +20,10 @@
 
 class IMathLayout;
 struct IKOMathTextFace;
+struct TxBentRuns;
 class QTextLayout;
 namespace drawing {
 class IThemeAgent;
-class TextWarp;
 }
 
 /// Which characters stand upright in turned lines.
@@ -299,10 +299,11 @@ public:
     /// The equation that a caret at the position stands in.
     bool mathAround(int position, TxMathPlace &out) const;
 
-    /// Outlines of its runs, which take long to bend. Kept by whoever painted it last.
+    /// Outlines of its runs, which take long to bend. Whoever painted it last keeps them as long as there is room.
     struct Bent {
-        std::shared_ptr<const drawing::TextWarp> warp;
-        std::vector<QPainterPath> runs;
+        std::weak_ptr<const TxBentRuns> runs;
+        size_t boundsOf = 0; ///< hash of the warp; 0: not known yet
+        QRectF bounds;
     };
     mutable Bent bent;
 

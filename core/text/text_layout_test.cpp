@@ -755,6 +755,23 @@ TEST(TextLayout, linesOnAnArchStandWhereTheyAreAligned)
     }
 }
 
+TEST(TextLayout, bentTextsByTheHundredFillNoMemory)
+{
+    const drawing::TextWarp wave(drawing::Geometry2D(drawing::TextWave1), { 6000, 3000 });
+    Text text(QString(8000, QLatin1Char('g')));
+    std::vector<std::shared_ptr<const ZavRenderCache>> slide;
+    for (int i = 0; i < 5; ++i) {
+        slide.push_back(text.layOut(0));
+        const QRectF place = TxPainter::bentBounds(*slide.back(), wave);
+        QRectF letters;
+        for (const TxRunOutline &run : TxPainter::outlines(*slide.back(), { 0, -1 }, &wave))
+            letters |= run.path.boundingRect();
+        EXPECT_EQ(letters, place);
+        EXPECT_FALSE(slide.back()->bent.runs.expired()) << "it is painted next";
+    }
+    EXPECT_TRUE(slide.front()->bent.runs.expired());
+}
+
 TEST(TextLayout, lettersHoldTheirWholePictureInCloseLines)
 {
     const auto pictures = zbase::adoptPtr<drawing::PictureStore>(zbase::KComObject<drawing::PictureStore>::create());

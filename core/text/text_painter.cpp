@@ -25,6 +25,7 @@
 #include <QtEndian>
 
 #include <cmath>
+#include <deque>
 #include <map>
 #include <optional>
 
@@ -308,6 +309,11 @@ QRectF visiblePart(QPainter *painter)
 
 }
 
+struct TxBentRuns {
+    drawing::TextWarp warp;
+    std::vector<QPainterPath> runs;
+};
+
 TxPainter::TxPainter(QPainter *painter, const DrawContent &content, IKPicBulletMgr *pictures)
     : m_painter(painter)
     , m_content(content)
@@ -429,12 +435,27 @@ std::vector<QRectF> TxPainter::layOverBands(const ZavRenderCache &text, const dr
     return laid;
 }
 
+/// Most texts are asked for their place and painted then; a slide full of them would fill the memory.
+static void keep(const std::shared_ptr<const TxBentRuns> &text)
+{
+    constexpr int MostElements = 1000000;
+    static thread_local std::deque<std::pair<std::shared_ptr<const TxBentRuns>, int>> kept; // the latest first
+    static thread_local int all = 0;
+    int elements = 0;
+    for (const QPainterPath &run : text->runs)
+        elements += run.elementCount();
+    kept.emplace_front(text, elements);
+    for (all += elements; all > MostElements && kept.size() > 1; kept.pop_back())
+        all -= kept.back().second;
+}
+
 void TxPainter::bend(const ZavRenderCache &text, const drawing::TextWarp &warp)
 {
     const bool isWhole = m_content.only.length < 0 && !drawing::IsPdfEngine(m_painter);
-    if (isWhole && text.bent.warp && *text.bent.warp == warp) {
+    const std::shared_ptr<const TxBentRuns> known = isWhole ? text.bent.runs.lock() : nullptr;
+    if (known && known->warp == warp) {
         for (size_t i = 0; i < m_items.size(); ++i)
-            m_items[i].path = text.bent.runs[i];
+            m_items[i].path = known->runs[i];
         return;
     }
     const std::vector<QRectF> boxes = layOverBands(text, warp);
@@ -442,9 +463,11 @@ void TxPainter::bend(const ZavRenderCache &text, const drawing::TextWarp &warp)
         m_items[i].path = warp.map(m_items[i].path, boxes[i], qMin(m_items[i].lineIndex, warp.bandCount() - 1));
     if (!isWhole)
         return;
-    text.bent = { std::make_shared<drawing::TextWarp>(warp), {} };
+    const auto runs = std::make_shared<TxBentRuns>(TxBentRuns { warp, {} });
     for (const Item &item : m_items)
-        text.bent.runs.push_back(item.path);
+        runs->runs.push_back(item.path);
+    text.bent.runs = runs;
+    keep(runs);
 }
 
 // ------------------------------------------------------------------------------------------------------------ painting
@@ -777,6 +800,22 @@ void TxPainter::drawPictureBullet(const TxParagraph &paragraph, QPointF baseline
     const QSizeF size = natural.isEmpty() ? QSizeF(height, height) : natural.scaled(letter, height, Qt::KeepAspectRatio);
     zpt::PainterExt painter(m_painter);
     image.render(&painter, { QPointF(baseline.x(), baseline.y() - (height + size.height()) / 2), size });
+}
+
+QRectF TxPainter::bentBounds(const ZavRenderCache &text, const drawing::TextWarp &warp)
+{
+    const size_t hash = warp.hash();
+    if (text.bent.boundsOf == hash)
+        return text.bent.bounds;
+    const DrawContent content;
+    TxPainter painter(nullptr, content);
+    painter.collect(text, QRectF());
+    painter.bend(text, warp);
+    text.bent.bounds = QRectF();
+    for (const Item &item : painter.m_items)
+        text.bent.bounds |= item.path.boundingRect();
+    text.bent.boundsOf = hash;
+    return text.bent.bounds;
 }
 
 QPainterPath TxPainter::bentRoom(const ZavRenderCache &text, const TxBeanGCPRange &range, const drawing::TextWarp &warp)

@@ -32,6 +32,8 @@ public:
     /// A length below 0 takes all.
     static std::vector<TxRunOutline> outlines(const ZavRenderCache &text, const TxBeanGCPRange &range = { 0, -1 },
         const drawing::TextWarp *warp = nullptr);
+    /// Of all its letters.
+    static QRectF bentBounds(const ZavRenderCache &text, const drawing::TextWarp &warp);
     /// Where a part of bent text lies, up to the letters beside it.
     static QPainterPath bentRoom(const ZavRenderCache &text, const TxBeanGCPRange &range, const drawing::TextWarp &warp);
 

@@ -66,7 +66,7 @@ template <class Make> std::shared_ptr<const SlideScene> ShowScenes::inTime(Make 
     if (m_isFilmed)
         paint();
     else
-        PaintTurn(PaintTurn::Endless).run(paint);
+        PaintTurn(PaintTurn::Endless, PaintTurn::TimeAtOnce).run(paint);
     return scene;
 }
 

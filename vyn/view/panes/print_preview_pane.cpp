@@ -1,5 +1,6 @@
 #include "vyn/view/panes/print_preview_pane.h"
 
+#include "core/layer/paint_turn.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/core_view_services.h"
@@ -145,17 +146,19 @@ HRESULT KPrintPreviewPane::SetViewRect(KCoordService *coord, const QRectF &clien
 
 HRESULT KPrintPreviewPane::Paint(zpt::PainterExt *painter, const QSize &)
 {
-    for (int page = 0; page < m_count && pages(); ++page) {
-        const QRectF sheet = pageRect(page);
-        if (!sheet.intersects(m_visible))
-            continue;
-        painter->save();
-        drawSlideFrame(painter, sheet, Qt::white);
-        (*painter)->setClipRect(sheet, Qt::IntersectClip);
-        painter->translate(sheet.topLeft());
-        m_pages->DrawPage(page, painter);
-        painter->restore();
-    }
+    PaintTurn(PaintTurn::Endless, PaintTurn::TimeAtOnce).run([&] {
+        for (int page = 0; page < m_count && pages(); ++page) {
+            const QRectF sheet = pageRect(page);
+            if (!sheet.intersects(m_visible))
+                continue;
+            painter->save();
+            drawSlideFrame(painter, sheet, Qt::white);
+            (*painter)->setClipRect(sheet, Qt::IntersectClip);
+            painter->translate(sheet.topLeft());
+            m_pages->DrawPage(page, painter);
+            painter->restore();
+        }
+    });
     return S_OK;
 }
 

@@ -3,6 +3,7 @@
 #include "core/app/speech/speech.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/style/style.h"
+#include "core/layer/paint_turn.h"
 #include "core/paint/painter_ext.h"
 
 #include <QIntValidator>
@@ -113,7 +114,7 @@ void KPrintPreview::showPage(int page)
     painter.setupPageCoordinate();
     const double zoom = size.width() * 15.0 / paper.width(); // 15 twips are a pixel of the picture
     painter.scale(zoom, zoom);
-    m_pages->DrawPage(m_page, &painter);
+    PaintTurn(PaintTurn::Endless, PaintTurn::TimeAtOnce).run([&] { m_pages->DrawPage(m_page, &painter); });
     painter.resetTransform();
     painter.setPen(palette().color(QPalette::Mid));
     painter.setBrush(Qt::NoBrush);
