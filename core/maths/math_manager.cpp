@@ -386,10 +386,15 @@ void KOMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef &c
     const bool isImplicit = !chp;
     if (isImplicit)
         chp = bagBefore(std::max(position - 1, 0));
+    const auto hasLines = [&text] { return text.contains(QChar(TxParagraphMark)) || text.contains(QChar(TxLineBreak)); };
+    if (target && hasLines() && placeAt(tree(*target), position).function) {
+        // They can't end inside a fraction.
+        text.replace(QChar(TxParagraphMark), QLatin1Char(' ')).replace(QChar(TxLineBreak), QLatin1Char(' '));
+    }
     const bool hasMarks = text.contains(QChar(StartMark)) || text.contains(QChar(EndMark));
     if (target)
         m_caret = position + text.size();
-    if (target && !text.contains(QChar(TxParagraphMark)) && !text.contains(QChar(TxLineBreak))) {
+    if (target && !hasLines()) {
         if (!chp.has(Chp::Math)) {
             // Text from elsewhere takes the equation's looks.
             chp = bagBefore(std::max(target->start, position - 1));
@@ -407,11 +412,7 @@ void KOMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef &c
         chp.remove(Chp::FieldFormat);
         return;
     }
-    const List equation = target ? tree(*target) : List();
-    if (target && placeAt(equation, position).function) {
-        // Paragraphs can't end inside a fraction.
-        text.replace(QChar(TxParagraphMark), QLatin1Char(' '));
-    } else if (isImplicit && chp.has(Chp::Math)) {
+    if (isImplicit && chp.has(Chp::Math)) {
         leaveMath(&chp);
     } else if (target) {
         for (const uint32_t id : kMathProps)
