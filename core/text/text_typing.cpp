@@ -131,8 +131,7 @@ HRESULT KTxFilterHelper::OnWideChar(WCHAR character)
 void KTxFilterHelper::keepLastMark()
 {
     const TxBeanGCPRange range = m_selection->range();
-    // An empty last paragraph goes with the others.
-    if (range.length && !txIsAll(textStream(), range) && range.start == paragraphAt(range.start).start
+    if (range.length && m_selection->getTextSelectionType() != TxSelAll && range.start == paragraphAt(range.start).start
         && textStream()->GetTextChar(range.end() - 1) == TxParagraphMark)
         m_selection->setTextRange(range.start, range.end() - 1);
 }
