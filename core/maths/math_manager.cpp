@@ -145,6 +145,18 @@ bool KOMathMgr::isAlone(const TxBeanGCPRange &equation) const
 
 // -------------------------------------------------------------------------------------------------------------- layout
 
+/// Letters lean unless somebody says otherwise; a run's own word on it counts as much as the equation's.
+static bool leans(KTextFontBase *font)
+{
+    int isInherited = 0, isDefault = 0, isUnset = 0;
+    const int style = int(font->GetProp2(Chp::MathStyle, &isInherited, &isDefault));
+    isInherited = 0;
+    const int slanted = int(font->GetProp2(Chp::Italic, &isInherited, &isUnset));
+    if (font->GetPropA(Chp::MathNormal, nullptr))
+        return slanted;
+    return isDefault ? (isUnset || isInherited || slanted) : style >= 2;
+}
+
 static Look lookOf(KTextFontBase *font, double scale, const drawing::SchemeColorInterpreter &colors, IKFontTable *table)
 {
     const auto number = [font](uint32_t id) { return int(font->GetPropA(id, nullptr)); };
@@ -157,11 +169,7 @@ static Look lookOf(KTextFontBase *font, double scale, const drawing::SchemeColor
     int isInherited = 0, isDefault = 0;
     const int style = int(font->GetProp2(Chp::MathStyle, &isInherited, &isDefault));
     look.bold = number(Chp::Bold) || (!isDefault && (style == 1 || style == 3));
-    // Letters lean unless somebody says otherwise; a run's own word on it counts as much as the equation's.
-    isInherited = 0;
-    int isUnset = 0;
-    const int slanted = int(font->GetProp2(Chp::Italic, &isInherited, &isUnset));
-    look.italic = look.isText ? slanted : isDefault ? (isUnset || isInherited || slanted) : style >= 2;
+    look.italic = leans(font);
     look.underline = number(Chp::Underline);
     look.strike = number(Chp::Strike);
     const auto *holder = reinterpret_cast<drawing::DlFill *>(font->GetPropA(Chp::TextColor, nullptr));
@@ -315,6 +323,15 @@ bool KOMathMgr::IsEditingMath() const
     return editedMath(&equation);
 }
 
+bool KOMathMgr::isVariable(int position) const
+{
+    TxBeanGCPRange equation;
+    zbase::tv_stdptr<KTextFontBase> font;
+    return QChar(stream()->GetTextChar(position)).isLetter() && mathRangeAt(position, &equation)
+        && SUCCEEDED(stream()->GetCurTextFont(stream()->LocateSpanGCP(position), font.put(), nullptr))
+        && !font->GetPropA(Chp::MathNormal, nullptr) && leans(font.get());
+}
+
 void KOMathMgr::EnterEdit(int position)
 {
     m_caret = position;
@@ -369,10 +386,15 @@ void KOMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef &c
     const bool isImplicit = !chp;
     if (isImplicit)
         chp = bagBefore(std::max(position - 1, 0));
+    const auto hasLines = [&text] { return text.contains(QChar(TxParagraphMark)) || text.contains(QChar(TxLineBreak)); };
+    if (target && hasLines() && placeAt(tree(*target), position).function) {
+        // They can't end inside a fraction.
+        text.replace(QChar(TxParagraphMark), QLatin1Char(' ')).replace(QChar(TxLineBreak), QLatin1Char(' '));
+    }
     const bool hasMarks = text.contains(QChar(StartMark)) || text.contains(QChar(EndMark));
     if (target)
         m_caret = position + text.size();
-    if (target && !text.contains(QChar(TxParagraphMark)) && !text.contains(QChar(TxLineBreak))) {
+    if (target && !hasLines()) {
         if (!chp.has(Chp::Math)) {
             // Text from elsewhere takes the equation's looks.
             chp = bagBefore(std::max(target->start, position - 1));
@@ -390,11 +412,7 @@ void KOMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef &c
         chp.remove(Chp::FieldFormat);
         return;
     }
-    const List equation = target ? tree(*target) : List();
-    if (target && placeAt(equation, position).function) {
-        // Paragraphs can't end inside a fraction.
-        text.replace(QChar(TxParagraphMark), QLatin1Char(' '));
-    } else if (isImplicit && chp.has(Chp::Math)) {
+    if (isImplicit && chp.has(Chp::Math)) {
         leaveMath(&chp);
     } else if (target) {
         for (const uint32_t id : kMathProps)

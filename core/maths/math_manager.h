@@ -48,6 +48,7 @@ public:
     void enusureMathPropChangeIntegrity(TxBeanGCPRange *range) override;
     void makeRangeIntegral(TxBeanGCPRange *range) const override;
     bool IsEditingMath() const override;
+    bool isVariable(int position) const override;
     void fitInserted(int position, QString &text, zav::KPropertyBagRef &chp) override;
     void align(const TxBeanGCPRange &range, int alignment) override;
     void selectionMoved(const TxBeanGCPRange &selection) override;

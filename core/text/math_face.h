@@ -60,6 +60,8 @@ struct IKOMathTextFace : IUnknown {
     virtual void enusureMathPropChangeIntegrity(TxBeanGCPRange *range) = 0;
     virtual void makeRangeIntegral(TxBeanGCPRange *range) const = 0;
     virtual bool IsEditingMath() const = 0;
+    /// Whether the letter there is a name by itself: "ax" is a times x, "sin" is a word.
+    virtual bool isVariable(int) const { return false; }
     /// While locked, text and formats are stored exactly as they are given. Counts.
     virtual void LockMathEdit(bool) { }
     /// Gives new text the format of the equation it comes to, or takes that of its neighbour away.

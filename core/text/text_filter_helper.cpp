@@ -170,7 +170,7 @@ HRESULT KTxFilterHelper::SelectAll()
 {
     if (!textStream())
         return E_FAIL;
-    selectRange(0, __GetLength(), TxSelCharacters);
+    selectRange(0, __GetLength(), TxSelAll);
     return S_OK;
 }
 

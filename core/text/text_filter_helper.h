@@ -164,6 +164,8 @@ protected:
     /// Runs one change as an undo step of that kind. Neighbouring changes of one kind make one step. S_FALSE leaves no
     /// step behind.
     HRESULT change(Run run, const std::function<HRESULT()> &edit);
+    /// What is typed takes the caret there, and goes on in the same step.
+    void placeTyping(int caret);
     HRESULT changeParagraphs(const std::function<bool(KTextParaBase *)> &edit);
     HRESULT changeLevels(int by);
     HRESULT lowerLevels();

@@ -15,6 +15,7 @@ enum TxSelectionType {
     TxSelLines = 5,
     TxSelParagraphs = 6,
     TxSelOutlineUnit = 7,
+    TxSelAll = 8, ///< to the end of the text, whose last line may be empty: nobody sees whether that is selected
 };
 
 struct IKTextSelectionChangeNotifyCenter : IUnknown {

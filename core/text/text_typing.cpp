@@ -88,11 +88,17 @@ HRESULT KTxFilterHelper::change(Run run, const std::function<HRESULT()> &edit)
     m_selection->setXPos(-1);
     m_selection->setTextSelectionType(m_selection->range().length ? TxSelCharacters : TxSelCaret);
     showSelection();
-    m_run = changed ? run : NoRun;
+    m_run = changed || goesOn ? run : NoRun;
     m_afterRun = state();
     if (m_tool && m_run != NoRun)
         m_tool->SetTypingState(1);
     return hr;
+}
+
+void KTxFilterHelper::placeTyping(int caret)
+{
+    m_selection->setTextRange(caret, caret);
+    m_afterRun = state();
 }
 
 HRESULT KTxFilterHelper::changeParagraphs(const std::function<bool(KTextParaBase *)> &edit)
@@ -125,8 +131,7 @@ HRESULT KTxFilterHelper::OnWideChar(WCHAR character)
 void KTxFilterHelper::keepLastMark()
 {
     const TxBeanGCPRange range = m_selection->range();
-    // An empty last paragraph goes with the others.
-    if (range.length && !txIsAll(textStream(), range) && range.start == paragraphAt(range.start).start
+    if (range.length && m_selection->getTextSelectionType() != TxSelAll && range.start == paragraphAt(range.start).start
         && textStream()->GetTextChar(range.end() - 1) == TxParagraphMark)
         m_selection->setTextRange(range.start, range.end() - 1);
 }

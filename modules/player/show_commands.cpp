@@ -410,15 +410,15 @@ void KShowView::setArrow(ShowPointer::Visibility arrow)
 
 bool KShowView::goToNumber(int number)
 {
-    // A custom show has an order of its own, in which presenter view tells the places.
-    if (m_order->slides()->GetRange() == IKShowSlides::NamedShow)
+    // A custom show has an order of its own, in which presenter view tells the places. One that was chosen on the way is left.
+    if (m_order->slides()->GetRange() == IKShowSlides::NamedShow && m_left.empty())
         return m_order->goTo(number - 1);
     const auto presentation = m_show->object<IPresentation>();
     int first = 1, count = 0;
     presentation->pageSetup()->getFirstSlideNumber(&first);
     presentation->slides()->getCount(&count);
     const int index = number - first;
-    return index >= 0 && index < count && m_order->go(presentation->slides()->item(index));
+    return index >= 0 && index < count && goByLink(presentation->slides()->item(index));
 }
 
 void KShowView::chooseSlide()

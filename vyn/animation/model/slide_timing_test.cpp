@@ -6,6 +6,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/markup/dml.h"
 #include "core/markup/xml_reader.h"
+#include "core/maths/math_editor.h"
 #include "core/smartart/diagram.h"
 #include "core/store/atom.h"
 #include "core/store/trans_guard.h"
@@ -549,6 +550,15 @@ TEST_F(EffectKeeperTest, partsOfAChartComeAndGoWithTheirEffects)
         EXPECT_EQ(way.withoutPoints, moved());
         presentation->undo().Undo(0, 2);
     }
+}
+
+TEST_F(EffectKeeperTest, formulasAreNamedByWhatIsSeenOfThem)
+{
+    step([&] {
+        TxBeanGCPRange start { 0, 0 };
+        ASSERT_EQ(S_OK, omath::MathEditor(shape->textFrame()).insert(start, QStringLiteral("1/2")));
+    });
+    EXPECT_EQ("1 2 one", getEffectTargetDisplayName(shape, timingOf(slide())->sequences[0].effects[0].target()).toStdString());
 }
 
 TEST_F(EffectKeeperTest, copiesMoveAsTheirOriginals)

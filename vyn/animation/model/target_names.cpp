@@ -5,15 +5,17 @@
 #include "core/chart/chart_parts.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_types.h"
+#include "core/maths/math_tree.h"
 #include "core/runtime/texts.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 
 #include <algorithm>
 
-/// Formulas and the like stand in texts as characters that no font has.
-static QString readable(QString text)
+/// Objects and the like stand in texts as characters that no font has.
+static QString readable(const QString &words)
 {
+    QString text = omath::withoutMarks(words);
     const auto isForeign = [](QChar c) { return c == QChar::ObjectReplacementCharacter || c.category() == QChar::Other_PrivateUse; };
     text.truncate(int(std::remove_if(text.begin(), text.end(), isForeign) - text.begin()));
     return text.simplified();

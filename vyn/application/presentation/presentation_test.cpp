@@ -909,6 +909,23 @@ TEST(Presentations, OldFilesSayWhoOpenedThemAndSeemUnchanged)
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
 }
 
+TEST(Presentations, AReadOnlyCopyIsRefusedAsOneWhereItsFileIsFree)
+{
+    TestProgram program;
+    const QString path = program.file("deck.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(S_OK, made->writeCopy(path, FormatPptx));
+    VynOpenArgs args;
+    args.readOnly = true;
+    KVPresentation *opened = program.open(path, args);
+    ASSERT_TRUE(opened);
+    edit(opened);
+    program.shell.told.clear();
+    EXPECT_NE(S_OK, saveAs(opened, path));
+    ASSERT_EQ(1, program.shell.told.size());
+    EXPECT_TRUE(program.shell.told.first().contains("is read-only")) << program.shell.told.first().toStdString();
+}
+
 TEST(Presentations, ScriptsThatOpenFilesUnseenGetNoQuestions)
 {
     TestProgram program;

@@ -101,7 +101,7 @@ public:
         const WithoutEvents inScript;
         std::vector<AbstractShape *> pictures;
         visitAll([&](AbstractShape *shape) {
-            if (shape->isPicture())
+            if (shape->isPicture() || shape->hasTable()) // cells have some, too
                 pictures.push_back(shape);
         });
         return pictures.empty() ? S_OK : compressPictures(pictures, { pixelsPerInch, deleteCropped != 0, recompress != 0 });

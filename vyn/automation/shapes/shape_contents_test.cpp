@@ -19,9 +19,11 @@
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/services.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/text_boxes/text_box_data.h"
+#include "vyn/automation/services/presentation_ex.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -739,4 +741,8 @@ TEST_F(ShapesTest, picturesInCellsGetSmallerAsOthers)
     EXPECT_EQ(0, width(cell(0)->fill()));
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(600, width(cell(1)->fill()));
+    tv_stdptr<oldapi::PresentationEx> all;
+    ASSERT_EQ(S_OK, createPresentationEx(presentation, reinterpret_cast<void **>(all.put())));
+    ASSERT_EQ(S_OK, all->CompressPictures(96, 0, 0));
+    EXPECT_EQ(96, width(cell(1)->fill())) << "for scripts, too";
 }

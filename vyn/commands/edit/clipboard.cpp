@@ -388,7 +388,9 @@ HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data
             return SUCCEEDED(pasteText(data, dynamic_cast<KTextStreamBase *>(text), { position, 0 }, mode, &added, true)) ? added : -1;
         });
     }
-    const TxBeanGCPRange old = selection::rangeIn(edited);
+    TxBeanGCPRange old = selection::rangeIn(edited);
+    if (old.length && edited->getTextSelection(true)->getTextSelectionType() == TxSelAll)
+        ++old.length;
     int added = 0;
     const HRESULT hr = pasteText(data, dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream()), old, mode, &added);
     if (FAILED(hr))

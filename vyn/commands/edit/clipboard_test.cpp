@@ -26,6 +26,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/html_for_tests.h"
@@ -485,6 +486,25 @@ TEST_F(ClipboardCommandsTest, aPhotoThatWasCutComesBackAsSmallAsItWas)
     ASSERT_TRUE(photo());
     EXPECT_EQ(size, photo()->extents());
     EXPECT_EQ(place, photo()->offset());
+}
+
+TEST_F(ClipboardCommandsTest, anEmptyLastLineGoesOnlyWithTheWholeText)
+{
+    put("text/plain", "new");
+    auto *frame = page()->childAt(0)->textFrame();
+    auto *text = dynamic_cast<KTextStreamBase *>(frame->ensureTextStream());
+    for (const bool isAll : { false, true }) {
+        insertPlainText(text, 0, "old\n");
+        frame->textVisual()->enterTextEditState();
+        selection::editedText()->getTextSelection(true)->setTextRange(0, 4);
+        selection::editedText()->getTextSelection(true)->setTextSelectionType(TxSelCharacters);
+        if (isAll)
+            run(CmdSelectAll);
+        run(Paste);
+        EXPECT_EQ(isAll ? "new\r" : "new\r\r", textOf(page()->childAt(0)).toStdString());
+        const TxBeanGCPRange all { 0, text->GetLength() - 1 };
+        text->DeleteText(&all, 1, 1, 0);
+    }
 }
 
 TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)

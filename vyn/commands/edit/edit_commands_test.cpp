@@ -6,6 +6,7 @@
 #include "core/layer/command.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
+#include "core/maths/math_editor.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -283,6 +284,25 @@ TEST_F(EditCommandsTest, fieldsAreNeverFoundNorReplaced)
     what.text = "*";
     EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, " by "));
     EXPECT_EQ(1, placeholder(0, 0)->textFrame()->ensureTextStream()->GetPlaceholderCount());
+}
+
+TEST_F(EditCommandsTest, lettersOfFormulasAreWordsByThemselves)
+{
+    write(0, 0, "");
+    drawing::AbstractTextFrame *frame = placeholder(0, 0)->textFrame();
+    selection::change("Formula", [frame] {
+        TxBeanGCPRange start { 0, 0 };
+        return omath::MathEditor(frame).insert(start, QStringLiteral("ax+25x+sin x"));
+    });
+    const struct {
+        const char *wanted;
+        int count;
+    } cases[] = { { "x", 3 }, { "a", 1 }, { "ax", 1 }, { "in", 0 }, { "sin", 1 }, { "5", 0 }, { "25", 1 } };
+    for (const auto &c : cases) {
+        KFindTextMatcher what;
+        what.text = c.wanted, what.wholeWords = true;
+        EXPECT_EQ(size_t(c.count), what.matchesIn(frame).size()) << c.wanted;
+    }
 }
 
 TEST_F(EditCommandsTest, replacedFormulasHaveOnlyTheirDigitsLow)

@@ -760,7 +760,7 @@ TEST_F(ClipboardTest, pastedLinesTakeThePlaceOfMarkedOnes)
         QString before = QStringLiteral("a\rb\rc");
     } cases[] = { { { 2, 2 }, "x", "a\rx\rc\r" }, { { 2, 2 }, "x\n", "a\rx\rc\r" }, { { 2, 1 }, "x", "a\rx\rc\r" }, { { 0, 4 }, "x\ny", "x\ry\rc\r" },
         { { 1, 3 }, "x", "axc\r" }, { { 0, 5 }, "x", "x\r" },
-        { { 0, 4 }, "x\ny", "x\ry\r", QStringLiteral("a\rb\r") }, { { 0, 3 }, "x\ny\n", "x\ry\r", QStringLiteral("a\rb") } };
+        { { 0, 5 }, "x\ny", "x\ry\r", QStringLiteral("a\rb\r") }, { { 0, 2 }, "x\n", "x\r\r", QStringLiteral("a\r") }, { { 0, 3 }, "x\ny\n", "x\ry\r", QStringLiteral("a\rb") } };
     for (const auto &c : cases) {
         QMimeData data;
         data.setText(QLatin1String(c.pasted));

@@ -374,9 +374,9 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         return E_FAIL;
     if (text->isEditLocked())
         return E_ACCESSDENIED;
-    // The next line doesn't join what takes their place. An empty last one goes with all others.
-    const bool isAll = marked.length && txIsAll(text, marked), keepsEnd = !isAll && areWholeLines(text->data().text, marked);
-    const TxBeanGCPRange old { marked.start, marked.length - keepsEnd };
+    // The next line doesn't join what takes their place.
+    const bool keepsEnd = areWholeLines(text->data().text, marked), isAll = !keepsEnd && marked.length && txIsAll(text, marked);
+    const TxBeanGCPRange old { marked.start, std::min(marked.length - keepsEnd, text->GetLength() - 1 - marked.start) };
     zav::KPropertyBagRef format = formatAt(text, old);
     for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
         format.remove(id); // words in place of an equation's prompt are none

@@ -8,6 +8,7 @@
 #include "core/text/east_asian.h"
 #include "core/text/fonts.h"
 #include "core/text/letter_case.h"
+#include "core/text/math_face.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
@@ -112,7 +113,7 @@ static QString withUsualLetters(const QString &text, bool withInvisible, std::ve
     return joined;
 }
 
-std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) const
+std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole, const std::function<bool(int)> &isWord) const
 {
     std::vector<TxBeanGCPRange> found;
     if (text.isEmpty())
@@ -133,7 +134,8 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) co
         return (joinsWords(before) != joinsWords(behind) && !isLengthened)
             || ((joinsWords(before) || joinsWords(behind)) && std::binary_search(borders.begin(), borders.end(), at));
     };
-    const auto isInWord = [&](int at, int beside) { return isLetter(beside) && !isBorder(at); };
+    const auto isWordItself = [&](int at) { return isWord && isWord(places[size_t(at)].start); };
+    const auto isInWord = [&](int at, int beside) { return isLetter(beside) && !isBorder(at) && !isWordItself(at - 1) && !isWordItself(at); };
     // Thai vowels and tones above a consonant belong to its letter.
     const auto isThai = [](QChar letter) { return letter.script() == QChar::Script_Thai; };
     const bool wholeLetters = std::any_of(text.begin(), text.end(), isThai);
@@ -357,7 +359,9 @@ QString findableText(AbstractTextStream *stream, const TxBeanGCPRange &range)
 
 std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const AbstractTextFrame *frame) const
 {
-    return matchesIn(findableText(frame->textstream(), { 0, frame->textstream()->GetLength() - 1 }));
+    const IKOMathTextFace *math = frame->mathFace();
+    const auto isVariable = [math](int at) { return math && math->isVariable(at); };
+    return matchesIn(findableText(frame->textstream(), { 0, frame->textstream()->GetLength() - 1 }), isVariable);
 }
 
 KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTextMatcher &what,

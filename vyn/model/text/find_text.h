@@ -26,8 +26,8 @@ struct KFindTextMatcher {
     bool wholeWords = false;
     bool matchWidth = false; ///< full-width letters are others than ordinary ones
 
-    /// In order; they don't overlap.
-    std::vector<TxBeanGCPRange> matchesIn(const QString &text) const;
+    /// In order; they don't overlap. isWord: whether the letter at a position is a word of its own.
+    std::vector<TxBeanGCPRange> matchesIn(const QString &text, const std::function<bool(int)> &isWord = {}) const;
     /// Fields don't match.
     std::vector<TxBeanGCPRange> matchesIn(const drawing::AbstractTextFrame *frame) const;
 };

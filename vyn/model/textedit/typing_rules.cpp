@@ -45,13 +45,14 @@ HRESULT KVynTxFilterHelper::_InsertParagraph(ZAV_ShiftState shift, int &a, int &
 {
     if (!isTitle() && !(shift & ShiftKey))
         return KTxFilterHelper::_InsertParagraph(shift, a, b);
-    // A line break after an equation is plain text.
-    zbase::tv_stdptr<IKTextFont> font;
-    if (SUCCEEDED(m_selection->GetTextFont(font.put(), 0)) && font->GetPropA(Chp::Math, nullptr))
-        font->ClearOMath();
-    else
-        font.reset();
-    return m_selection->insertText(&TxLineBreak, 1, font.get(), 0);
+    omath::MathEditor editor(textFrame());
+    TxBeanGCPRange equation;
+    // Below an equation with a line of its own comes the next one.
+    const bool goesOn = editor.manager()->editedMath(&equation) && selection()->range() == TxBeanGCPRange { equation.end(), 0 }
+        && editor.manager()->shownPlace(equation) != omath::InlineMath && !editor.isPrompt(equation);
+    const zav::KPropertyBagRef format = goesOn ? editor.formatAt(equation.end()) : zav::KPropertyBagRef();
+    const HRESULT hr = m_selection->insertText(&TxLineBreak, 1, nullptr, 0);
+    return SUCCEEDED(hr) && goesOn ? askForMath(format) : hr;
 }
 
 HRESULT KVynTxFilterHelper::_TypeTab(int force)
@@ -61,6 +62,7 @@ HRESULT KVynTxFilterHelper::_TypeTab(int force)
     if (goToGap(false))
         return S_OK;
     if (IsEditingMath()) {
+        endTyping(); // undo brings the typed line back
         completeMath(QChar(TxParagraphMark)); // what may come next is no part of the last one
         return S_OK;
     }
@@ -126,9 +128,7 @@ bool KVynTxFilterHelper::completeMath(QChar typed)
     int caret = selection()->range().start;
     if (!omath::MathEditor::completes(typed, omath::MathEditor(textFrame()).signsBefore(caret)))
         return false;
-    // A step of its own: undo brings the typed line back.
-    endTyping();
-    change(NoRun, [&] {
+    change(TypingRun, [&] {
         const uint32_t revision = textStream()->revision();
         isUsed = omath::MathEditor(textFrame()).complete(caret, typed);
         selection()->setTextRange(caret, caret);
@@ -139,7 +139,7 @@ bool KVynTxFilterHelper::completeMath(QChar typed)
     });
     // A step without a change takes the caret back, though it may have left an operand.
     if (selection()->range().start != caret) {
-        selection()->setTextRange(caret, caret);
+        placeTyping(caret);
         textFrame()->mathMgr()->EnterEdit(caret);
     }
     return isUsed;
@@ -239,6 +239,17 @@ HRESULT KVynTxFilterHelper::_MoveRight(int unit, int count, bool extend, ZAV_Shi
     return KTxFilterHelper::_MoveRight(unit, count, extend, shift);
 }
 
+HRESULT KVynTxFilterHelper::askForMath(const zav::KPropertyBagRef &format)
+{
+    omath::MathEditor editor(textFrame());
+    const int caret = selection()->range().start;
+    TxBeanGCPRange prompt;
+    const HRESULT hr = editor.insertPrompt(caret, format);
+    if (editor.manager()->mathRangeAt(caret, &prompt))
+        selection()->setTextRange(prompt.start, prompt.end());
+    return hr;
+}
+
 HRESULT KVynTxFilterHelper::eraseInMath(const std::function<HRESULT()> &erase)
 {
     if (!IsEditingMath())
@@ -259,12 +270,7 @@ HRESULT KVynTxFilterHelper::eraseInMath(const std::function<HRESULT()> &erase)
     noteMath();
     if (FAILED(hr) || !isGone)
         return hr;
-    return change(DeletingRun, [&] {
-        const HRESULT done = editor.insertPrompt(caret, format);
-        if (editor.manager()->mathRangeAt(caret, &left))
-            selection()->setTextRange(left.start, left.end());
-        return done;
-    });
+    return change(DeletingRun, [&] { return askForMath(format); });
 }
 
 HRESULT KVynTxFilterHelper::_BackKey(int flag)

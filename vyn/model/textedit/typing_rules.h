@@ -44,6 +44,8 @@ private:
     void buildMath(int position);
     /// Unless the caret is still in it.
     void buildLeftMath(int position);
+    /// Puts the prompt of a new equation at the caret, selected.
+    HRESULT askForMath(const zav::KPropertyBagRef &format);
     /// Deletes in an equation; what empties it leaves the prompt.
     HRESULT eraseInMath(const std::function<HRESULT()> &erase);
     /// Tab and Shift+Tab move indents, by the user's choice.

@@ -191,6 +191,43 @@ TEST(SlideTextView, equationsEndWithTheirLine)
     }
 }
 
+TEST(SlideTextView, aTypedEquationIsOneStepAndGoesOnBelow)
+{
+    Deck d;
+    TestPane pane(d.p, d.slide);
+    drawing::AbstractTextFrame *frame = d.body->textFrame();
+    pane.enter(frame);
+    TxBeanGCPRange prompt { 0, 0 };
+    {
+        TestStep step(d.p);
+        omath::MathEditor(frame).insert(prompt, QString());
+    }
+    pane.selection()->setTextRange(prompt.start, prompt.end());
+    frame->mathMgr()->EnterEdit(prompt.end());
+    const auto typed = [frame] {
+        QStringList lines;
+        for (const TxBeanGCPRange &equation : frame->mathMgr()->equations())
+            lines << omath::textOf(omath::linearize(omath::MathEditor(frame).read(equation)));
+        return lines.join(QLatin1Char('|')).toStdString();
+    };
+    const int before = d.p.tool->GetUndoCount();
+    pane.type(QStringLiteral("a+b^2+c=(x+y)/2 +1"));
+    EXPECT_EQ("a+b^2+c=(x+y)/2+1", typed());
+    EXPECT_EQ(before + 1, d.p.tool->GetUndoCount());
+    pane.key(KeyEnter, ShiftKey);
+    pane.type(QStringLiteral("y=\\pm 1"));
+    EXPECT_EQ("a+b^2+c=(x+y)/2+1|y=\u00B11", typed());
+    pane.key(KeyEnter);
+    pane.type(QStringLiteral("Result"));
+    EXPECT_EQ(2, frame->mathMgr()->equations().size());
+    const auto leans = [frame](int position) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        frame->textstream()->GetCurTextFont(frame->textstream()->LocateSpanGCP(position), font.put(), nullptr);
+        return font->GetPropA(Chp::Italic, nullptr) != 0;
+    };
+    EXPECT_FALSE(leans(frame->textstream()->GetLength() - 2));
+}
+
 TEST(SlideTextView, onlyEditorsSeeWhatEquationsLack)
 {
     for (const QString &line : { QString(), QStringLiteral("()^()") }) {

@@ -102,6 +102,26 @@ TEST_F(WindowNoticesTest, nobodyAgreesToANoticeBeforeItCouldBeRead)
     EXPECT_FALSE(isThereAfterClick());
 }
 
+TEST_F(WindowNoticesTest, readersHearThatOthersAreDoneHoweverSoonThatIs)
+{
+    const QString path = program->file("deck.pptx");
+    ASSERT_EQ(S_OK, second->writeCopy(path, FormatPptx));
+    QFile theirs(program->file(".~lock.deck.pptx#"));
+    ASSERT_TRUE(theirs.open(QIODevice::WriteOnly));
+    theirs.write("Ann Müller,ann,desk7,25.12.2026 10:00,file:///home/ann;");
+    theirs.close();
+    KVPresentation *opened = program->open(path);
+    ASSERT_TRUE(opened && opened->IsReadOnly());
+    const auto &notices = opened->notices().all();
+    EXPECT_EQ(1u, notices.count(KPresentationNotices::Taken));
+    ASSERT_TRUE(theirs.remove());
+    QElapsedTimer time;
+    for (time.start(); !notices.count(KPresentationNotices::Free) && time.elapsed() < 20000;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+    EXPECT_EQ(1u, notices.count(KPresentationNotices::Free));
+    EXPECT_EQ(0u, notices.count(KPresentationNotices::Taken));
+}
+
 TEST_F(WindowNoticesTest, theNewerFileOpensWithoutAQuestionWhereAllIsSaved)
 {
     const QString path = program->file("deck.pptx"), newer = program->file("newer.pptx");

@@ -84,6 +84,8 @@ void openNewer(KVPresentation *presentation)
             return;
         VynOpenArgs args;
         args.isOnlyForReading = !_XFileCanLockForRW(wstr(path));
+        if (args.isOnlyForReading)
+            args.takenBy = fileLockOwner(path);
         application->presentations()->startOpening(path, args);
     });
 }
@@ -311,15 +313,16 @@ void KxVynDrTipWidget::tellWhoHasIt(const QString &user)
     if (isTaken == wasTaken)
         return;
     // Who reads waits for it; who works on it may have been away for long.
-    if (!m_presentation->IsReadOnly())
-        isTaken ? notices.add(KPresentationNotices::Taken, user) : notices.remove(KPresentationNotices::Taken);
-    else
+    const bool isReader = m_presentation->IsReadOnly();
+    isTaken && !isReader ? notices.add(KPresentationNotices::Taken, user) : notices.remove(KPresentationNotices::Taken);
+    if (isReader)
         isTaken ? notices.remove(KPresentationNotices::Free) : notices.add(KPresentationNotices::Free);
 }
 
 void KxVynDrTipWidget::showNext()
 {
     const auto &all = m_presentation->notices().all();
+    m_wasTaken = m_wasTaken || all.count(KPresentationNotices::Taken); // when it was opened, and maybe not any more at the first look
     const bool wasHidden = isHidden();
     setVisible(m_isWanted && !all.empty());
     for (const Row &row : kRows) {
@@ -327,7 +330,8 @@ void KxVynDrTipWidget::showNext()
             continue;
         const bool hasOwnText = row.kind == KPresentationNotices::Taken || row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LargePictures
             || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::LostSlide || row.kind == KPresentationNotices::RefusedFonts;
-        const QString text = tr(row.text).arg(hasOwnText ? all.begin()->second : nameList({ QFileInfo(m_presentation->fullPath()).fileName() }));
+        const QString own = all.begin()->second.isEmpty() ? tr("Somebody") : all.begin()->second;
+        const QString text = tr(row.text).arg(hasOwnText ? own : nameList({ QFileInfo(m_presentation->fullPath()).fileName() }));
         if (m_isWanted && (wasHidden || text != m_text->text()))
             speech::say(text);
         if (wasHidden || text != m_text->text())

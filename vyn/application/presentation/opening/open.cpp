@@ -315,6 +315,7 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args, KPptBreak
                 return E_ABORT;
             }
             args.isOnlyForReading = true;
+            args.takenBy = owner;
         }
     }
     if (!work) { // else others read it, too
@@ -427,6 +428,8 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     if (!damage.isEmpty())
         m_notices.add(KPresentationNotices::Damaged, damage);
     SetReadOnly(m_readOnly);
+    if (args.takenBy)
+        m_notices.add(KPresentationNotices::Taken, *args.takenBy);
     // The program's own macros run.
     tv_stdptr<IUnknown> strangeMacros;
     if (m_model->hasVbaProject() && SUCCEEDED(m_model->getVBAStorage(strangeMacros.put())) && strangeMacros)

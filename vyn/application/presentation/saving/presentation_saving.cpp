@@ -52,6 +52,7 @@ namespace {
 const NamedText GeneralFailure { "Failed to save. Please try one of the following: \n•[Undo] the previous operations, then [Save] again.\n•Please "
     "copy the contents and paste them into a new file.\n•Give up the changes to this file." };
 
+const NamedText ReadOnlyCopy { "This presentation is read-only. Save it under another name to keep your changes." };
 const NamedText OnlyPackagesKnowReaders { "Only .pptx files and their like keep who may do what with a presentation, and no other password beside. Save it "
     "as one, or choose Unrestricted Access first." };
 
@@ -202,7 +203,9 @@ void KPresentationSaving::tellFailure(HRESULT why, const QString &path) const
 {
     KVApplication *application = m_presentation->application();
     const KVPresentation *other = application->presentations()->findByPath(path);
-    const QString known = writeFailureText(path, why, other && other != m_presentation);
+    // Its file may be free again, and everybody may write there.
+    const bool isOwnCopy = why == STG_E_ACCESSDENIED && other == m_presentation && m_presentation->IsReadOnly();
+    const QString known = isOwnCopy ? ReadOnlyCopy.text() : writeFailureText(path, why, other && other != m_presentation);
     application->showMessageBox(known.isEmpty() ? GeneralFailure.text() : known, BoxWarning);
 }
 
@@ -514,7 +517,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
             keepLinks(p, job->links);
         p->setFullPath(path);
         p->SetReadOnly(false);
-        p->notices().remove(KPresentationNotices::Converted);
+        for (const auto former : { KPresentationNotices::Converted, KPresentationNotices::Taken, KPresentationNotices::Free })
+            p->notices().remove(former);
         origin.clear();
         p->m_openedFromFile = true;
     }

@@ -478,6 +478,9 @@ TEST_F(ShowTest, shapesLeadToOtherSlides)
     EXPECT_EQ(shown(), 3);
     press("N");
     EXPECT_EQ(shown(), 4) << "the show around it goes on";
+    EXPECT_EQ(clickOn(2), 3);
+    press("5\r");
+    EXPECT_EQ(shown(), 5) << "the number of a slide, not a place in the named show";
     ASSERT_EQ(S_OK, presentation->StartNamedSlideShow(QStringLiteral("Aside")));
     EXPECT_EQ(shown(), 3) << "chosen in the window behind the running show";
     presentation->ExitSlideShow();

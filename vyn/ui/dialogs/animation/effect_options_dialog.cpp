@@ -855,6 +855,24 @@ void KxVynAnimationOptionsDlg::reportUsage() const
         postAnimationUsageEvent(OptionsTextGroup);
 }
 
+/// In the order in which they play. What comes with or after an effect that waits for a click goes along with it, or it would
+/// begin by itself.
+static std::vector<int> withFollowers(const KEzuOperation &timing, const std::vector<int> &chosen)
+{
+    std::vector<int> ids;
+    for (const KEzuSequence &sequence : timing.sequences) {
+        bool follows = false;
+        for (const KEzuEffect &effect : sequence.effects) {
+            const bool isChosen = std::find(chosen.begin(), chosen.end(), effect.id()) != chosen.end();
+            if (&effect == &sequence.effects.front() || effect.start() == KEzuEffect::OnClick)
+                follows = isChosen;
+            if (follows || isChosen)
+                ids.push_back(effect.id());
+        }
+    }
+    return ids;
+}
+
 void KxVynAnimationOptionsDlg::accept()
 {
     if (!readSpeed() || !readRepeats())
@@ -891,13 +909,7 @@ void KxVynAnimationOptionsDlg::accept()
         }
         if (m_triggerEdited) {
             const unsigned trigger = m_onClickOf->isChecked() && m_trigger->currentIndex() >= 0 ? m_triggers[size_t(m_trigger->currentIndex())] : 0;
-            // In the order in which they play, not in which they were clicked.
-            std::vector<int> ids = m_ids;
-            std::sort(ids.begin(), ids.end(), [this](int a, int b) {
-                const auto first = m_timing.placeOf(a), second = m_timing.placeOf(b);
-                return std::make_pair(first.sequence, first.index) < std::make_pair(second.sequence, second.index);
-            });
-            for (const int id : ids)
+            for (const int id : withFollowers(timing, m_ids))
                 timing.setTriggerShape(id, trigger);
         }
         if (m_buildEdited) {

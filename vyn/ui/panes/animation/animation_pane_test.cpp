@@ -411,14 +411,14 @@ TEST_F(AnimationPaneTest, effectsKeepTheirStartsWhenTheyGetATriggerAndLoseIt)
     };
     const std::string before = played();
     EXPECT_EQ("Appear1 Fade3 Fly In2 Right1 | ", before);
-    give({ fade, appear }, "rbStartEffectOnClick"); // in the order in which they were clicked
-    EXPECT_EQ("Fly In2 Right1 | Appear1 Fade3 | ", played());
-    give({ fly }, "rbStartEffectOnClick");
-    EXPECT_EQ("Right1 | Appear1 Fade3 Fly In2 | ", played());
-    give({ appear, fade, fly }, "rbClickAnimateSequence");
-    EXPECT_EQ("Right1 Appear1 Fade3 Fly In2 | ", played());
-    second->undo().Undo(0, 3);
-    EXPECT_EQ(before, played());
+    for (const std::vector<int> &chosen : { std::vector<int> { fade, appear }, { fly, appear, fade }, { appear } }) {
+        give(chosen, "rbStartEffectOnClick"); // in the order in which they were clicked
+        EXPECT_EQ("Right1 | Appear1 Fade3 Fly In2 | ", played()) << "what follows them would begin by itself";
+        give({ appear }, "rbClickAnimateSequence");
+        EXPECT_EQ("Right1 Appear1 Fade3 Fly In2 | ", played());
+        second->undo().Undo(0, 2);
+        EXPECT_EQ(before, played());
+    }
     give({ fade }, "rbStartEffectOnClick");
     EXPECT_EQ("Appear1 Fly In2 Right1 | Fade1 | ", played()) << "nothing comes before it there";
 }
