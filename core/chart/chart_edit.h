@@ -132,6 +132,8 @@ void setGridlinesShown(Node &axis, const char *name, bool shown);
 void setTicks(Node &axis, const char *name, const char *form);
 /// A null text removes the title, an empty one makes the usual one.
 void setTitle(Node &owner, const QString &text);
+/// A paragraph of a title or label runs as its words are read.
+void followReading(Node &paragraph, const QString &line);
 /// Of titles and labels, in place of what they said.
 void setWords(Node &element, const QString &text);
 /// Cells that the labels of a series take words from; an empty range: none.

@@ -4,6 +4,7 @@
 #include "core/chart/chart_rules.h"
 #include "core/chart/chart_source.h"
 #include "core/chart/extensions.h"
+#include "core/text/text_services.h"
 
 #include <algorithm>
 #include <cmath>
@@ -116,6 +117,15 @@ void setTitle(Node &owner, const QString &text)
         setWords(*title, text);
 }
 
+void followReading(Node &paragraph, const QString &line)
+{
+    const Node *format = paragraph.find("a:pPr");
+    const bool wasToLeft = format && (format->attribute("rtl") == QLatin1String("1") || format->attribute("rtl") == QLatin1String("true"));
+    const bool toLeft = txIsReadToLeft(line, [wasToLeft] { return wasToLeft ? TxReading::ToLeft : TxReading::Unknown; });
+    if (toLeft != wasToLeft)
+        toLeft ? paragraph.make("a:pPr")->setAttribute("rtl", "1") : paragraph.make("a:pPr")->removeAttribute("rtl");
+}
+
 void setWords(Node &element, const QString &text)
 {
     Node *title = &element;
@@ -148,6 +158,7 @@ void setWords(Node &element, const QString &text)
             paragraph->put(paragraphLook->clone());
         else
             paragraph->make("a:pPr/a:defRPr");
+        followReading(*paragraph, line);
         if (line.isEmpty())
             continue;
         Node *run = paragraph->add("a:r");

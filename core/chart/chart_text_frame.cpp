@@ -167,10 +167,13 @@ QByteArray KCTTextFrame::markup(const Node *same) const
         // Words that the chart chose become its own once somebody types.
         const Node *known = same ? same->find("a:p/a:r/a:t") : nullptr;
         const SceneText words = element && !known ? shown() : SceneText();
-        Node run("a:r");
-        run.make("a:t")->setText(known ? known->text() : words.runs.empty() ? QString() : words.runs.front().text);
-        const Node *format = text ? text->find("a:p/a:pPr") : nullptr;
-        markup += "<a:p>" + (format ? format->toFragment() : QByteArray()) + run.toFragment() + "</a:p>";
+        const QString line = known ? known->text() : words.runs.empty() ? QString() : words.runs.front().text;
+        Node paragraph("a:p");
+        if (const Node *format = text ? text->find("a:p/a:pPr") : nullptr)
+            paragraph.put(format->clone());
+        followReading(paragraph, line);
+        paragraph.make("a:r/a:t")->setText(line);
+        markup += paragraph.toFragment();
     }
     return markup + "</c:rich>";
 }

@@ -138,6 +138,36 @@ TEST_F(ChartText, automaticWordsKeepTheirLookWhenSomebodyTypes)
     EXPECT_EQ(3000, wordsOf(Part::Title).size);
 }
 
+// Other programs put the year of "Sales 2027" in front of them.
+TEST_F(ChartText, hebrewWordsTellFilesThatTheyRunToTheLeft)
+{
+    const QString sales = QStringLiteral("\u05DE\u05DB\u05D9\u05E8\u05D5\u05EA");
+    chart->edit([&](Node &root) {
+        root.find("c:chart/c:title")->remove("c:tx");
+        Node *series = seriesOf(root).front();
+        for (Node *other : groupOf(root, series)->all("c:ser")) {
+            if (other != series)
+                groupOf(root, series)->take(other);
+        }
+        series->make("c:tx/c:strRef/c:strCache/c:pt/c:v")->setText(sales);
+        return S_OK;
+    });
+    const auto direction = [this](const char *title) {
+        const Node *format = chart->shown().find(title)->find("c:tx/c:rich/a:p/a:pPr");
+        return format ? format->attribute("rtl") : QString();
+    };
+    KCTTextFrame *title = chart->textFrame({ Part::Title });
+    ASSERT_EQ(sales, textOf(title)) << "from the data";
+    KTransToolGuard step(document->tool.get(), u"type");
+    title->textstream()->InsertText(sales.size(), 0, u" 2027", 5, nullptr, 0);
+    EXPECT_EQ("1", direction("c:chart/c:title"));
+    for (const auto &[words, toLeft] : { std::pair(sales + QLatin1String(" 2028"), "1"), std::pair(QStringLiteral("2028"), "1"), std::pair(QStringLiteral("Sales"), "") }) {
+        chart->edit([&, words = words](Node &root) { return setTitle(*root.find("c:chart"), words), S_OK; });
+        EXPECT_EQ(toLeft, direction("c:chart/c:title")) << words.toStdString();
+    }
+    step.done = 1;
+}
+
 TEST_F(ChartText, labelsOnDarkBarsAreAsLightWhileSomebodyTypes)
 {
     chart->edit([](Node &root) {

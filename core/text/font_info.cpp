@@ -95,7 +95,12 @@ constexpr int kNames[] = { IKTextFont::Latin, IKTextFont::Asian, IKTextFont::Com
 struct Face {
     int id = 0;
     QString name;
-    bool operator==(const Face &o) const { return id == o.id && name == o.name; }
+    /// A theme has its font for text under another id for each script.
+    bool operator==(const Face &o) const
+    {
+        const bool isOfTheme = TxThemeFont::isReference(id) && TxThemeFont::isReference(o.id) && id >> 16 == o.id >> 16;
+        return (id == o.id || isOfTheme) && name == o.name;
+    }
 };
 
 Face faceOf(IKTextFont *font, int script)

@@ -229,16 +229,47 @@ TxComingTogether::TxComingTogether(const QString &letters)
 
 TxComingTogether::~TxComingTogether() { s_comingTogether = m_outer; }
 
+static bool mayBeJapanese(const QString &letters)
+{
+    static const QTextCodec *const japaneseSigns = QTextCodec::codecForName("Shift_JIS");
+    return !japaneseSigns || japaneseSigns->canEncode(letters);
+}
+
 /// "重量" is Chinese and Japanese. In Japanese texts, other words have kana.
 static int asianLanguage(AbstractTextStream *text, const QString &letters)
 {
-    static const QTextCodec *const japaneseSigns = QTextCodec::codecForName("Shift_JIS");
-    const bool isUnclear = std::all_of(letters.begin(), letters.end(), [](QChar c) { return c.script() == QChar::Script_Han; })
-        && (!japaneseSigns || japaneseSigns->canEncode(letters));
+    const bool isUnclear = std::all_of(letters.begin(), letters.end(), [](QChar c) { return c.script() == QChar::Script_Han; }) && mayBeJapanese(letters);
     QString others = isUnclear ? lettersLike(s_comingTogether, letters[0]) : QString();
     if (const auto *neighbours = dynamic_cast<ITextsBefore *>(text->GetTextEnv()); isUnclear && neighbours && others.isEmpty())
         others = neighbours->asianLettersAround(text);
     return languageOfLetters(letters + others);
+}
+
+static bool isKana(QChar c) { return c.script() == QChar::Script_Hiragana || c.script() == QChar::Script_Katakana; }
+
+/// Before its first kana a Japanese text looks Chinese. Words that only Chinese writes stay so, and all others with them.
+static void followKana(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
+{
+    const auto begin = all.begin() + added.start, end = all.begin() + added.end(), first = std::find_if(begin, end, isKana);
+    if (first == end || std::any_of(all.begin(), begin, isKana) || std::any_of(end, all.end(), isKana))
+        return;
+    std::vector<TxBeanGCPRange> chinese;
+    TxBeanGCPRange where;
+    for (int at = 0; at < all.size(); at = std::max(where.end(), at + 1)) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &where)))
+            return;
+        const QString signs = lettersLike(all.mid(where.start, where.length), *first);
+        if (signs.isEmpty() || !localeOfLanguage(int(font->GetPropA(Chp::Language, nullptr))).startsWith("zh"))
+            continue;
+        if (!mayBeJapanese(signs))
+            return;
+        chinese.push_back(where);
+    }
+    zav::KPropertyBagRef japanese(getDefaultTextPropTable());
+    japanese.set(Chp::Language, languageOfLetters(QString(*first)));
+    for (const TxBeanGCPRange &words : chinese)
+        text->SetTextProp(words, japanese.get(), TxMerge, 0, 0, nullptr);
 }
 
 /// Words in other letters than those of their language are in another one.
@@ -292,6 +323,7 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
         languages.set(Chp::AltLanguage, now);
         text->SetTextProp(words, languages.get(), TxMerge, 0, 0, nullptr);
     }
+    followKana(text, added, all);
 }
 
 static void followLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)

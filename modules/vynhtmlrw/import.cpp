@@ -212,16 +212,17 @@ private:
         constexpr size_t Most = 40;
         putText(table.caption);
         const std::vector<int> cuts = table.cuts();
-        const bool repeatsHeader = table.hasHeader && cuts.size() > 2 && cuts[1] == 1;
+        const int headings = *(std::upper_bound(cuts.begin(), cuts.end() - 1, table.headingRows) - 1);
         const size_t end = cuts.size() - 1;
         const auto sharedBy = [end](size_t first, size_t slides) { return first + (end - first + slides - 1) / slides; };
         for (size_t from = 0, to = 0; from < end; from = to) {
             to = sharedBy(from, (end - from + Most - 1) / Most);
             double space = room();
+            int repeated = cuts[from] >= headings && from > 0 ? headings : 0;
             for (bool isDone = false; !isDone;) {
                 HtmlPiece part;
                 part.kind = HtmlPiece::Table;
-                part.table = std::make_shared<KHtmlTableGrid>(table.rowsFrom(cuts[from], cuts[to], repeatsHeader && from > 0));
+                part.table = std::make_shared<KHtmlTableGrid>(table.rowsFrom(cuts[from], cuts[to], repeated));
                 AbstractShape *const shape = addTable(m_slide, cellsOf(part, HtmlLook::Own), Smallest);
                 if (!shape)
                     return;
@@ -234,6 +235,11 @@ private:
                     continue;
                 }
                 m_slide->removeChild(shape);
+                if (isSingle && repeated) { // a high row needs the slide for itself
+                    repeated = 0;
+                    isDone = false;
+                    continue;
+                }
                 if (isDone) {
                     putCells(table, cuts[from], cuts[to]);
                     continue;

@@ -128,6 +128,26 @@ TEST_F(TextRangeInfo, thaiTextShowsTheFontThatTheThemeHasForIt)
     }
 }
 
+TEST_F(TextRangeInfo, koreanAndEnglishShareAFontOfTheTheme)
+{
+    const QString face = QStringLiteral("Malgun Gothic");
+    const auto words = text("\uD55C\uAD6D word");
+    const TextTarget all = info(words)->GetTexts();
+    auto fonts = std::make_unique<drawing::ThemeFontScheme>(*_GetFontScheme(all.stream()));
+    drawing::FontCollection body = fonts->minorFont();
+    body.setLatinFont(drawing::FontCollection::Font(face));
+    body.setEastAsianFont(drawing::FontCollection::Font(face));
+    fonts->setMinorFont(body);
+    edit([&] { return all.frame()->getTheme()->setFontScheme(fonts.release()), S_OK; });
+    const std::pair<int, const WCHAR *> slots[] = { { IKTextFont::Latin, u"+mn-lt" }, { IKTextFont::Asian, u"+mn-ea" } };
+    for (const auto &[slot, name] : slots)
+        edit([&, slot = slot, name = name] { return all.changeFonts([&](IKTextFont *font, const TextPiece &) { return font->SetName(name, slot); }); });
+    edit([&] { return IKFontInfo(TextTarget({ all.first().part({ 0, 2 }) })).SetLanguageID(1042); });
+    QString shown;
+    EXPECT_EQ(S_OK, IKFontInfo(all).GetFontName(nullptr, &shown));
+    EXPECT_EQ(face.toStdString(), shown.toStdString());
+}
+
 TEST_F(TextRangeInfo, levelsMoveTogetherOrNotAtAll)
 {
     const auto all = text("one\rtwo");

@@ -839,7 +839,7 @@ private:
         std::vector<int> takenTo; // the row where each column is free again
         int line = -1, column = 0;
         row = nullptr;
-        table->hasHeader = true;
+        int firstWithout = m_mostRows; // the first row with a cell that is no heading
         for (const Found &item : found) {
             if (line < 0 || item.row != row)
                 ++line, column = 0;
@@ -855,7 +855,8 @@ private:
                 column += size_t(column) < hidden.size() && hidden[size_t(column)];
                 continue;
             }
-            table->hasHeader = table->hasHeader && (line > 0 || nameOf(item.cell) == QLatin1String("th"));
+            if (nameOf(item.cell) != QLatin1String("th") && !(row && nameOf(row->parent) == QLatin1String("thead")))
+                firstWithout = std::min(firstWithout, line);
             const int width = qBound(1, attributeOf(item.cell, "colspan").toInt(), MostColumns - column);
             const int height = qBound(1, attributeOf(item.cell, "rowspan").toInt(), m_mostRows - line);
             takenTo.resize(std::max(takenTo.size(), size_t(column + width)), 0);
@@ -865,6 +866,7 @@ private:
             table->columns = std::max(table->columns, column + width);
             column += width;
         }
+        table->headingRows = firstWithout < table->rows ? firstWithout : 1; // where all are headings, the first row is that of the others
         // Who wants a whole row says "100 columns"; there are only those where something begins.
         int last = std::max(1, int(table->widths.size()));
         for (const KHtmlTableCell &cell : table->cells)

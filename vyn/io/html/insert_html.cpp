@@ -239,7 +239,7 @@ std::vector<int> KHtmlTableGrid::cuts() const
     return all;
 }
 
-KHtmlTableGrid KHtmlTableGrid::rowsFrom(int first, int end, bool withHeader) const
+KHtmlTableGrid KHtmlTableGrid::rowsFrom(int first, int end, int repeated) const
 {
     KHtmlTableGrid part;
     part.columns = columns;
@@ -256,8 +256,7 @@ KHtmlTableGrid KHtmlTableGrid::rowsFrom(int first, int end, bool withHeader) con
         part.rows += to - from;
         part.heights.insert(part.heights.end(), heights.begin() + from, heights.begin() + to);
     };
-    if (withHeader)
-        add(0, 1);
+    add(0, repeated);
     add(first, end);
     return part;
 }

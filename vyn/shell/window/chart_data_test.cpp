@@ -127,6 +127,11 @@ TEST_F(ChartDataTest, horizontalIsWhatLiesAlsoBelowBars)
     }
 }
 
+struct ChartItem final : FormatItem {
+    drawing::AbstractShape *host() override { return chart; }
+    drawing::AbstractShape *chart = nullptr;
+};
+
 // "2026-01-01" stayed in the box, but was stored nowhere.
 TEST_F(ChartDataTest, axesOfDatesBeginWithADateThatIsTyped)
 {
@@ -136,10 +141,7 @@ TEST_F(ChartDataTest, axesOfDatesBeginWithADateThatIsTyped)
     charts::changeData(layer, "Dates", [](Node &root, const Workbook &) { setDateAxis(root, *axisOf(root, CategoryAxis), true); });
     const auto axis = [layer] { return axisOf(layer->shown(), CategoryAxis); };
     charts::active()->selectElement({ Part::Axis, -1, -1, int64_t(axis()->number("c:axId")) });
-    struct Item final : FormatItem {
-        drawing::AbstractShape *host() override { return chart; }
-        drawing::AbstractShape *chart = nullptr;
-    } item;
+    ChartItem item;
     item.chart = layer->frame();
     const std::unique_ptr<KxFormatGroupContent> options(createChartGroup(nullptr, guidFromName("FormatContent::ChartAxis")));
     const KFormatField &minimum = static_cast<KFormatFieldsContent *>(options.get())->fields()[0];
@@ -152,6 +154,31 @@ TEST_F(ChartDataTest, axesOfDatesBeginWithADateThatIsTyped)
         EXPECT_EQ(c.stored, axis()->number("c:scaling/c:min")) << c.typed;
         minimum.set(item, minimum.get(item)); // shown as it is read
         EXPECT_EQ(c.stored, axis()->number("c:scaling/c:min")) << c.typed;
+    }
+}
+
+TEST_F(ChartDataTest, fieldsOfAnAxisSpeakAsItsNumbersDo)
+{
+    using namespace chart;
+    ASSERT_EQ(S_OK, charts::insert({ ColumnClustered, {} }));
+    KCTChartLayer *layer = charts::active()->chart();
+    const auto axis = [layer] { return axisOf(layer->shown(), ValueAxis); };
+    charts::active()->selectElement({ Part::Axis, -1, -1, int64_t(axis()->number("c:axId")) });
+    ChartItem item;
+    item.chart = layer->frame();
+    const std::unique_ptr<KxFormatGroupContent> options(createChartGroup(nullptr, guidFromName("FormatContent::ChartAxis")));
+    const std::vector<KFormatField> &fields = static_cast<KFormatFieldsContent *>(options.get())->fields();
+    const KFormatField &maximum = fields[1], &format = fields.back();
+    const struct {
+        const char *pattern, *typed, *shown;
+        double stored;
+    } cases[] = { { "[h]:mm", "6:15", "6:15", 6.25 / 24 }, { "h:mm:ss", "6:15:30", "6:15:30", 22530 / 86400.0 }, { "[m]:ss", "5:30", "5:30", 330 / 86400.0 },
+        { "0.0", "0.25", "0.25", 0.25 }, { "yyyy-mm-dd", "2026-01-01", "1/1/2026", 46023 } };
+    for (const auto &c : cases) {
+        format.set(item, QString::fromLatin1(c.pattern));
+        maximum.set(item, QString::fromLatin1(c.typed));
+        EXPECT_NEAR(c.stored, axis()->number("c:scaling/c:max"), 1e-9) << c.pattern;
+        EXPECT_EQ(c.shown, maximum.get(item).toString().toStdString()) << c.pattern;
     }
 }
 

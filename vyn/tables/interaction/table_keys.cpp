@@ -7,6 +7,7 @@
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/table_edit.h"
@@ -47,11 +48,19 @@ static KTxFilterHelper *editorIn(AbstractLayerControl *table)
     return text && text->getTextEditFilter() ? text->getTextEditFilter()->textEditFilterHelper() : nullptr;
 }
 
+static bool isReadToLeft(const CellModel *cell)
+{
+    AbstractTextStream *text = cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
+    zbase::tv_stdptr<KTextParaBase> first;
+    return text && SUCCEEDED(text->GetCurTextPara(0, first.put(), nullptr)) && txRunsToLeft(first.get());
+}
+
 /// At the edge rows and columns go on in the next one. False at the ends of the table.
 bool VynObjTableControl::moveCaretToNeighbourCell(const KObjTableCellRange &from, ULONG key)
 {
     const int rows = table()->getRowCount(), columns = table()->getColCount();
     int row = from.firstRow, column = from.firstCol;
+    const ULONG pointed = key;
     key = alongColumns(table(), key);
     switch (key) {
     case KeyLeft:
@@ -76,7 +85,8 @@ bool VynObjTableControl::moveCaretToNeighbourCell(const KObjTableCellRange &from
     const KTxFilterHelper *before = editorIn(this);
     const bool staysInColumn = before && column == from.firstCol && (key == KeyUpArrow || key == KeyDownArrow);
     const double x = staysInColumn ? before->caretRect().center().x() : 0;
-    placeCaret(row, column, key == KeyLeft || key == KeyUpArrow);
+    // Through the whole text of the next one: figures run to the right among Arabic and Hebrew, too.
+    placeCaret(row, column, pointed == KeyUpArrow || (pointed != KeyDownArrow && (pointed == KeyRight) == isReadToLeft(table()->cellAt(row, column))));
     if (KTxFilterHelper *editor = staysInColumn ? editorIn(this) : nullptr) {
         const int below = editor->GetCaretPos(qRound(x), qRound(editor->caretRect().center().y()), 0, nullptr, nullptr);
         editedText()->setTextRange(below, below);

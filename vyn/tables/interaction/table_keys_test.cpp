@@ -4,6 +4,7 @@
 #include "core/layer/share_info.h"
 #include "core/text/text_format_painter.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_services.h"
 #include "core/text/text_target.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -78,6 +79,27 @@ TEST_F(TableKeys, TheCaretStaysInItsColumnOfTheText)
         EXPECT_EQ((key == KeyDownArrow ? KObjTableCellRange { 1, 2, 0, 1 } : KObjTableCellRange { 0, 1, 0, 1 }), control->selectedCells());
         EXPECT_EQ(2, caret()->getInsertion()) << key;
     }
+}
+
+// Left led past the figures at once: it came to where they begin.
+TEST_F(TableKeys, ArrowsGoThroughTheFiguresAmongHebrewCells)
+{
+    table->setOptions(RightToLeft);
+    for (const auto &[column, words, toLeft] : { std::tuple(0, u"\u05D0\u05D1", true), std::tuple(1, u"12", false) }) {
+        const TextPiece text = wholeText(table->cellAt(0, column)->makeTextFrame());
+        text.range()->InsertText(words, 2, nullptr);
+        txEditParagraphs(text.stream(), { 0, 0 }, [toLeft = toLeft](KTextParaBase *para) { return txTurnParagraph(para, toLeft), true; });
+    }
+    const auto caret = [this] { return dynamic_cast<drawing::TextSelection *>(control->getActiveSubLayerCtrl()->getSelection())->getInsertion(); };
+    control->editCell(0, 0);
+    dynamic_cast<drawing::TextSelection *>(control->getActiveSubLayerCtrl()->getSelection())->setTextRange(0, 0);
+    std::vector<std::pair<int, int>> way; // column and place in its text
+    for (const ULONG key : { KeyLeft, KeyLeft, KeyLeft, KeyLeft, KeyLeft, KeyRight, KeyRight, KeyRight, KeyRight, KeyRight }) {
+        control->onKeyboard(KeyDown, key, 0);
+        way.emplace_back(control->selectedCells().firstCol, caret());
+    }
+    const std::vector<std::pair<int, int>> expected { { 0, 1 }, { 0, 2 }, { 1, 2 }, { 1, 1 }, { 1, 0 }, { 1, 1 }, { 1, 2 }, { 0, 2 }, { 0, 1 }, { 0, 0 } };
+    EXPECT_EQ(expected, way);
 }
 
 TEST_F(TableKeys, WordByWordTheCaretLeavesACell)

@@ -12,6 +12,8 @@
 
 #include <QRegularExpression>
 
+#include <cmath>
+
 using namespace chart;
 using F = KFormatField;
 
@@ -190,15 +192,41 @@ std::vector<F> textFields()
 
 // ------------------------------------------------------------------------------------------------------------------ axes
 
+/// Of the numbers along an axis; categories are only counted.
+QString patternOf(const Node &axis)
+{
+    const Node *format = axis.is("c:catAx") ? nullptr : axis.find("c:numFmt");
+    return format ? format->attribute("formatCode") : QString();
+}
+
+/// In days. Where an axis shows no hours, "5:30" are minutes.
+std::optional<double> typedOn(const Node &axis, const QString &text)
+{
+    const QString pattern = patternOf(axis);
+    const bool isMinutes = isTimePattern(pattern) && !pattern.contains(QLatin1Char('h'), Qt::CaseInsensitive) && text.count(QLatin1Char(':')) == 1;
+    const std::optional<double> minutes = isMinutes ? typedAmount(text + QLatin1String(" min")) : std::nullopt;
+    return minutes ? minutes : typedAmount(text);
+}
+
 QString shownNumber(const Node &axis, const char *path)
 {
-    return axis.find(path) ? currentLocale().toString(axis.number(path), 'g', 12) : words(QT_TR_NOOP("Auto"));
+    if (!axis.find(path))
+        return words(QT_TR_NOOP("Auto"));
+    const double number = axis.number(path);
+    // As people would type it: what isn't read as the same again, such as parts of a second, stays a number.
+    const QString pattern = patternOf(axis), hours = pattern.contains(QLatin1Char('h'), Qt::CaseInsensitive) ? QStringLiteral("[h]:mm") : QString();
+    for (const QString &form : { hours, hours.isEmpty() ? QStringLiteral("[m]:ss") : hours + QLatin1String(":ss") }) {
+        const QString time = isTimePattern(pattern) && !form.isEmpty() ? NumberFormat(form).format(number, currentLocale()) : QString();
+        if (std::abs(typedOn(axis, time).value_or(HUGE_VAL) - number) < 1e-9)
+            return time;
+    }
+    return currentLocale().toString(number, 'g', 12);
 }
 
 /// Nothing, or the word for it, leaves it to the program. What can't be read changes nothing.
 void storeNumber(Node &axis, const char *path, const QString &text, bool aboveZero = false)
 {
-    const std::optional<double> number = typedAmount(text);
+    const std::optional<double> number = typedOn(axis, text);
     if (number && (!aboveZero || *number > 0))
         axis.set(path, *number);
     else if (!text.trimmed().isEmpty() && text.trimmed().compare(words("Auto"), Qt::CaseInsensitive))
@@ -215,16 +243,19 @@ template <const char *Path, bool AboveZero = false> F bound(const char *label)
                       [](Node &axis, Node &, const QVariant &value) { storeNumber(axis, Path, value.toString(), AboveZero); }),
         { "c:valAx", "c:dateAx" });
 }
+bool isOfDays(const Node &axis) { return axis.is("c:dateAx") || isDatePattern(patternOf(axis)); }
+
 /// Where an axis begins or ends. People know days as dates.
 template <const char *Path> F limit(const char *label)
 {
     return ofAxes(field(label, F::Text,
                       [](const Node &axis, const Node &) {
-                          const bool isDay = axis.is("c:dateAx") && axis.find(Path);
-                          return QVariant(isDay ? dateOf(axis.number(Path)).toString(dateForm(currentLocale())) : shownNumber(axis, Path));
+                          const double day = axis.number(Path);
+                          const bool isDay = axis.find(Path) && isOfDays(axis) && day == std::floor(day);
+                          return QVariant(isDay ? dateOf(day).toString(dateForm(currentLocale())) : shownNumber(axis, Path));
                       },
                       [](Node &axis, Node &, const QVariant &value) {
-                          const QDate date = axis.is("c:dateAx") ? readDate(value.toString()) : QDate();
+                          const QDate date = isOfDays(axis) ? readDate(value.toString()) : QDate();
                           date.isValid() ? void(axis.set(Path, dayOf(date))) : storeNumber(axis, Path, value.toString());
                       }),
         { "c:valAx", "c:dateAx" });

@@ -398,7 +398,7 @@ TEST(WebPages, openAsSlides)
         rows += "<tr><td>" + QByteArray::number(i) + "<td>row";
     QFile tables(program.file("tables.html"));
     tables.open(QIODevice::WriteOnly);
-    tables.write("<html><table><caption>Rows</caption><tr><th>Number<th>Name" + rows + "</table><table><tr><td>" + words + "<td>" + words + "</table>");
+    tables.write("<html><table><caption>Rows</caption><thead><tr><th colspan=2>All<tr><td>Number<td>Name</thead>" + rows + "</table><table><tr><td>" + words + "<td>" + words + "</table>");
     tables.close();
     KVPresentation *const withTables = program.open(tables.fileName());
     ASSERT_TRUE(withTables);
@@ -412,9 +412,9 @@ TEST(WebPages, openAsSlides)
             EXPECT_LE(shape->offset().y() + shape->extents().height(), lowest) << "slide " << i + 1;
             if (!table)
                 continue;
-            const int rows = table->getRowCount() - 1;
+            const int rows = table->getRowCount() - 2;
             rowsFound += rows, fewest = std::min(fewest, rows), most = std::max(most, rows);
-            EXPECT_EQ("Number", plainTextOf(table, { 0, 1, 0, 1 })) << "the names of the columns are there again";
+            EXPECT_EQ("Number", plainTextOf(table, { 1, 2, 0, 1 })) << "the names of the columns are there again";
         }
     }
     EXPECT_EQ(60, rowsFound);
