@@ -268,8 +268,9 @@ static bool isBehindFolderOfOthers(const QString &path)
 QString replacedElsewhere(const QString &path)
 {
     const QFileInfo wanted(stdPath(path));
-    const QString file = wanted.isSymLink() || isBehindFolderOfOthers(wanted.filePath()) ? replacedFile(wanted) : wanted.filePath();
-    return file == wanted.filePath() || !QFileInfo::exists(file) || liesBeside(file, wanted.path()) ? QString() : file;
+    const bool isElsewhere = isBehindFolderOfOthers(wanted.filePath());
+    const QString file = wanted.isSymLink() || isElsewhere ? replacedFile(wanted) : wanted.filePath();
+    return file == wanted.filePath() || !QFileInfo::exists(file) || (!isElsewhere && liesBeside(file, wanted.path())) ? QString() : file;
 }
 
 void removeLinkAt(const QString &path)

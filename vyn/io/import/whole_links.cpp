@@ -2,6 +2,7 @@
 
 #include "core/base/file_endings.h"
 #include "core/base/files.h"
+#include "core/base/file_source.h"
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/server_files.h"
@@ -202,10 +203,11 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
 drawing::IncomingLink WholeLinks::moved(const QString &picture) const
 {
     const QString file = shownThere(picture);
-    const bool isChosen = !file.isEmpty() && m_known.isAllowed(QFileInfo(file).canonicalFilePath());
+    QString real;
+    const zbase::ByteSourcePtr copy = !file.isEmpty() && m_known.isAllowed(QFileInfo(file).canonicalFilePath()) ? zbase::fileSource(file, &real) : nullptr;
     if (!file.isEmpty() && m_source.isSame) // it showed that
         m_places->showAgain(file);
-    return { movedHere(picture, file), isChosen ? zbase::fileSource(file) : nullptr };
+    return { movedHere(picture, file), m_known.isAllowed(real) ? copy : nullptr };
 }
 
 QStringList WholeLinks::unaskedPictures(const opc::Package &pages, const Source &source)
