@@ -88,19 +88,25 @@ struct TiffFacts {
     QSizeF dpi;
     bool hasInks = false;
     int held = 0;
+    bool hasClearGreys = false;
 };
 
 /// From a directory of tags, as TIFF files and cameras write it. Offsets count from start.
 TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
 {
-    enum Tag { ColorKind = 262, Held = 274, XResolution = 282, YResolution = 283, ResolutionUnit = 296 };
+    enum Tag { ColorKind = 262,
+        Held = 274,
+        Samples = 277,
+        XResolution = 282,
+        YResolution = 283,
+        ResolutionUnit = 296,
+        MoreSamples = 338 };
     const Reader r(bytes, Reader(bytes, true).has(start, "MM"));
     const qint64 directory = start + r.u32(start + 4);
-    constexpr int Inks = 5;
+    constexpr int WhiteIsLow = 0, BlackIsLow = 1, Inks = 5;
     double x = 0, y = 0;
-    int unit = 2;
-    bool hasInks = false;
-    int held = 0;
+    int unit = 2, colors = -1, held = 0, samples = 1;
+    bool hasOpacity = false;
     const int count = r.u16(directory);
     for (int i = 0; i < count; ++i) {
         const qint64 entry = directory + 2 + 12 * qint64(i);
@@ -116,12 +122,17 @@ TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
         else if (tag == ResolutionUnit)
             unit = r.u16(entry + 8);
         else if (tag == ColorKind)
-            hasInks = r.u16(entry + 8) == Inks;
+            colors = r.u16(entry + 8);
         else if (tag == Held)
             held = r.u16(entry + 8);
+        else if (tag == Samples)
+            samples = r.u16(entry + 8);
+        else if (tag == MoreSamples)
+            hasOpacity = r.u16(entry + 8) != 0;
     }
     const double factor = unit == 3 ? CmPerInch : 1;
-    return { unit == 2 || unit == 3 ? plausible(x * factor, y * factor) : QSizeF(), hasInks, held };
+    return { unit == 2 || unit == 3 ? plausible(x * factor, y * factor) : QSizeF(), colors == Inks, held,
+        hasOpacity && samples == 2 && (colors == WhiteIsLow || colors == BlackIsLow) };
 }
 
 /// Where the first piece of that name begins; 0 without one.
@@ -276,7 +287,7 @@ ImageHeader readImageHeader(const QByteArray &bytes)
         return { Kind::Raster, "bmp", bmpDpi(bytes), {} };
     if (r.has(0, "II*") || r.has(0, "MM")) {
         const TiffFacts facts = tiffFacts(bytes, 0);
-        return { Kind::Raster, "tiff", facts.dpi, {}, false, facts.hasInks };
+        return { Kind::Raster, "tiff", facts.dpi, {}, false, facts.hasInks, 0, facts.hasClearGreys };
     }
     if (r.has(0, "RIFF") && r.has(8, "WEBP"))
         return { Kind::Raster, "webp", {}, {}, false, false, webpHeld(bytes) };

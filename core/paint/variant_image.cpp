@@ -475,6 +475,9 @@ private:
             image = reader.read();
             if (m_facts.header.hasInks && image.depth() == 32)
                 printInks(&image);
+            // The decoder of TIFF reads the opacity of greys, but doesn't say so.
+            if (m_facts.header.hasClearColors && image.format() == QImage::Format_RGB32)
+                image.reinterpretAsFormat(QImage::Format_ARGB32);
             if (image.isNull() && m_facts.header.format == "png")
                 image = readDamagedPng();
         }

@@ -95,6 +95,16 @@ TEST(VariantImage, clearColorsOfATableAreClear)
     }
 }
 
+TEST(VariantImage, clearPartsOfGreyScansAreClear)
+{
+    const VariantImage scan = VariantImage::fromRawData(QByteArray::fromBase64(
+        "SUkqAAwAAABQ/wAACgAAAQMAAQAAAAIAAAABAQMAAQAAAAEAAAACAQMAAgAAAAgACAADAQMAAQAAAAEAAAAGAQMAAQAAAAEAAAARAQQAAQAAAAgAAAAVAQMA"
+        "AQAAAAIAAAAWAQMAAQAAAAEAAAAXAQQAAQAAAAQAAABSAQMAAQAAAAIAAAAAAAAA"));
+    EXPECT_TRUE(scan.hasAlphaChannel());
+    EXPECT_EQ(QColor(80, 80, 80), scan.toImage().pixelColor(0, 0));
+    EXPECT_EQ(0, scan.toImage().pixelColor(1, 0).alpha());
+}
+
 TEST(VariantImage, printingInksLookAsOnPaper)
 {
     const char *cyan[] = {

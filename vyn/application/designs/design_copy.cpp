@@ -2,15 +2,19 @@
 
 #include "core/base/units.h"
 #include "core/drawing/shape_place.h"
+#include "core/layer/visuals_for_now.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/model/design/legibility.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/titles.h"
@@ -73,26 +77,38 @@ static void copyDrawnShapes(ISlideBase *from, ISlideBase *to)
         animateCopies(KEzuOperation(from), copies, to, false);
 }
 
-/// All that its box covers, turned as it is.
-static QRectF coveredBy(const drawing::AbstractShape *shape)
+static VynIndividualShape *findTitle(ISlideBase *page, bool isSubtitle)
 {
-    return drawing::ownToPage(*shape).mapRect(QRectF({}, drawing::placeOf(*shape).size()));
-}
-
-static QRectF placeOfTitle(ISlideBase *page, bool isSubtitle)
-{
-    for (const VynIndividualShape *each : slidePlaceholders(page)) {
+    for (VynIndividualShape *each : slidePlaceholders(page)) {
         const bool isWanted = isSubtitle ? each->placeholderType() == PlaceholderSubtitle : isTitleType(each->placeholderType());
         if (isWanted && each->transform2DFetcher())
-            return each->transform2DFetcher()->rect();
+            return each;
     }
-    return {};
+    return nullptr;
+}
+
+constexpr double EnoughForTitles = 0.6;
+
+/// What a line or band across the page leaves of a title's room when it would strike out the words, but ran below or above the old ones.
+static QRectF roomBeside(const QRectF &band, const QRectF &room, VynIndividualShape *title, VynIndividualShape *old)
+{
+    const VisualsForNow measured(title->getSlideBase()->getSlideLayer()), measuredOnce(old->getSlideBase()->getSlideLayer());
+    const QRectF words = placeOfWords(old), before = old->transform2DFetcher()->rect();
+    QRectF free = room;
+    if (words.isEmpty() || !placeOfWords(title).intersects(band))
+        return room;
+    if (band.top() >= words.bottom()) {
+        free.setBottom(band.top());
+        free.setTop(std::min(room.top(), std::max(before.top(), band.top() - room.height()))); // nothing else stood there
+    } else if (band.bottom() <= words.top()) {
+        free.setTop(band.bottom());
+    }
+    return free.height() < EnoughForTitles * std::min(before.height(), room.height()) ? room : free;
 }
 
 /// Logos came along to a design that has its titles there: these end beside them, as they did before.
 static void keepTitlesFree(ISlideBase *from, ISlideBase *to)
 {
-    constexpr double Enough = 0.6; // for titles
     constexpr double Inset = 7.2 * EmuPerPoint; // usually free of letters
     const auto meet = [](const QRectF &logo, const QRectF &title) { return logo.intersects(title.adjusted(Inset, 0, -Inset, 0)); };
     for (VynIndividualShape *title : slidePlaceholders(to)) {
@@ -100,19 +116,22 @@ static void keepTitlesFree(ISlideBase *from, ISlideBase *to)
         const drawing::Transform2D *usual = isSubtitle || isTitleType(title->placeholderType()) ? title->transform2DFetcher() : nullptr;
         if (!usual || usual->rotation().value() != 0)
             continue;
-        const QRectF whole = usual->rect(), before = placeOfTitle(from, isSubtitle);
+        VynIndividualShape *old = findTitle(from, isSubtitle);
+        const QRectF whole = usual->rect(), before = old ? old->transform2DFetcher()->rect() : QRectF();
         QRectF room = whole;
         for (const drawing::AbstractShape *shape : drawingsSeenOn(to)) {
-            const QRectF logo = coveredBy(shape);
-            // Bands and lines across the page lie below titles.
-            if (logo.width() > (1 - Enough) * whole.width() || !meet(logo, room) || meet(logo, before))
+            const QRectF logo = coveredBy(*shape);
+            const bool isAcross = logo.width() > (1 - EnoughForTitles) * whole.width();
+            if (!meet(logo, room) || (isAcross ? !old : meet(logo, before)))
                 continue;
-            if (logo.center().x() > whole.center().x())
+            if (isAcross)
+                room = roomBeside(logo, room, title, old);
+            else if (logo.center().x() > whole.center().x())
                 room.setRight(logo.left());
             else
                 room.setLeft(logo.right());
         }
-        if (room == whole || room.width() < Enough * whole.width())
+        if (room == whole || room.width() < EnoughForTitles * whole.width())
             continue;
         drawing::Transform2D place = *usual;
         place.setOffset(room.topLeft());

@@ -30,6 +30,7 @@
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
@@ -302,13 +303,8 @@ QRectF placeForNew(const AbstractShape *shape, const QSizeF &usual)
     if (slide && !title)
         title = GetPlaceholderShape(slide, PlaceholderCenterTitle);
     const QRectF above = title ? pageRectOf(title) : QRectF();
-    double bottom = page.height() * 19 / 20;
-    // Footers may come later, and then stand where the layout has them.
-    for (const PlaceholderType type : { PlaceholderFooter, PlaceholderSlideNumber }) {
-        const AbstractShape *footer = slide && slide->getFollowedSlide() ? GetPlaceholderShape(slide->getFollowedSlide(), type) : nullptr;
-        if (const double top = footer ? pageRectOf(footer).top() : 0; top > page.height() / 2)
-            bottom = qMin(bottom, top);
-    }
+    ISlideBase *layout = slide ? slide->getFollowedSlide() : nullptr;
+    const double bottom = qMin(page.height() * 19 / 20, layout ? startOfFooters(layout) / EmuPerPoint : page.height());
     const QRectF below(0, above.bottom(), page.width(), bottom - above.bottom());
     if (!middle.intersects(above) || below.height() < page.height() / 3)
         return middle;

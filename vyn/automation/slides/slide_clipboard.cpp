@@ -166,8 +166,11 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
             return slides;
         },
         [&](const KSlideScale &scale, int slides) {
-            for (int i = 0; i < slides; ++i)
-                scale.updateNewSlideShapeState(presentation->slides()->item(position + i), LayoutSize::Old);
+            for (int i = 0; i < slides; ++i) {
+                ISlide *slide = presentation->slides()->item(position + i);
+                followDesignedPlaces(slide, slide);
+                scale.updateNewSlideShapeState(slide, LayoutSize::Old);
+            }
         },
         &added);
     if (count)

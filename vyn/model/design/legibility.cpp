@@ -200,6 +200,12 @@ static bool isHiddenFrom(const drawing::AbstractShape *words, const drawing::Abs
 
 constexpr double Seen = 1.5, Visible = 3, Legible = drawing::ReadableContrast;
 
+/// Black, a grey, or the colour that the design has for all texts: nobody chose it to mark something.
+static bool isPlain(const QColor &ink, const drawing::SchemeColorInterpreter &colors)
+{
+    return isGrey(ink) || ink.rgb() == drawing::Color(drawing::Color::Text1).toRgb(colors).rgb();
+}
+
 /// Black and greys are there to be read. A colour that somebody chose stays as long as it is seen.
 static double leastContrast(const QColor &ink) { return isGrey(ink) ? Legible : Visible; }
 
@@ -1150,8 +1156,9 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
                 if (ink.type() != drawing::FillSolid || now.least >= least || (before < Seen && !hasLeftGround()))
                     break;
                 // Red words among black ones stay red, and so does what the design has in red.
-                const QColor &chosen = isInherited || lentInk.isValid() ? inkNow : inkBefore;
-                const bool isMarked = (isInherited || ownBefore.rgb() != usual.rgb()) && !isGrey(chosen);
+                const bool isFromDesign = isInherited || lentInk.isValid();
+                const QColor &chosen = isFromDesign ? inkNow : inkBefore;
+                const bool isMarked = (isInherited || ownBefore.rgb() != usual.rgb()) && !isPlain(chosen, isFromDesign ? colorsNow : colorsBefore);
                 if (how == TxRemoveIds && (isMarked || !(ground.isPage && shape->isPlaceholder())))
                     continue;
                 // White on white is no design, but for footers that a layout hides so.
@@ -1327,7 +1334,7 @@ static void keepLentSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const
     const drawing::Color usual = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)).color();
     const QColor shown = usual.toRgb(colors);
     // Dark red words among white ones stay red.
-    const drawing::Color other = isGrey(shown) ? seenColor(shown, ground, colors) : drawing::Color::fromQColor(drawing::readableOn(shown, ground.now, ground.now));
+    const drawing::Color other = isPlain(shown, colors) ? seenColor(shown, ground, colors) : drawing::Color::fromQColor(drawing::readableOn(shown, ground.now, ground.now));
     const drawing::Color seen = inkOn(shown, ground).least >= leastContrast(shown) ? usual : other;
     // Where no colour suits, words keep the one that their glow was made for.
     const bool needsGlow = hasLentGlow(font->GetTextEffects()) && inkOn(seen.toRgb(colors), ground).least < Visible;
@@ -1375,6 +1382,7 @@ void keepLentSeen(ISlideBase *page, const std::vector<drawing::AbstractShape *> 
     const drawing::SchemeColorInterpreter colors = page->getShapeTree()->colorScheme();
     const QRectF whole({}, slideSize(page->getPresentation()));
     ShapesBelow below(page);
+    std::vector<WordsOnGround> words;
     for (drawing::AbstractShape *shape : shapes) {
         if (auto *drawn = hasLentLook(shape) ? dynamic_cast<VynIndividualShape *>(shape) : nullptr) {
             const QSizeF size = whole.size() * EmuPerTwip;
@@ -1399,9 +1407,29 @@ void keepLentSeen(ISlideBase *page, const std::vector<drawing::AbstractShape *> 
                 continue;
             const QRectF place = visual ? visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&run, true, 0))).boundingRect()
                                         : QRectF(coveredBy(*shape).topLeft() / EmuPerTwip, coveredBy(*shape).size() / EmuPerTwip);
-            const Ground ground = below.groundOf(shape, within(whole, place));
-            keepLentSeen(text, run, ink.color(), groundOfWords(font.get(), ground, colors, colors), colors);
+            const Ground ground = groundOfWords(font.get(), below.groundOf(shape, within(whole, place)), colors, colors);
+            const QColor shown = ink.color().toRgb(colors);
+            words.push_back({ text, run, shown, shown, ground, ground, shape->isPlaceholder() });
+            keepLentSeen(text, run, ink.color(), ground, colors);
         }
+    }
+    const auto inkNow = [&colors](const WordsOnGround &some) { return drawing::FillFetcher(colors, some.ink()).fillColor(); };
+    std::vector<QColor> alone;
+    std::transform(words.begin(), words.end(), std::back_inserter(alone), inkNow);
+    keepAlike(words, colors);
+    for (size_t i = 0; i < words.size(); ++i) {
+        const WordsOnGround &some = words[i];
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (inkNow(some) == alone[i] || FAILED(some.text->GetCurTextFont(some.text->LocateSpanGCP(some.run.start), font.put(), nullptr)))
+            continue;
+        takeLentGlow(some.text, some.run, font.get()); // of another colour
+        // What suits the others may be faint on a bar of one colour, too.
+        Ground ground = some.ground;
+        if (ground.spots.isNull()) {
+            ground.spots = QImage(1, 1, QImage::Format_RGB32);
+            ground.spots.fill(ground.now);
+        }
+        keepSetOff(some.text, some.run, some.inkBefore, ground, colors, colors);
     }
 }
 

@@ -62,8 +62,17 @@ bool isPlacedByHand(const VynIndividualShape *shape)
     return shape->hasTransform2D() && !(usual && (*usual == *shape->transform2D() || isInPlace(shape, *usual)));
 }
 
-/// On the page, in EMU. Empty without words.
-static QRectF placeOfWords(AbstractShape *shape)
+void followDesignedPlaces(ISlideBase *slide, ISlideBase *source)
+{
+    const std::vector<VynIndividualShape *> own = slidePlaceholders(slide), before = slidePlaceholders(source);
+    for (size_t i = 0; i < std::min(own.size(), before.size()); ++i) {
+        const VynIndividualShape *usual = own[i]->follow();
+        if (before[i]->hasTransform2D() && before[i]->textFrame() && before[i]->textFrame()->hasText() && !isPlacedByHand(before[i]) && usual && usual->transform2DFetcher())
+            own[i]->removeTransform2D();
+    }
+}
+
+QRectF placeOfWords(AbstractShape *shape)
 {
     drawing::AbstractTextframeVisual *visual = upToDateText(shape);
     if (!visual)

@@ -19,6 +19,12 @@ bool fillsPlace(const VynIndividualShape *content);
 /// Elsewhere than where the design wants it. Other programs write down the design's own place as well.
 bool isPlacedByHand(const VynIndividualShape *shape);
 
+/// Another size of slides comes: texts whose own place only repeats the design's go on following that. source: the slide that it was
+/// copied from, or itself.
+void followDesignedPlaces(ISlideBase *slide, ISlideBase *source);
+
+/// On the page, in EMU. Empty without words.
+QRectF placeOfWords(drawing::AbstractShape *shape);
 /// Something that people put above it lies on its words, they meet others, or they begin above the page.
 bool areWordsHidden(drawing::AbstractShape *shape);
 

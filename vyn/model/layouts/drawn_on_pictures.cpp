@@ -372,7 +372,7 @@ static void follow(const FigureOnSlide &figure, double grown)
     const auto reachesOut = [&](const Mark &mark) { return mark.to != BelongsTo::Frame && !holds(figure.seen, mark.seen); };
     // Arrows and labels beside a small picture have no room beside a large one: then they stay.
     const bool hasNoRoom = std::any_of(figure.marks.begin(), figure.marks.end(), [&](const Mark &mark) {
-        return reachesOut(mark) && !isJustWords(*mark.shape) && holds(page, mark.seen) && !holds(page, contents.mapRect(mark.seen));
+        return reachesOut(mark) && !isJustWords(*mark.shape) && holds(page, seenBox(*mark.shape)) && !holds(page, contents.mapRect(mark.seen));
     });
     for (const Mark &mark : figure.marks) {
         if (hasNoRoom && reachesOut(mark))

@@ -193,6 +193,21 @@ TEST(DrawnOnPictures, whatLaysBesideAPictureStaysWhenThatWasBelowItForAWhile)
     EXPECT_EQ(before, drawing::placeOf(*bubble));
 }
 
+TEST(DrawnOnPictures, bubblesAtThePicturesEdgeStayOnThePageOfAPhone)
+{
+    MapDeck deck(vyLayoutPictureWithCaption);
+    const VynIndividualShape *bubble = deck.draw({ 0.3, 0.7, 0.5, 0.35 }, drawing::ShapeWedgeRoundRectCallout);
+    const double width = drawing::placeOf(*bubble).width();
+    {
+        const TestStep step(deck);
+        const QSizeF size = slideSize(deck.document.get());
+        ASSERT_EQ(S_OK, resizeSlides(deck.document.get(), size.transposed(), ScaleSlideMode::EnsureFit));
+    }
+    const QRectF page(QPointF(), slideSize(deck.document.get()) * EmuPerTwip);
+    EXPECT_TRUE(page.contains(drawing::placeOf(*bubble)));
+    EXPECT_NEAR(width * 9 / 16, drawing::placeOf(*bubble).width(), EmuPerPoint);
+}
+
 TEST(DrawnOnPictures, photosFillTheirPlaceWhateverWordsAndFramesLieOnThem)
 {
     MapDeck deck(vyLayoutPictureWithCaption);

@@ -287,6 +287,24 @@ TEST(Layouts, photosInPlacesForPicturesKeepTheFrameThatPeopleGaveThem)
     }
 }
 
+TEST(Layouts, photosInALowPlaceEndAboveTheFooters)
+{
+    NewDeck deck;
+    ISlideLayout *layout = deck.layout(vyLayoutObject);
+    VynIndividualShape *place = GetPlaceholderShape(layout, PlaceholderObject);
+    const QRectF usual = place->transform2DFetcher()->rect(), footer = GetPlaceholderShape(layout, PlaceholderFooter)->transform2DFetcher()->rect();
+    place->setOffset(usual.topLeft());
+    place->setExtents({ usual.width(), usual.height() / 8 });
+    ISlide *slide = deck.addSlide(deck.layout(vyLayoutBlank));
+    deck.change(slide, vyLayoutObject);
+    VynIndividualShape *photo = GetPlaceholderShape(slide, PlaceholderObject);
+    photo->setPicture(bluePicture(photo, { 1500, 1000 }));
+    photo->setExtents({ usual.width(), usual.width() / 1.5 });
+    applyPlaceholderToShape(photo, photo->follow());
+    EXPECT_GT(photo->extents().height(), usual.height() / 2);
+    EXPECT_LE(drawing::placeOf(*photo).bottom(), footer.top());
+}
+
 TEST(Layouts, photosMovedWithinTheirPlaceGoAlongToSlidesOfAnotherSize)
 {
     NewDeck deck;

@@ -224,11 +224,24 @@ static void returnLook(VynIndividualShape *content, ISlideBase *layout)
     }
 }
 
+double startOfFooters(ISlideBase *layout)
+{
+    const double page = pageSize(layout).height() * EmuPerTwip;
+    double start = page;
+    for (const PlaceholderType type : { PlaceholderFooter, PlaceholderSlideNumber }) {
+        const VynIndividualShape *footer = GetPlaceholderShape(layout, type);
+        const double top = footer && footer->transform2DFetcher() ? footer->transform2DFetcher()->offset().y() : page;
+        start = top > page / 2 ? std::min(start, top) : start;
+    }
+    return start;
+}
+
 QRectF roomFor(const QSizeF &content, const VynIndividualShape *placeholder)
 {
     const QRectF place = placeholder->transform2DFetcher()->rect();
-    const QSizeF page = slideSize(placeholder->getSlideBase()->getPresentation()) * EmuPerTwip;
-    const QRectF room(place.topLeft(), content.boundedTo({ page.width() - place.left(), page.height() - place.top() }).expandedTo(place.size()));
+    ISlideBase *layout = placeholder->getSlideBase();
+    const double right = slideSize(layout->getPresentation()).width() * EmuPerTwip;
+    const QRectF room(place.topLeft(), content.boundedTo({ right - place.left(), startOfFooters(layout) - place.top() }).expandedTo(place.size()));
     PlaceholderShapes places;
     collectContentPlaceholders(placeholder->getSlideBase(), places);
     const bool isFree = std::none_of(places.begin(), places.end(), [&](const VynIndividualShape *other) {

@@ -86,6 +86,8 @@ bool canPlaceIntoPlaceholder(VynIndividualShape *content, const VynIndividualSha
 void matchShapesToPlaceholders(
     PlaceholderShapes &placeholders, PlaceholderShapes &matched, PlaceholderShapes &candidates, bool compareIndex);
 void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder);
+/// Where a layout has those of its slides, seen or to come; else the end of the page. EMU.
+double startOfFooters(ISlideBase *layout);
 /// Some designs have a low place for all contents, which texts run over. It tells where larger ones begin, unless they would
 /// cover the layout's other places.
 QRectF roomFor(const QSizeF &content, const VynIndividualShape *placeholder);

@@ -5,6 +5,7 @@
 #include "core/drawing/shape.h"
 #include "core/markup/replaced_values.h"
 #include "core/store/atom.h"
+#include "vyn/model/design/word_places.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -208,8 +209,10 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     const bool isOtherSize = was != is && !was.isEmpty() && !is.isEmpty();
     const KSlideScale scale = isOtherSize ? KSlideScale(was, is, ScaleSlideMode::Fit) : KSlideScale();
-    if (isOtherSize)
+    if (isOtherSize) {
+        followDesignedPlaces(copy, source);
         scale.updateNewSlideShapeState(copy);
+    }
     if (layout != source->getFollowedSlide())
         DrawnOnPictures(source).of(copy).follow(scale.wayOfSlideShapes().m11());
     if (isOtherSize)

@@ -121,11 +121,7 @@ static HRESULT resize(IPresentation *presentation, const QSizeF &size, ScaleSlid
     presentation->slides()->getCount(&count);
     for (int i = 0; i < count; ++i) {
         ISlide *slide = presentation->slides()->item(i);
-        // Texts that lie where the layout has them go on doing so.
-        for (VynIndividualShape *shape : slidePlaceholders(slide)) {
-            if (shape->hasTransform2D() && shape->textFrame() && shape->textFrame()->hasText() && !isPlacedByHand(shape))
-                shape->removeTransform2D();
-        }
+        followDesignedPlaces(slide, slide);
         const PlaceholderShapes objects = objectsInPlaces(slide);
         const std::vector<MovedPhoto> photos = photosMovedInPlaces(slide);
         moved.insert(moved.end(), photos.begin(), photos.end());

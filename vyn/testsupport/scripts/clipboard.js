@@ -223,6 +223,29 @@ same(body.Font.Color.RGB, ink, "dark words on a dark ground, as they were");
     same([small.SlideMaster.CustomLayouts.Count, title.Left >= 0 && title.Left + title.Width <= 600], "2,true", "place of a title on a smaller slide");
 }
 
+// Titles that some slides place where the design has them anyway stay in line with the others on slides of another size
+{
+    const narrow = Application.Presentations.Add(0);
+    narrow.PageSetup.SetSlideDimensions(720, 540, 0);
+    for (const i of [1, 2]) narrow.Slides.Add(i, 2).Shapes(1).TextFrame.TextRange.Text = "Title " + i;
+    const placed = narrow.Slides(2).Shapes(1), left = placed.Left;
+    placed.Left = left + 10;
+    placed.Left = left;
+    narrow.SaveCopyAs(arguments[0] + "/placed.pptx");
+    const ways = {
+        "pasted": deck => (narrow.Slides.Range([1, 2]).Copy(), deck.Slides.Paste(2)),
+        "inserted": deck => deck.Slides.InsertFromFile(arguments[0] + "/placed.pptx", 1, 1, 2),
+        "inserted with their design": deck => deck.Slides.InsertFromFileKeepFormat(arguments[0] + "/placed.pptx", 1, 1, 2),
+    };
+    for (const [way, bring] of Object.entries(ways)) {
+        const wide = Application.Presentations.Add(0);
+        wide.Slides.Add(1, 2);
+        bring(wide);
+        const [first, second] = [2, 3].map(i => wide.Slides(i).Shapes(1));
+        same([second.Left, second.Width], [first.Left, first.Width], "place of a title that was " + way);
+    }
+}
+
 // Links of slides that came into another presentation lead to the slides that came along, or to theirs once it comes, too
 {
     const guide = Application.Presentations.Add(0), file = arguments[0] + "/guide.pptx";

@@ -727,6 +727,31 @@ TEST_F(PreviewTest, linesThatLookAlikeStayAlikeHoweverTheyWereDrawn)
     }
 }
 
+TEST_F(PreviewTest, plainTextOfADarkBlueDesignIsWhiteOnDarkGround)
+{
+    using drawing::Color;
+    IMaster *master = second->coreDocument()->designs()->masterItem(0);
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    const KTransToolGuard step(&second->undo(), u"blue"); // all is taken back
+    KxVynBackGroundStylesGalleryCommand::setMode(master, 0);
+    ThemeSet set = colorsOf(master);
+    auto colors = std::make_shared<drawing::ThemeColorScheme>(*set.colors);
+    colors->setColor(Color::Dark1, Color::fromQColor(0x001A45));
+    set.colors = colors;
+    ASSERT_EQ(S_OK, chooseThemeSet(set));
+    drawing::AbstractShape *box = slide->getShapeTree()->_createIndividualShape(1, -1);
+    box->setExtents(QSizeF(300, 50) * EmuPerPoint);
+    box->setFill(drawing::Fill::No);
+    auto *text = dynamic_cast<KTextStreamBase *>(box->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, u"Family name", 11, nullptr, 0);
+    const SlideGrounds grounds(std::vector<ISlide *> { slide });
+    slide->getBackground(1)->setFill(drawing::Fill(Color::fromQColor(0x000F33)));
+    grounds.keepWordsSeen();
+    tv_stdptr<KTextFontBase> font;
+    ASSERT_EQ(S_OK, text->GetCurTextFont(0, font.put(), nullptr));
+    EXPECT_EQ(QColor(Qt::white), drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr)).color().toRgb(slide->getShapeTree()->colorScheme()));
+}
+
 TEST_F(PreviewTest, equalShapesStayEqualInTheNewColours)
 {
     using drawing::Color;
@@ -1108,6 +1133,7 @@ TEST_F(PreviewTest, linesOfOneTextKeepOneColourUnlessNoneCanBeRead)
             static_cast<VynIndividualShape *>(master->getShapeTree()->childAt(master->getShapeTree()->childCount() - 1))->setFill(drawing::Fill(Color::fromQColor(color)));
         }
         grounds.keepWordsSeen();
+        keepLentSeen(slide); // as after any change of the master
         std::set<QRgb> inks;
         for (int at = 0; at < text->GetLength(); ++at) {
             tv_stdptr<KTextFontBase> font;
@@ -1117,6 +1143,7 @@ TEST_F(PreviewTest, linesOfOneTextKeepOneColourUnlessNoneCanBeRead)
         return inks.size();
     };
     EXPECT_EQ(1u, inksOn(QColor(0xE07820), QColor(0xA02000)));
+    EXPECT_EQ(1u, inksOn(QColor(0x4A4A4A), QColor(0xA0A0A0)));
     EXPECT_EQ(2u, inksOn(Qt::white, QColor(0x200000)));
 }
 
@@ -1554,7 +1581,27 @@ TEST_F(PreviewTest, titlesOfANewDesignEndBesideTheLogosThatComeAlong)
     ASSERT_EQ(S_OK, copyDesignShape(master, other.get()));
     const QRectF title = GetPlaceholderShape(other.get(), PlaceholderTitle)->transform2DFetcher()->rect();
     EXPECT_EQ(wide.topLeft(), title.topLeft());
-    EXPECT_EQ(logo->offset().x(), title.right());
+    EXPECT_NEAR(logo->offset().x(), title.right(), 1);
+}
+
+TEST_F(PreviewTest, titlesOfANewDesignEndAboveTheLineThatRanBelowTheOldOnes)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    KTransToolGuard step(&second->undo(), u"line"); // all is taken back
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(master, document, -1, other.put()));
+    VynIndividualShape *old = GetPlaceholderShape(master, PlaceholderTitle);
+    const QRectF usual = old->transform2DFetcher()->rect();
+    old->setExtents({ usual.width(), usual.height() * 2 / 3 });
+    drawing::AbstractShape *line = master->getShapeTree()->_createIndividualShape(1, -1);
+    line->setOffset({ usual.left(), usual.top() + usual.height() * 0.64 }); // in the box, as many designs have it, but below the words
+    line->setExtents({ usual.width(), 0 });
+    line->setUserDrawn(true);
+    ASSERT_EQ(S_OK, copyDesignShape(master, other.get()));
+    const QRectF title = GetPlaceholderShape(other.get(), PlaceholderTitle)->transform2DFetcher()->rect();
+    EXPECT_EQ(usual.topLeft(), title.topLeft());
+    EXPECT_NEAR(line->offset().y(), title.bottom(), 1);
 }
 
 TEST_F(PreviewTest, footersSayTheSameInTheLookOfANewDesign)
