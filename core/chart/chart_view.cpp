@@ -291,8 +291,10 @@ bool KCTChartLayerControl::editText(const PartRef &element)
         return false;
     text->markGeometryDirty();
     text->enterTextEditState();
-    if (drawing::TextSelection *selection = text->isTextEditState() ? text->getRenderTextSelection() : nullptr)
+    if (drawing::TextSelection *selection = text->isTextEditState() ? text->getRenderTextSelection() : nullptr) {
         selection->setTextRange(0, text->getTextStream()->GetLength() - 1);
+        selection->setTextSelectionType(selection->range().length ? TxSelAll : TxSelCaret);
+    }
     return text->isTextEditState();
 }
 

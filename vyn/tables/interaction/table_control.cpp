@@ -171,8 +171,11 @@ void VynObjTableControl::editCell(int row, int column)
         return;
     endCellTextEditing();
     text->enterTextEditState();
-    if (drawing::TextSelection *selection = editedText())
-        selection->setTextRange(0, frame->ensureTextStream()->GetLength() - 1);
+    drawing::TextSelection *selection = editedText();
+    if (!selection)
+        return;
+    selection->setTextRange(0, frame->ensureTextStream()->GetLength() - 1);
+    selection->setTextSelectionType(selection->range().length ? TxSelAll : TxSelCaret);
 }
 
 void VynObjTableControl::startWriting()
@@ -181,6 +184,7 @@ void VynObjTableControl::startWriting()
     if (drawing::TextSelection *text = editedText()) {
         const int end = table()->cellAt(0, 0)->textFrame()->ensureTextStream()->GetLength() - 1;
         text->setTextRange(end, end);
+        text->setTextSelectionType(TxSelCaret);
     }
 }
 

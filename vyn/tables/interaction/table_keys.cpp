@@ -38,6 +38,7 @@ void VynObjTableControl::placeCaret(int row, int column, bool atEnd)
     if (drawing::TextSelection *text = editedText()) {
         const int end = atEnd ? table()->cellAt(row, column)->textFrame()->ensureTextStream()->GetLength() - 1 : 0;
         text->setTextRange(end, end);
+        text->setTextSelectionType(TxSelCaret);
     }
 }
 

@@ -67,6 +67,15 @@ TEST_F(TableKeys, LettersGoIntoTheCellWherePeopleWere)
     EXPECT_EQ((KObjTableCellRange { 1, 2, 0, 1 }), control->selectedCells());
 }
 
+TEST_F(TableKeys, LettersTakeThePlaceOfAllThatACellSays)
+{
+    AbstractTextStream *text = table->cellAt(1, 0)->makeTextFrame()->ensureTextStream();
+    text->InsertText(0, 0, u"old\r", 4, nullptr, 0);
+    control->editCell(1, 0);
+    control->onWideChar('x');
+    EXPECT_EQ("x\r", text->text().toStdString()) << "also of an empty last line";
+}
+
 TEST_F(TableKeys, TheCaretStaysInItsColumnOfTheText)
 {
     for (int i = 0; i < 4; ++i)
