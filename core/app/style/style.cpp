@@ -827,6 +827,20 @@ void KQIVStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
     QProxyStyle::drawComplexControl(control, option, painter, widget);
 }
 
+/// A sentence would take the names of Hebrew and Arabic files apart at their figures and their ending.
+static QString withWholeNames(QString text)
+{
+    const auto runsToLeft = [](QChar c) { return c.direction() == QChar::DirR || c.direction() == QChar::DirAL; };
+    if (std::none_of(text.cbegin(), text.cend(), runsToLeft))
+        return text;
+    return text.replace(QChar(0x201C), QStringLiteral("\u201C\u2068")).replace(QChar(0x201D), QStringLiteral("\u2069\u201D"));
+}
+
+void KQIVStyle::drawItemText(QPainter *painter, const QRect &rect, int flags, const QPalette &palette, bool isEnabled, const QString &text, QPalette::ColorRole role) const
+{
+    QProxyStyle::drawItemText(painter, rect, flags, palette, isEnabled, withWholeNames(text), role);
+}
+
 QRect KQIVStyle::subControlRect(ComplexControl control, const QStyleOptionComplex *option, SubControl part, const QWidget *widget) const
 {
     const QRect &rect = option->rect;
