@@ -1,6 +1,7 @@
 #include "core/app/style/style.h"
 
 #include "core/app/style/draw_help.h"
+#include "core/runtime/name_list.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -825,15 +826,6 @@ void KQIVStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
         break;
     }
     QProxyStyle::drawComplexControl(control, option, painter, widget);
-}
-
-/// A sentence would take the names of Hebrew and Arabic files apart at their figures and their ending.
-static QString withWholeNames(QString text)
-{
-    const auto runsToLeft = [](QChar c) { return c.direction() == QChar::DirR || c.direction() == QChar::DirAL; };
-    if (std::none_of(text.cbegin(), text.cend(), runsToLeft))
-        return text;
-    return text.replace(QChar(0x201C), QStringLiteral("\u201C\u2068")).replace(QChar(0x201D), QStringLiteral("\u2069\u201D"));
 }
 
 void KQIVStyle::drawItemText(QPainter *painter, const QRect &rect, int flags, const QPalette &palette, bool isEnabled, const QString &text, QPalette::ColorRole role) const

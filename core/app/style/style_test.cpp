@@ -2,6 +2,7 @@
 
 #include <QCommonStyle>
 #include <QProgressBar>
+#include <QRegularExpression>
 #include <qtestsupport_core.h>
 
 #include <gtest/gtest.h>
@@ -35,10 +36,11 @@ TEST(Style, sentencesRunAsTheirOwnWordsDo)
     auto *painted = new Painted;
     KQIVStyle style;
     style.setBaseStyle(painted);
-    const QString english = QStringLiteral("\u201CReport.pptx\u201D is ready"), hebrew = QStringLiteral("\u201C\u05D3\u05D5\u05D7 2026.pptx\u201D is ready");
+    const QString english = QStringLiteral("\u201CReport.pptx\u201D is ready"), hebrew = QStringLiteral("\u201C\u05D3\u05D5\u05D7 2026.pptx\u201D is ready\n- \u05D3\u05D5\u05D7 2026");
     for (const QString &text : { english, hebrew }) {
         style.drawItemText(nullptr, {}, 0, {}, true, text);
-        EXPECT_FALSE(painted->last.isRightToLeft());
-        EXPECT_EQ(text, QString(painted->last).remove(QChar(0x2068)).remove(QChar(0x2069)));
+        for (const QString &line : painted->last.split(QLatin1Char('\n')))
+            EXPECT_FALSE(line.isRightToLeft()) << line.toStdString();
+        EXPECT_EQ(text, QString(painted->last).remove(QRegularExpression(QStringLiteral("[\u2068\u2069\u200E]"))));
     }
 }
