@@ -7,6 +7,7 @@
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/product.h"
 
 #include <QCheckBox>
@@ -240,7 +241,7 @@ static int askBox(QWidget *parent, const QString &text, const QString &caption, 
         application->closeSplashScreen();
     QMessageBox box(parent ? parent : dialogParent());
     box.setWindowTitle(caption.isEmpty() ? zrt::product::name() : caption);
-    box.setText(text);
+    box.setText(withWholeNames(text));
     box.setTextFormat(Qt::PlainText);
     box.setIcon(iconOf(flags));
     // The program's own signs, not those of the desktop. The box keeps its kind for whoever reads it aloud.

@@ -1,6 +1,7 @@
 #include "core/app/style/style.h"
 
 #include "core/app/style/draw_help.h"
+#include "core/runtime/name_list.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -825,6 +826,11 @@ void KQIVStyle::drawComplexControl(ComplexControl control, const QStyleOptionCom
         break;
     }
     QProxyStyle::drawComplexControl(control, option, painter, widget);
+}
+
+void KQIVStyle::drawItemText(QPainter *painter, const QRect &rect, int flags, const QPalette &palette, bool isEnabled, const QString &text, QPalette::ColorRole role) const
+{
+    QProxyStyle::drawItemText(painter, rect, flags, palette, isEnabled, withWholeNames(text), role);
 }
 
 QRect KQIVStyle::subControlRect(ComplexControl control, const QStyleOptionComplex *option, SubControl part, const QWidget *widget) const

@@ -106,6 +106,10 @@ TEST(KFindTextMatcherTest, followsItsOptions)
         { "Report\v2025 \v2", "report ", false, false, {} },
         { "31.12.2025 2025,", "2025", false, true, { 6, 11 } },
         { "\u200F\u05E9\u05DC\u05D5\u05DD\u200F 5", "\u05E9\u05DC\u05D5\u05DD 5", false, false, { 1 } },
+        { "\u05E9\u05C1\u05B8\u05DC\u05D5\u05B9\u05DD \uFB2A\u05DC\u05D5\u05DD", "\u05E9\u05DC\u05D5\u05DD", false, true, { 0, 8 } }, // with vowels and without
+        { "مُحَمَّدٌ محمّد", "محمد", false, true, { 0, 10 } },
+        { "مُحَمَّدٌ محمّد", "محمّد", false, true, { 10 } }, // who writes them means them
+        { "كتـــاب", "كتاب", false, true, { 0 } },
     };
     for (const auto &c : cases) {
         KFindTextMatcher what;
@@ -115,6 +119,9 @@ TEST(KFindTextMatcherTest, followsItsOptions)
             starts.push_back(match.start);
         EXPECT_EQ(c.starts, starts) << c.text;
     }
+    KFindTextMatcher name;
+    name.text = QStringLiteral("محمد");
+    EXPECT_EQ(9, name.matchesIn(QStringLiteral("مُحَمَّدٌ"))[0].length) << "no vowel is left over when it is replaced";
     KFindTextMatcher wide;
     wide.text = QStringLiteral("AB");
     EXPECT_EQ(1u, wide.matchesIn(QString::fromUtf8("ＡＢ")).size());

@@ -83,12 +83,16 @@ static bool isInvisible(QChar sign)
 /// Text out of PDFs has one sign for "fi".
 static bool isLigature(QChar sign) { return sign >= u'\uFB00' && sign <= u'\uFB06'; }
 
+/// Few texts in Hebrew or Arabic have vowels, and Arabic letters are drawn out to fill a line.
+static bool isVowelOrStretch(QChar sign) { return sign == u'\u0640' || (sign.isMark() && sign >= u'\u0591' && sign <= u'\u06ED'); }
+
 /// Some systems write accents as signs of their own, which look the same. places: where each sign stood.
-static QString withUsualLetters(const QString &text, bool withInvisible, std::vector<TxBeanGCPRange> *places)
+static QString withUsualLetters(const QString &text, bool withInvisible, bool withVowels, std::vector<TxBeanGCPRange> *places)
 {
     // Korean syllables come in pieces from there, too.
     const auto isHidden = [=](QChar sign) { return !withInvisible && isInvisible(sign); };
-    const auto isPiece = [&](QChar sign) { return sign.isMark() || (sign.unicode() >= 0x1160 && sign.unicode() < 0x1200) || isHidden(sign); };
+    const auto isLeftOut = [=](QChar sign) { return !withVowels && isVowelOrStretch(sign); };
+    const auto isPiece = [&](QChar sign) { return sign.isMark() || isLeftOut(sign) || (sign.unicode() >= 0x1160 && sign.unicode() < 0x1200) || isHidden(sign); };
     QString joined;
     joined.reserve(text.size());
     places->reserve(size_t(text.size()));
@@ -102,7 +106,9 @@ static QString withUsualLetters(const QString &text, bool withInvisible, std::ve
         sign.resize(int(std::remove_if(sign.begin(), sign.end(), isHidden) - sign.begin()));
         // Letters alone, too: those with a dot below have a sign of their own in Hindi, which the usual form never uses.
         const auto form = isLigature(text[start]) ? QString::NormalizationForm_KC : QString::NormalizationForm_C;
-        const QString usual = sign.normalized(form), letter = sign.left(1).normalized(form);
+        QString usual = sign.normalized(form);
+        const QString letter = sign.left(1).normalized(form);
+        usual.resize(int(std::remove_if(usual.begin(), usual.end(), isLeftOut) - usual.begin()));
         joined += usual;
         // The letter became longer, not the vowels behind it; in Hebrew some of these come between its signs.
         for (int at = start - (usual.startsWith(letter) ? letter.size() - 1 : 0); int(places->size()) < joined.size(); ++at) {
@@ -122,7 +128,8 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole, co
     const bool signsOnly = std::all_of(text.begin(), text.end(), [](QChar sign) { return isInvisible(sign) || typedSign(sign) != sign || isQuote(sign); });
     const auto alike = [&](const QString &words) { return signsOnly ? words : withTypedSigns(matchWidth ? words : withUsualWidths(words)); };
     std::vector<TxBeanGCPRange> places, wantedPlaces;
-    const QString in = withUsualLetters(alike(whole), signsOnly, &places), wanted = withUsualLetters(alike(text), signsOnly, &wantedPlaces);
+    const bool withVowels = std::any_of(text.begin(), text.end(), isVowelOrStretch);
+    const QString in = withUsualLetters(alike(whole), signsOnly, withVowels, &places), wanted = withUsualLetters(alike(text), signsOnly, withVowels, &wantedPlaces);
     // Chinese and Japanese words stand side by side, without blanks.
     const auto hasNoBlanks = [](QChar letter) { return letter.script() == QChar::Script_Han || letter.script() == QChar::Script_Hiragana; };
     const auto isLetter = [&](int at) { return at >= 0 && at < in.size() && (in[at].isLetterOrNumber() || in[at].isMark()) && !hasNoBlanks(in[at]); };
