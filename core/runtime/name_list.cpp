@@ -4,9 +4,10 @@
 
 #include <algorithm>
 
-static QString shortName(const QString &name)
+static QString shortName(const QString &whole)
 {
     constexpr int Longest = 50, Start = 15;
+    const QString name = whole.simplified(); // lines of their own would pass for ours
     return name.size() <= Longest ? name : name.left(Start) + QChar(0x2026) + name.right(Longest - Start - 1);
 }
 

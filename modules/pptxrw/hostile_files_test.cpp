@@ -34,6 +34,8 @@
 #include <QMessageBox>
 #include <QProcess>
 #include <QPushButton>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTemporaryDir>
 #include <QThread>
 
@@ -574,6 +576,8 @@ TEST_F(HostileDecks, loadNothingThatNobodySaw)
         const QVariant read = QVariant::fromValue<KDialogScript>([&](QDialog *dialog) {
             auto *box = qobject_cast<QMessageBox *>(dialog);
             questions.append(box->text().remove(QChar(0x200B)));
+            if (const auto *list = box->findChild<QScrollArea *>()) // nobody agrees to it unread
+                list->verticalScrollBar()->setValue(list->verticalScrollBar()->maximum());
             box->button(answer == AnswerYes ? QMessageBox::Yes : QMessageBox::No)->click();
         });
         prepareTestAnswers({ read, read, read, AnswerOk });

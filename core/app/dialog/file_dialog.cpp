@@ -510,7 +510,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         // The dialog asked about the name that was typed, not about the one that it becomes.
         isSettled = dialog.mayTake(complete)
             && (complete == typed || !QFileInfo::exists(complete)
-                || zMessageBox(nullptr, questionBeforeReplacing(complete, QFileDialog::tr("%1 already exists.\nDo you want to replace it?").arg(QFileInfo(complete).fileName())),
+                || zMessageBox(nullptr, questionBeforeReplacing(complete, QFileDialog::tr("%1 already exists.\nDo you want to replace it?").arg(fileInQuestion(complete))),
                        dialog.windowTitle(), BoxYesNo | BoxWarning | BoxSecondDefault)
                     == AnswerYes);
         if (!isSettled && prepared.isValid())
@@ -606,7 +606,7 @@ QString promptPictureFileName(QWidget *parent)
 
 void tellNoPicture(const QString &path)
 {
-    zMessageBox(nullptr, QFileDialog::tr("“%1” is no picture that can be shown.").arg(QFileInfo(path).fileName()) + zpt::missingReader(path), {}, BoxWarning);
+    zMessageBox(nullptr, QFileDialog::tr("“%1” is no picture that can be shown.").arg(fileInQuestion(path)) + zpt::missingReader(path), {}, BoxWarning);
 }
 
 QStringList askForPictures(QWidget *parent, const QString &title)

@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/presentations.h"
 
 #include "core/api/enums.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/real_path.h"
@@ -180,7 +181,7 @@ void KVPresentations::startOpening(const QString &path, VynOpenArgs args, std::f
 static void tellItIsThere(const QString &path)
 {
     constexpr int Shown = 6000; ///< milliseconds
-    const QString text = QCoreApplication::translate("vyn_vynuil", "“%1” is open").arg(QFileInfo(path).fileName());
+    const QString text = QCoreApplication::translate("vyn_vynuil", "“%1” is open").arg(fileInQuestion(path));
     auto *message = new KRunningWork(text, {}, qApp);
     message->setProgress(1, 1);
     QTimer::singleShot(Shown, message, &QObject::deleteLater);

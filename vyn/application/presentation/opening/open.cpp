@@ -1,4 +1,5 @@
 // How a presentation gets its content: blank, or from a file.
+#include "core/app/dialog/readable_name.h"
 #include "vyn/application/presentation/opening/open.h"
 
 #include "core/app/dialog/message_box.h"
@@ -127,7 +128,7 @@ static QString copyInstead(KVApplication *application, const QString &path)
         ? QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” can't be read any more. Do you want to open the copy of %2 that was kept of it?")
         : QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” is empty. Do you want to open the copy of %2 that was kept of it?");
     const QString text = QCoreApplication::translate("vyn_vyncore", question)
-                             .arg(QFileInfo(path).fileName(), QLocale().toString(latest.time, QLocale::ShortFormat));
+                             .arg(fileInQuestion(path), QLocale().toString(latest.time, QLocale::ShortFormat));
     return application->showMessageBox(text, BoxYesNo | BoxWarning) == AnswerYes ? latest.path : QString();
 }
 
@@ -257,7 +258,7 @@ HRESULT findOpen(KVApplication *application, const QString &path, const QString 
     const QString text = QCoreApplication::translate("vyn_vyncore",
         "“%1” is open here as it was before another program saved it. To see the newer version, close it and open it again.");
     if (!isQuiet && known->fileLock().isChangedByOthers(path))
-        application->showMessageBox(text.arg(QFileInfo(path).fileName()), BoxInformation);
+        application->showMessageBox(text.arg(fileInQuestion(path)), BoxInformation);
     KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(filter_type)"), true);
     return S_FALSE;
 }

@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/output/copy_job.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/base/new_file.h"
 #include "core/base/files.h"
 #include "core/base/old_file.h"
@@ -162,7 +163,7 @@ const QList<CopyJob *> &CopyJob::all()
 CopyJob::CopyJob(const OutputRequest &request)
     : m_request(request)
     , m_work(std::make_unique<KRunningWork>(
-          request.title.isEmpty() ? tr("Making “%1”").arg(QFileInfo(request.path).fileName()) : request.title, [this] { cancel(); }))
+          request.title.isEmpty() ? tr("Making “%1”").arg(fileInQuestion(request.path)) : request.title, [this] { cancel(); }))
 {
     jobs().append(this);
 }
@@ -249,7 +250,7 @@ void CopyJob::run(const CopiedPresentation &original)
     connect(m_maker, QOverload<int, QProcess::ExitStatus>::of(&QProcess::finished), this, [this] { // a crash, unless it said so before
         read();
         if (!m_isMade)
-            end(m_problem.isEmpty() ? tr("“%1” could not be made.").arg(QFileInfo(path()).fileName()) : m_problem);
+            end(m_problem.isEmpty() ? tr("“%1” could not be made.").arg(fileInQuestion(path())) : m_problem);
     });
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(QStringLiteral("QT_QPA_PLATFORM"), QStringLiteral("offscreen"));
@@ -317,7 +318,7 @@ void tellEnd(CopyJob *job, const std::function<QString()> &more)
             return tellOutputFailure(more ? problem + more() : problem);
         if (isCancelled || path.isEmpty())
             return;
-        auto *message = new KRunningWork(CopyJob::tr("“%1” is ready").arg(QFileInfo(path).fileName()), {}, qApp);
+        auto *message = new KRunningWork(CopyJob::tr("“%1” is ready").arg(fileInQuestion(path)), {}, qApp);
         message->setResult([path] {
             // Without a program for it people find it at least.
             if (!Gate::openOwn(QUrl::fromLocalFile(path)))

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/saving/failure_text.h"
 
+#include "core/app/dialog/readable_name.h"
 #include "core/base/file_lock.h"
 #include "core/base/files.h"
 #include "core/base/new_file.h"
@@ -64,5 +65,5 @@ QString exportFailureText(const QString &path, HRESULT why)
         : why == FileChanged                 ? QT_TRANSLATE_NOOP("vyn_vyncore", "others have changed its files meanwhile")
                                              : QT_TRANSLATE_NOOP("vyn_vyncore", "the file could not be written");
     return QCoreApplication::translate("vyn_vyncore", "“%1” can't be written: %2. The presentation is unchanged.")
-        .arg(QFileInfo(path).fileName(), QCoreApplication::translate("vyn_vyncore", reason));
+        .arg(fileInQuestion(path), QCoreApplication::translate("vyn_vyncore", reason));
 }

@@ -4,6 +4,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/readable_name.h"
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/taskpane/task_pane.h"
@@ -273,7 +274,7 @@ void KxVynReuseSlidesPane::open(const QString &path)
             m_sources[m_window].typed.clear();
             showSource();
         } else {
-            KxApplication::messageBox(hr == E_ACCESSDENIED ? tr("“%1” may be read, but not copied.").arg(QFileInfo(path).fileName()) : tr("Fail to open the file!"), {}, BoxWarning);
+            KxApplication::messageBox(hr == E_ACCESSDENIED ? tr("“%1” may be read, but not copied.").arg(fileInQuestion(path)) : tr("Fail to open the file!"), {}, BoxWarning);
         }
         return;
     }
