@@ -215,7 +215,7 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     make(".vyn-" + nobody + "-bbbbbb/begun", 0); // on another machine
     make(".vyn-" + own + "-cccccc/begun", Hour);
     for (const QByteArray &name : { nobody + "-aaaaaa", nobody + "-bbbbbb", own + "-cccccc" })
-        make(".vyn-" + name + "/.vyn", name.endsWith('b') ? 0 : Hour);
+        ASSERT_EQ(0, ::chmod((QFile::encodeName(folder.path()) + "/.vyn-" + name).constData(), 01700)); // as TemporaryFolder makes them
     make(".vyn-" + nobody + "-kkkkkk/thesis.odt", Hour); // others renamed it
     make(".vyn-" + nobody + "-dddddd.pdf", Hour);
     make(".~" + nobody + "-0.tmp", Hour);
@@ -231,8 +231,9 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     ASSERT_TRUE(QFile::link("papers", folder.filePath(".vyn-" + nobody + "-jjjjjj"))); // may lead to more than anybody can look through
     left << "papers" << ".vyn-" + nobody + "-jjjjjj";
     if (!::getuid()) { // others could fill theirs with more than anybody can look through
-        make(".vyn-" + nobody + "-iiiiii/.vyn", Hour);
+        make(".vyn-" + nobody + "-iiiiii/begun", Hour);
         left.append(".vyn-" + nobody + "-iiiiii");
+        ASSERT_EQ(0, ::chmod(QFile::encodeName(folder.filePath(left.last())).constData(), 01700));
         ASSERT_EQ(0, ::chown(QFile::encodeName(folder.filePath(left.last())).constData(), 54321, 54321));
     }
     const QByteArray usual = qgetenv("TMPDIR");

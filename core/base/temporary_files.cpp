@@ -1,5 +1,7 @@
 #include "core/base/temporary_files.h"
 
+#include "core/base/files_beside.h"
+
 #include <QDateTime>
 #include <QDir>
 #include <QDirIterator>
@@ -130,8 +132,14 @@ static void removeGivenFiles()
     }
 }
 
-/// In each folder that we make beside people's own: others may give such a name to one that people made.
-constexpr char kSign[] = ".vyn";
+/// Others may give such a name to a folder that people made. Ours have a right that nobody gives to one that is closed to all others.
+constexpr mode_t kOfOurs = S_IRWXU | S_ISVTX;
+
+static bool isMadeHere(const QString &folder)
+{
+    struct stat facts {};
+    return ::lstat(QFile::encodeName(folder).constData(), &facts) == 0 && ((facts.st_mode & 01777) == kOfOurs || !knowsItsWriters(folder));
+}
 
 void removeLeftovers(const QString &folder)
 {
@@ -141,7 +149,7 @@ void removeLeftovers(const QString &folder)
     // Links are never ours. One that a packed folder brought may lead to a whole disk.
     for (const QFileInfo &file : QDir(folder).entryInfoList(patterns, QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks)) {
         const bool isLeft = hasEnded(file) && lastWritten(file) < old;
-        if (isLeft && file.isDir() && QFileInfo::exists(file.filePath() + QLatin1Char('/') + QLatin1String(kSign)))
+        if (isLeft && file.isDir() && isMadeHere(file.filePath()))
             HeldFolder(file.filePath()).remove();
         else if (isLeft && !file.isDir())
             QFile::remove(file.filePath());
@@ -162,12 +170,11 @@ TemporaryFolder::TemporaryFolder(const QString &beside)
     , m_path(beside.isEmpty() ? QTemporaryDir::path() : m_held.path())
     , m_isOwn(QTemporaryDir::isValid() && m_held.isEmpty()) // others may have been quicker
 {
-    if (QFile sign(filePath(QLatin1String(kSign))); m_isOwn)
-        sign.open(QIODevice::WriteOnly);
     // What is made there for a team's folder has its group from the beginning, which the toolkit takes away.
     struct stat place {};
-    if (m_isOwn && !beside.isEmpty() && stat(QFile::encodeName(beside).constData(), &place) == 0 && place.st_mode & S_ISGID)
-        chmod(QFile::encodeName(m_path).constData(), S_IRWXU | S_ISGID);
+    const bool isOfTeam = !beside.isEmpty() && ::stat(QFile::encodeName(beside).constData(), &place) == 0 && place.st_mode & S_ISGID;
+    if (m_isOwn)
+        ::chmod(QFile::encodeName(m_path).constData(), kOfOurs | (isOfTeam ? S_ISGID : 0));
 }
 
 TemporaryFolder::~TemporaryFolder()

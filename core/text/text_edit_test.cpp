@@ -268,7 +268,8 @@ TEST(TextEditing, lettersTakeThePlaceOfMarkedParagraphs)
     const struct {
         int from, to;
         const char *shown, *text = "a\rb\rc";
-    } cases[] = { { 2, 4, "a|x[|c" }, { 0, 4, "x[|c" }, { 1, 4, "ax[c" }, { 2, 3, "a|x[|c" }, { 0, 5, "x[" }, { 0, 4, "x[", "a\rb\r" } };
+    } cases[] = { { 2, 4, "a|x[|c" }, { 0, 4, "x[|c" }, { 1, 4, "ax[c" }, { 2, 3, "a|x[|c" }, { 0, 5, "x[" }, { 0, 4, "x[|", "a\rb\r" },
+        { 0, 5, "x[", "a\rb\r" } };
     for (const auto &c : cases) {
         Editor e(c.text);
         e.enter();
