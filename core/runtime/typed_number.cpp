@@ -5,7 +5,7 @@
 QString withUsualDigits(QString text)
 {
     // The marks of lines that run to the left come along from other places.
-    static const QString signs = QStringLiteral("٫٪−。、　"), usual = QStringLiteral(".%-., "), unseen = QStringLiteral("٬‎‏؜");
+    static const QString signs = QStringLiteral("٫٪−。、،　"), usual = QStringLiteral(".%-.,, "), unseen = QStringLiteral("٬‎‏؜");
     constexpr char16_t FirstWide = 0xFF01, LastWide = 0xFF5E, FirstUsual = '!', LastUsual = '~';
     const auto isUsual = [](QChar c) { return c <= QChar(LastUsual); };
     if (std::all_of(text.begin(), text.end(), isUsual))

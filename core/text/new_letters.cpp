@@ -35,13 +35,22 @@ HRESULT txEditParagraphs(AbstractTextStream *stream, const TxBeanGCPRange &range
     return hr;
 }
 
+/// "۱۸:۳۰–۲۰:۰۰" begins at the right.
+static bool isSpanToLeft(const QString &line)
+{
+    const auto isDigit = [](QChar c) { return (c >= QChar(0x0660) && c <= QChar(0x0669)) || (c >= QChar(0x06F0) && c <= QChar(0x06F9)); };
+    const auto isDash = [](QChar c) { return c == QChar(0x2013) || c == QChar(0x2014); };
+    const auto first = std::find_if(line.begin(), line.end(), isDigit), dash = std::find_if(first, line.end(), isDash);
+    return std::any_of(dash, line.end(), isDigit) && std::none_of(line.begin(), line.end(), [](QChar c) { return c.isLetter(); });
+}
+
 /// Where a column begins at the right, lines with letters that run to the left go with it. Those that begin with a figure do only
 /// when most of their words run so: there, the figure of "500 mg" would stand behind its unit.
 static bool isReadInColumn(const QString &line, bool atRight, const std::function<TxReading()> &above = [] { return TxReading::Unknown; })
 {
     const auto first = std::find_if(line.begin(), line.end(), [](QChar c) { return c.isLetterOrNumber(); });
     const bool goesAlong = atRight && first != line.end() && first->isLetter() && txHasLettersToLeft(line);
-    return goesAlong || txIsReadToLeft(line, above);
+    return goesAlong || (atRight && isSpanToLeft(line)) || txIsReadToLeft(line, above);
 }
 
 void txBeginText(AbstractTextStream *text, bool atRight)

@@ -713,6 +713,8 @@ TEST_F(Tables, newCellsBelowArabicNamesTakeFiguresAndNames)
         EXPECT_EQ(figure, type(1, "12 400")) << atRight;
         insertRows(table, { 0, 1, 0, 1 }, TableSide::After);
         EXPECT_EQ(name, type(1, "قهوة")) << atRight;
+        insertRows(table, { 0, 1, 0, 1 }, TableSide::After);
+        EXPECT_EQ(atRight ? name : figure, type(1, "۱۸:۳۰–۲۰:۰۰")) << atRight;
     }
 }
 

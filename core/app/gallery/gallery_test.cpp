@@ -355,6 +355,7 @@ TEST(Widgets, numbersAreReadAsPeopleTypeThem)
     EXPECT_TRUE(isNumber);
     typedNumber(QStringLiteral("1,2,3"), QLocale(QLocale::English), &isNumber);
     EXPECT_FALSE(isNumber);
+    EXPECT_EQ(QStringLiteral("1,2"), withUsualDigits(QStringLiteral("۱،۲")));
 }
 
 TEST(Widgets, aNumberTypedOverItsUnitCounts)

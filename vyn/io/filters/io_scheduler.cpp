@@ -181,13 +181,14 @@ static bool isResting(const std::function<bool()> &isBusy)
     return !isAnybodyWaiting() && !(isBusy && isBusy());
 }
 
-/// After some clicks that shut a list the toolkit goes on believing that a button is down, until the next click.
-static bool isDragging()
+/// With a button held, or in a menu. After some clicks that shut a list the toolkit goes on believing that a button is down, until the next click, and
+/// a tab of the ribbon may stay folded out: so whoever rests has ended.
+static bool isPointing()
 {
     constexpr int LongestRest = 3000; ///< milliseconds
     static QElapsedTimer resting;
     static QPoint place;
-    if (QGuiApplication::mouseButtons() == Qt::NoButton) {
+    if (QGuiApplication::mouseButtons() == Qt::NoButton && !QApplication::activePopupWidget()) {
         resting.invalidate();
         return false;
     }
@@ -199,7 +200,7 @@ static bool isDragging()
 
 static bool isCalm(const std::function<bool()> &isBusy)
 {
-    return isResting(isBusy) && !QApplication::activeModalWidget() && !QApplication::activePopupWidget() && !isDragging();
+    return isResting(isBusy) && !QApplication::activeModalWidget() && !isPointing();
 }
 
 void KIOScheduler::whenCalm(QObject *context, const std::function<bool()> &isBusy, const std::function<void()> &act)
