@@ -268,13 +268,34 @@ TEST(TextEditing, lettersTakeThePlaceOfMarkedParagraphs)
     const struct {
         int from, to;
         const char *shown, *text = "a\rb\rc";
-    } cases[] = { { 2, 4, "a|x[|c" }, { 0, 4, "x[|c" }, { 1, 4, "ax[c" }, { 2, 3, "a|x[|c" }, { 0, 5, "x[" }, { 0, 4, "x[", "a\rb\r" } };
+    } cases[] = { { 2, 4, "a|x[|c" }, { 0, 4, "x[|c" }, { 1, 4, "ax[c" }, { 2, 3, "a|x[|c" }, { 0, 5, "x[" }, { 0, 4, "x[|", "a\rb\r" } };
     for (const auto &c : cases) {
         Editor e(c.text);
         e.enter();
         e.selection()->setTextRange(c.from, c.to);
         e.type("x");
         EXPECT_EQ(c.shown, e.shown()) << c.from << '-' << c.to;
+    }
+}
+
+TEST(TextEditing, anEmptyLastLineGoesWithTheWholeText)
+{
+    using Keys = std::vector<std::pair<ULONG, ZAV_ShiftState>>;
+    const Keys down { { KeyHome, CtrlKey }, { KeyEnd, CtrlKey | ShiftKey } }, up { { KeyEnd, CtrlKey }, { KeyHome, CtrlKey | ShiftKey } };
+    for (const bool isFormatted : { false, true }) {
+        for (const Keys &keys : { Keys(), down, up }) {
+            Editor e("a\rb\r");
+            e.enter();
+            AbstractLayerControl *control = e.frame->getLayerControl(e.context);
+            if (keys.empty())
+                control->exec(nullptr, CmdSelectAll, OLECMDEXECOPT_DODEFAULT, nullptr);
+            for (const auto &[key, shift] : keys)
+                e.key(key, shift);
+            if (isFormatted)
+                control->exec(nullptr, CmdBold, OLECMDEXECOPT_DODEFAULT, nullptr);
+            e.type("x");
+            EXPECT_EQ("x[", e.shown()) << isFormatted << (keys == up ? " upwards" : "");
+        }
     }
 }
 
