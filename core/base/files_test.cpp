@@ -264,6 +264,16 @@ TEST(TemporaryFolder, takesNothingAwayBehindALinkInItsPlace)
     EXPECT_FALSE(QFileInfo::exists(shared.filePath("moved")));
 }
 
+TEST(NewFile, followsLinksFromWhereTheirFolderLies)
+{
+    const QTemporaryDir home;
+    ASSERT_TRUE(QDir(home.path()).mkpath("disk/talks") && QFile::link("disk/talks", home.filePath("papers")));
+    fill(home.filePath("disk/talks/this.pptx"), "old");
+    ASSERT_TRUE(QFile::link("../talks/this.pptx", home.filePath("disk/talks/deck.pptx")));
+    EXPECT_EQ(S_OK, writeWholeFile(home.filePath("papers/deck.pptx"), "new"));
+    EXPECT_EQ("new", content(home.filePath("disk/talks/this.pptx")));
+}
+
 // Who unpacks a folder of strangers may have links in it.
 TEST(NewFile, goesThroughNoLinkOfStrangers)
 {

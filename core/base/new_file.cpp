@@ -217,7 +217,7 @@ static bool leadsIntoHiding(const QString &path)
 
 /// What lies under a name itself, from one look: others may put a link there, or take it away, at any moment.
 struct LinkAtName {
-    QString target; ///< empty when it is none
+    QString target; ///< empty when it is none; with its "..", which begin where the folder really lies
     bool isOfOthers = false;
 };
 
@@ -230,7 +230,7 @@ static LinkAtName linkAt(const QString &path)
         char text[PATH_MAX];
         const ssize_t size = file && ::fstat(file.get(), &facts) == 0 && S_ISLNK(facts.st_mode) ? ::readlinkat(file.get(), "", text, sizeof text) : 0;
         if (size > 0)
-            *link = { QDir::cleanPath(QFileInfo(path).dir().absoluteFilePath(QFile::decodeName(QByteArray(text, int(size))))), facts.st_uid && facts.st_uid != ::getuid() };
+            *link = { QFileInfo(path).dir().absoluteFilePath(QFile::decodeName(QByteArray(text, int(size)))), facts.st_uid && facts.st_uid != ::getuid() };
     });
     return isKnown ? *link : LinkAtName();
 }
@@ -241,17 +241,22 @@ static bool isStrangersLink(const LinkAtName &link, const QString &folder, const
     return !liesBeside(behind, folder) && (link.isOfOthers || isAmongDownloads(folder));
 }
 
+/// As the folder is called itself. The file may be yet to come.
+static QString placeOf(const QFileInfo &file)
+{
+    const QString folder = QFileInfo(file.path()).canonicalFilePath();
+    return folder.isEmpty() ? file.filePath() : QDir(folder).filePath(file.fileName());
+}
+
 /// Which file is replaced under that name. A link stays a link: it is the file behind it, also when its disk is away. But a stranger's link,
 /// or one from an open folder into a hidden one, would put what is saved over people's own or among their settings, so only documents are
 /// followed there that are open here; else the link itself is replaced.
 static QString replacedFile(const QFileInfo &wanted)
 {
     const LinkAtName link = linkAt(wanted.filePath());
-    if (link.target.isEmpty()) {
-        const QString folder = QFileInfo(wanted.path()).canonicalFilePath();
-        return folder.isEmpty() ? wanted.filePath() : QDir(folder).filePath(wanted.fileName());
-    }
-    const QString real = QFileInfo(link.target).canonicalFilePath(), behind = real.isEmpty() ? link.target : real;
+    if (link.target.isEmpty())
+        return placeOf(wanted);
+    const QString real = QFileInfo(link.target).canonicalFilePath(), behind = real.isEmpty() ? placeOf(QFileInfo(link.target)) : real;
     return (leadsIntoHiding(wanted.filePath()) || isStrangersLink(link, wanted.path(), behind)) && !isHeldHere(behind) ? wanted.filePath() : behind;
 }
 

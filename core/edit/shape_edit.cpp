@@ -486,9 +486,9 @@ HRESULT KShapeEdit::OnWideChar(ULONG character)
     const bool isForNext = chosen && !chosen->continuous; // the words are for what will be drawn
     if (character < 0x20 || isForNext)
         return NotHandled;
-    // After a click on words in a group, as if people had clicked them once more.
+    // After a click on words in a group, as if people had clicked them once more. A member that is selected itself gets new ones.
     AbstractShape *member = writtenShape();
-    const bool isAtWords = member && member == m_pressedMember && isOnText(member, m_pressedAt.x(), m_pressedAt.y());
+    const bool isAtWords = member && member == m_pressedMember && member != m_drawing->selectedShapes().first() && isOnText(member, m_pressedAt.x(), m_pressedAt.y());
     if (isAtWords)
         m_drawing->shapeSelection()->selectModel(member, ReplaceSelection);
     if (isAtWords ? editTextAt(member, m_pressedAt.x(), m_pressedAt.y(), 0) != S_OK : !enterWholeText(true))

@@ -362,6 +362,13 @@ TEST_F(ShapeEditing, keysWriteInTheFirstMemberOfAGroup)
     EXPECT_EQ(QStringLiteral("x\r"), below->textFrame()->ensureTextStream()->text()) << "people clicked another one";
     ASSERT_TRUE(above->textFrame());
     EXPECT_EQ(QStringLiteral("y\r"), above->textFrame()->ensureTextStream()->text());
+    control->shapeSelection()->clearSelectionContent();
+    click(5000, 3000);
+    pane->onWideChar('z');
+    pane->onKeyboard(KeyDown, KeyEscape, 0);
+    EXPECT_EQ(Shapes { above }, selected());
+    pane->onWideChar('w');
+    EXPECT_EQ(QStringLiteral("w\r"), above->textFrame()->ensureTextStream()->text()) << "in place of all that a selected shape says";
 }
 
 TEST_F(ShapeEditing, keysStretchAndTurn)

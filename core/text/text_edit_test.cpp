@@ -279,6 +279,27 @@ TEST(TextEditing, lettersTakeThePlaceOfMarkedParagraphs)
     }
 }
 
+TEST(TextEditing, anEmptyLastLineGoesWithTheWholeText)
+{
+    using Keys = std::vector<std::pair<ULONG, ZAV_ShiftState>>;
+    const Keys down { { KeyHome, CtrlKey }, { KeyEnd, CtrlKey | ShiftKey } }, up { { KeyEnd, CtrlKey }, { KeyHome, CtrlKey | ShiftKey } };
+    for (const bool isFormatted : { false, true }) {
+        for (const Keys &keys : { Keys(), down, up }) {
+            Editor e("a\rb\r");
+            e.enter();
+            AbstractLayerControl *control = e.frame->getLayerControl(e.context);
+            if (keys.empty())
+                control->exec(nullptr, CmdSelectAll, OLECMDEXECOPT_DODEFAULT, nullptr);
+            for (const auto &[key, shift] : keys)
+                e.key(key, shift);
+            if (isFormatted)
+                control->exec(nullptr, CmdBold, OLECMDEXECOPT_DODEFAULT, nullptr);
+            e.type("x");
+            EXPECT_EQ("x[", e.shown()) << isFormatted << (keys == up ? " upwards" : "");
+        }
+    }
+}
+
 TEST(TextEditing, whoClicksBesideALineGoesOnWithIt)
 {
     const struct { const char *text; bool isRight; const char *shown; } cases[] = { { "עד 22:00", false, "עד 22:00 ו[" }, { "BBC בעברית עד 22:00", true, " ו[BBC בעברית עד 22:00" },

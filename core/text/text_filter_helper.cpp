@@ -178,8 +178,7 @@ HRESULT KTxFilterHelper::OnSelectionMoved()
 {
     if (!m_selection)
         return E_FAIL;
-    const bool caret = m_selection->getRef() == m_selection->getInsertion();
-    m_selection->setTextSelectionType(caret ? TxSelCaret : TxSelCharacters);
+    m_selection->updateTextSelectionType();
     m_selection->setXPos(-1);
     showSelection();
     followCaret();

@@ -218,9 +218,9 @@ HRESULT KTxFilterHelper::moveToEdge(ULONG key, ZAV_ShiftState shift)
         const int last = shift & CtrlKey ? int(text->lines().size()) - 1 : line;
         const int pos = shift & CtrlKey ? __GetLength() : text->lineEnd(line); // outlines only guess lines that nobody sees
         moveCaret(pos, __ParseMovement(shift), pos > text->lineStart(last));
-        if (shift & CtrlKey && m_selection->range().length)
-            m_selection->setTextSelectionType(TxSelAll);
     }
+    if (shift & CtrlKey && m_selection->range().length && m_selection->range().end() == __GetLength())
+        m_selection->setTextSelectionType(TxSelAll);
     return S_OK;
 }
 

@@ -124,6 +124,14 @@ void TextSelection::setTextSelectionType(int type)
     m_type = TxSelectionType(type);
 }
 
+void TextSelection::updateTextSelectionType()
+{
+    if (!range().length)
+        m_type = TxSelCaret;
+    else if (m_type != TxSelAll || range().end() < m_stream->GetLength() - 1)
+        m_type = TxSelCharacters;
+}
+
 void TextSelection::setTempFont(IKTextFont *font)
 {
     m_tempFont = dynamic_cast<KTextFontBase *>(font);

@@ -47,6 +47,8 @@ public:
 
     TxSelectionType getTextSelectionType() const { return m_type; }
     void setTextSelectionType(int type);
+    /// After it moved or its text changed. Bold letters are as much the whole text as they were before.
+    void updateTextSelectionType();
     void setInverteRef(int pos) { m_inverteRef = pos; }
 
     /// The format for characters to be typed at the caret. Takes a reference.

@@ -86,7 +86,7 @@ HRESULT KTxFilterHelper::change(Run run, const std::function<HRESULT()> &edit)
     s_isTyping = false;
 
     m_selection->setXPos(-1);
-    m_selection->setTextSelectionType(m_selection->range().length ? TxSelCharacters : TxSelCaret);
+    m_selection->updateTextSelectionType();
     showSelection();
     m_run = changed || goesOn ? run : NoRun;
     m_afterRun = state();
