@@ -1,5 +1,6 @@
 #include "core/drawing/crowded_path.h"
 
+#include "core/base/budget.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/look_image.h"
 #include "core/paint/smooth_edges.h"
@@ -114,15 +115,31 @@ void fillCrowded(QPainter *painter, const QPainterPath &path, const QBrush &brus
     picture.draw(painter);
 }
 
-void strokeCrowded(QPainter *painter, const QPainterPath &path, const QPen &pen)
+static QPainterPath strokeOf(const QPainter *painter, const QPainterPath &path, const QPen &pen)
 {
     constexpr double Unseen = 0.25; // device pixels
-    const double scale = deviceScale(painter);
     QPainterPathStroker stroker(pen);
-    stroker.setCurveThreshold(Unseen / scale);
+    stroker.setCurveThreshold(Unseen / deviceScale(painter));
     QPainterPath area = stroker.createStroke(path);
     area.setFillRule(Qt::WindingFill);
-    fillCrowded(painter, area, pen.brush());
+    return area;
+}
+
+void strokeCrowded(QPainter *painter, const QPainterPath &path, const QPen &pen)
+{
+    fillCrowded(painter, strokeOf(painter, path, pen), pen.brush());
+}
+
+bool strokeIfCrowded(QPainter *painter, const QPainterPath &path, const QPen &pen)
+{
+    constexpr double Narrow = 50; // device pixels
+    if (pen.widthF() * deviceScale(painter) < Narrow)
+        return false;
+    const QPainterPath area = strokeOf(painter, path, pen);
+    const int64_t work = workIfCrowded(painter, area);
+    if (work && Budget::take(work))
+        fillCrowded(painter, area, pen.brush());
+    return work != 0;
 }
 
 }

@@ -9,6 +9,7 @@
 #include "core/drawing/light.h"
 #include "core/drawing/look_image.h"
 #include "core/drawing/svg.h"
+#include "core/paint/clear_image.h"
 #include "core/paint/hatch.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
@@ -312,12 +313,10 @@ QImage flippedTile(const QImage &tile, TileFlipMode flip)
 /// With room around it where the piece is larger. Documents say how much larger, so that room costs no more pixels than a screen has.
 QImage pieceOf(const QImage &whole, const QRect &piece)
 {
-    constexpr double MostPixels = 4e6;
-    const double pixels = double(piece.width()) * piece.height(), scale = std::sqrt(MostPixels / pixels);
-    if (pixels <= MostPixels || whole.rect().contains(piece))
+    constexpr double MostPixels = 4e6, Longest = 2048;
+    if (double(piece.width()) * piece.height() <= MostPixels || whole.rect().contains(piece))
         return whole.copy(piece);
-    QImage image((QSizeF(piece.size()) * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
-    image.fill(0);
+    QImage image = zpt::clearImage(piece.size(), Longest);
     QPainter p(&image);
     p.setRenderHint(QPainter::SmoothPixmapTransform);
     p.scale(double(image.width()) / piece.width(), double(image.height()) / piece.height());

@@ -9,8 +9,8 @@ namespace drawing {
 namespace {
 
 constexpr double Pi = 3.14159265358979323846;
-/// Coordinates beyond it are a file's fault; clipping and dashing would take for ever.
-constexpr double FarAway = 1e11;
+/// EMU. Coordinates beyond it are a file's fault; clipping and dashing would take for ever.
+constexpr double FarAway = 4e9;
 
 double radians(double angle)
 {
@@ -51,9 +51,21 @@ const QHash<QByteArray, int> &builtInSlots()
     return names;
 }
 
-double limited(double v)
+double limited(double v, double most = FarAway)
 {
-    return v > FarAway ? FarAway : v < -FarAway ? -FarAway : v;
+    return v > most ? most : v < -most ? -most : v;
+}
+
+QPainterPath limited(QPainterPath path, double most)
+{
+    const QRectF box = path.controlPointRect();
+    if (std::max({ -box.left(), -box.top(), box.right(), box.bottom() }) <= most)
+        return path;
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const QPainterPath::Element e = path.elementAt(i);
+        path.setElementPositionAt(i, limited(e.x, most), limited(e.y, most));
+    }
+    return path;
 }
 
 /// The angle on the circle from which an ellipse point seen at an angle is squeezed.
@@ -288,7 +300,7 @@ PathItemList GeometryProgram::paths(const std::vector<double> &values, const QSi
         if (sx * scale != 1 || sy * scale != 1)
             outline = QTransform::fromScale(sx * scale, sy * scale).map(outline);
         items.append({ path.fillMode, path.stroked, path.fillMode != PathFillNone, path.extrusionOk, items.size(),
-            std::move(outline) });
+            limited(std::move(outline), FarAway * scale) });
     }
     return items;
 }

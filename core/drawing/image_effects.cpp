@@ -30,7 +30,7 @@ void boxBlurRows(uchar *bits, int width, int height, int stride, int radius)
             return x >= 0 && x < width ? line[size_t(x) * Channels + size_t(c)] : 0;
         };
         for (int c = 0; c < Channels; ++c) {
-            for (int x = 0; x <= radius; ++x)
+            for (int x = 0; x <= radius && x < width; ++x)
                 sum[c] += at(x, c);
         }
         for (int x = 0; x < width; ++x) {

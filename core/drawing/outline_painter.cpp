@@ -438,7 +438,7 @@ void strokeOutline(QPainter *painter, const QPainterPath &whole, const OutlineFe
             area.addPath(clockwise(QPainterPathStroker(pen).createStroke(stroke.path)));
         else if (ifCrowded && stroke.width * scale >= HairLine)
             strokeCrowded(painter, stroke.path, pen);
-        else
+        else if (!strokeIfCrowded(painter, stroke.path, pen))
             p.strokePath(stroke.path, pen, isRectilinear(stroke.path, combined));
     }
     if (!area.isEmpty())

@@ -6,6 +6,7 @@
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
 #include "core/drawing/look_image.h"
+#include "core/paint/clear_image.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 
@@ -113,7 +114,8 @@ void paintBevel(QPainter *painter, const PathItemList &items, const Shape3D &sha
     const double finest = isClipped ? std::min(pictureScale(painter), PixelsOfBevel / width) : pictureScale(painter);
     const double scale = std::min(std::exp2(std::ceil(std::log2(qMax(1e-4, finest)) * 2) / 2),
         std::sqrt(MostPixels / std::max(1.0, place.width() * place.height())));
-    const QSize size = (place.size() * scale).toSize().expandedTo({ 2, 2 });
+    constexpr double Longest = 16384;
+    const QSize size = zpt::sizeWithin(place.size() * scale, Longest).expandedTo({ 2, 2 });
     const zpt::EdgesInTime edges(painter, area);
     if (area.isEmpty() || width * size.width() / place.width() < 1 || edges.isTooMuch())
         return; // too small to be seen, or too much

@@ -396,8 +396,9 @@ double fraction(const xml::Reader &xml, uint64_t attribute, double missing)
     const std::string_view value = xml.raw(attribute);
     if (value.empty())
         return missing;
+    constexpr double Most = 21475; // what files can say
     const double number = xml.number(attribute, missing * 100000);
-    return value.back() == '%' ? number / 100 : number / 100000;
+    return std::clamp(value.back() == '%' ? number / 100 : number / 100000, -Most, Most);
 }
 
 double length(const xml::Reader &xml, uint64_t attribute, double missing)
@@ -405,20 +406,22 @@ double length(const xml::Reader &xml, uint64_t attribute, double missing)
     const std::string_view value = xml.raw(attribute);
     if (value.empty())
         return missing;
-    // What files may say at most. Sums and squares of more are no numbers any longer.
-    constexpr double Widest = 27273042316900;
-    const double number = std::clamp(xml.number(attribute, missing), -Widest, Widest);
+    const double number = xml.number(attribute, missing);
+    const auto near = [](double emu) {
+        constexpr double Farthest = 2147483647; // as many as forty of the largest slides
+        return std::clamp(emu, -Farthest, Farthest);
+    };
     if (value.size() < 3 || value.back() < 'a')
-        return number;
+        return near(number);
     switch (xml::nameCode(value.substr(value.size() - 2))) {
-    case "mm"_x: return number * 36000;
-    case "cm"_x: return number * EmuPerCentimeter;
-    case "in"_x: return number * EmuPerInch;
-    case "pt"_x: return number * EmuPerPoint;
+    case "mm"_x: return near(number * 36000);
+    case "cm"_x: return near(number * EmuPerCentimeter);
+    case "in"_x: return near(number * EmuPerInch);
+    case "pt"_x: return near(number * EmuPerPoint);
     case "pc"_x:
-    case "pi"_x: return number * 152400;
+    case "pi"_x: return near(number * 152400);
     }
-    return number;
+    return near(number);
 }
 
 int64_t fractionOut(double value) { return std::llround(std::clamp(value, -1e6, 1e6) * 100000); }

@@ -19,7 +19,7 @@ void writeAngle(xml::Writer &out, const char *name, Angle value)
 
 Rotation readRotation(const xml::Reader &xml)
 {
-    return { int(xml.integer("lat"_x)), int(xml.integer("lon"_x)), int(xml.integer("rev"_x)) };
+    return { angle(xml, "lat"_x), angle(xml, "lon"_x), angle(xml, "rev"_x) };
 }
 
 void writeRotation(xml::Writer &out, const Rotation &rotation)

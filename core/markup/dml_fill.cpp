@@ -713,7 +713,7 @@ Outline readOutline(ReadContext &c)
     Outline line;
     const xml::Reader &xml = c.xml;
     // Said to be there, though maybe without a single property.
-    line.setWidth(length(xml, "w"_x, 9525));
+    line.setWidth(std::clamp(length(xml, "w"_x, 9525), 0.0, WidestLine));
     if (!xml.has("w"_x))
         line.removeWidth();
     if (xml.has("cap"_x))
@@ -767,7 +767,7 @@ void writeOutline(WriteContext &c, const char *name, const Outline &line)
     xml::Writer &out = c.xml;
     out.start(name);
     if (line.hasWidth())
-        out.attribute("w", lengthOut(std::clamp(line.width(), 0.0, 20116800.0)));
+        out.attribute("w", lengthOut(std::clamp(line.width(), 0.0, WidestLine)));
     if (line.hasEndingCap())
         out.attribute("cap", word(kCaps, line.endingCap()));
     if (line.hasCompoundLine())

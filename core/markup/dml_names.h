@@ -4,7 +4,9 @@
 #include "core/markup/dml.h"
 #include "core/text/text_ids.h"
 
+#include <algorithm>
 #include <iterator>
+#include <limits>
 
 namespace dml {
 
@@ -34,8 +36,11 @@ double fraction(const xml::Reader &, uint64_t attribute, double missing = 0);
 double length(const xml::Reader &, uint64_t attribute, double missing = 0);
 inline drawing::Angle angle(const xml::Reader &xml, uint64_t attribute, int missing = 0)
 {
-    return drawing::Angle(int(xml.integer(attribute, missing)));
+    constexpr int64_t Most = std::numeric_limits<int>::max();
+    return drawing::Angle(int(std::clamp(xml.integer(attribute, missing), -Most, Most)));
 }
+
+constexpr double WidestLine = 20116800; ///< EMU, as files may say
 
 int64_t fractionOut(double value);
 int64_t lengthOut(double emu);

@@ -264,7 +264,7 @@ TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
             + markup + "</p:spTree></p:cSld></p:sld>", package.get(), "slide.xml");
         EXPECT_EQ(shapes, drawing.tree->childCount()) << what;
         const QImage image = drawing.paint();
-        EXPECT_EQ(shapes == 2, image.pixel(100, 0) != 0) << "only the last is worth seeing";
+        EXPECT_EQ(shapes == 2 || markup.contains("glow"), image.pixel(100, 0) != 0) << what;
         drawing.write();
         EXPECT_LT(clock.milliseconds(), 5000) << what;
     }

@@ -65,9 +65,10 @@ namespace {
 
 void readRunAttributes(const xml::Reader &xml, KPropertyBagRef &bag)
 {
+    constexpr int64_t MostPoints = 400000; // hundredths
     for (const RunNumber &number : kRunNumbers) {
         if (xml.has(number.token))
-            bag.set(number.property, number.isSwitch ? int64_t(xml.boolean(number.token)) : xml.integer(number.token));
+            bag.set(number.property, number.isSwitch ? int64_t(xml.boolean(number.token)) : std::clamp(xml.integer(number.token), -MostPoints, MostPoints));
     }
     if (xml.has("lang"_x))
         bag.set(Chp::Language, languageNumber(xml.string("lang"_x)));

@@ -1,5 +1,6 @@
 #include "core/paint/page_device.h"
 
+#include "core/paint/clear_image.h"
 #include "core/paint/ink.h"
 #include "core/paint/pdf_images.h"
 
@@ -403,13 +404,10 @@ private:
     /// draw: in pixels of the document, which has no transform now. What lies beside the path stays as it is.
     void drawAsPicture(const QPainterPath &seen, double dpi, const std::function<void(QPainter *)> &draw)
     {
-        constexpr double MostPixels = 4096;
         const QRectF box = seen.boundingRect();
         if (box.isEmpty())
             return;
-        const double scale = std::min(dpi / m_document->device()->logicalDpiX(), MostPixels / std::max(box.width(), box.height()));
-        QImage image((box.size() * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
-        image.fill(0);
+        QImage image = clearImage(box.size() * dpi / m_document->device()->logicalDpiX());
         QPainter p(&image);
         p.setRenderHint(QPainter::SmoothPixmapTransform);
         p.scale(image.width() / box.width(), image.height() / box.height());

@@ -16,6 +16,7 @@
 #include <QXmlStreamWriter>
 
 #include <algorithm>
+#include <cmath>
 
 namespace zpt {
 
@@ -31,6 +32,27 @@ static QString ownPicture(const QString &address)
     return picture.isRaster() && !picture.isNull() ? QStringLiteral("data:;base64,") + QString::fromLatin1(bytes.toBase64()) : QString();
 }
 
+/// What no drawing needs, but a stranger may write, holds the renderer for ever: it goes through each dash of a line one by one.
+static QString withUsualNumbers(const QString &text, bool isDash)
+{
+    constexpr double Farthest = 1e9, LongestDash = 1e5, ShortestDash = 1e-3;
+    static const QRegularExpression large(QStringLiteral("(?<![\\d.])\\d{10}|\\d\\.?[eE]\\+?\\d")), number(QStringLiteral("#[\\w-]+|[-+]?(?:\\d+\\.?\\d*|\\.\\d+)(?:[eE][-+]?\\d+)?"));
+    if (!isDash && !large.match(text).hasMatch())
+        return text;
+    QString usual;
+    int end = 0;
+    for (auto numbers = number.globalMatch(text); numbers.hasNext();) {
+        const QRegularExpressionMatch found = numbers.next();
+        const double value = found.captured().toDouble(), size = std::abs(value), most = isDash ? LongestDash : Farthest; // colours are 0
+        const bool isTiny = isDash && size > 0 && size < ShortestDash;
+        if (size <= most && !isTiny)
+            continue;
+        usual += text.midRef(end, found.capturedStart() - end) + QString::number(std::copysign(isTiny ? ShortestDash : most, value), 'f', isTiny ? 3 : 0);
+        end = found.capturedEnd();
+    }
+    return end ? usual + text.midRef(end) : text;
+}
+
 /// Addresses lead to parts of the drawing, or hold pictures. The renderer knows them by their oldest name only.
 static void writeAttributes(QXmlStreamWriter &out, const QXmlStreamAttributes &attributes, bool isRoot)
 {
@@ -41,7 +63,9 @@ static void writeAttributes(QXmlStreamWriter &out, const QXmlStreamAttributes &a
     for (const QXmlStreamAttribute &attribute : attributes) {
         const QStringRef name = attribute.qualifiedName();
         if (name != QLatin1String("href") && !name.endsWith(QLatin1String(":href"))) {
-            out.writeAttribute(name.toString(), attribute.value().toString());
+            const bool isName = name == QLatin1String("id") || name == QLatin1String("class");
+            const QString value = attribute.value().toString();
+            out.writeAttribute(name.toString(), isName ? value : withUsualNumbers(value, name.startsWith(QLatin1String("stroke-dash"))));
             continue;
         }
         const QString given = attribute.value().trimmed().toString();

@@ -1,6 +1,7 @@
 #include "core/paint/svg_drawing.h"
 
 #include "core/base/budget.h"
+#include "core/paint/clear_image.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/svg_outline.h"
 
@@ -61,9 +62,7 @@ void paintAsPicture(QPainter *painter, const QRectF &area, const std::function<v
     const QTransform toDevice = painter->combinedTransform();
     const double dots = GoodDpi / qMax(1, painter->device()->logicalDpiX());
     const QSizeF wanted(area.width() * std::hypot(toDevice.m11(), toDevice.m12()) * dots, area.height() * std::hypot(toDevice.m21(), toDevice.m22()) * dots);
-    const double part = qMin(1.0, mostPixels / qMax(wanted.width(), wanted.height()));
-    QImage layer((wanted * part).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
-    layer.fill(0);
+    QImage layer = clearImage(wanted, mostPixels);
     QPainter onLayer(&layer);
     onLayer.setRenderHints(painter->renderHints());
     onLayer.scale(layer.width() / area.width(), layer.height() / area.height());

@@ -77,6 +77,15 @@ QPainterPath svgOutline(const QByteArray &markup, const QRectF &viewBox)
     return outline;
 }
 
+/// No curve is longer than the lines between the points that shape it. The toolkit measures long ones for ever.
+static double longestOf(const QPainterPath &path)
+{
+    double length = 0;
+    for (int i = 1; i < path.elementCount(); ++i)
+        length += path.elementAt(i).isMoveTo() ? 0 : std::hypot(path.elementAt(i).x - path.elementAt(i - 1).x, path.elementAt(i).y - path.elementAt(i - 1).y);
+    return length;
+}
+
 int mostPixelsOfSvg(QSvgRenderer &renderer, double *dashes)
 {
     constexpr int Side = 1000, Least = 64;
@@ -84,7 +93,7 @@ int mostPixelsOfSvg(QSvgRenderer &renderer, double *dashes)
     std::vector<SmoothEdges> all;
     PathDevice device({ Side, Side }, [&](const QPainterPath &path, double density) {
         constexpr double MostOfPath = 10000; // the toolkit paints longer lines without
-        *dashes += density > 0 ? std::min(MostOfPath, path.length() * density) : 0; // in this order, as endless curves have no length
+        *dashes += density > 0 ? std::min(MostOfPath, longestOf(path) * density) : 0; // in this order, as endless lines have no length
         const SmoothEdges edges(path, {}, { Side, Side });
         if (edges.visits() > Noticed)
             all.push_back(edges);

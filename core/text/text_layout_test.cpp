@@ -892,6 +892,21 @@ TEST(TextBlock, showsEmojiInDocumentsAndAfterwards)
     }
 }
 
+// The toolkit's pictures of such letters have no memory.
+TEST(TextBlock, endsNothingWhereItIsSeenFromTheSide)
+{
+    TxBlock::Run run;
+    run.text = QStringLiteral("Words to see");
+    run.size = 20;
+    QImage image(720, 540, QImage::Format_ARGB32_Premultiplied);
+    image.fill(0);
+    QPainter painter(&image);
+    for (const double away : { 0.0, 115805.0 }) {
+        painter.setWorldTransform(QTransform(-50.4009, 0.00980168, 227.001, 0.0693652, away, 0.0902614));
+        TxBlock({ run }).draw(&painter);
+    }
+}
+
 TEST(TextBlock, leansInDocumentsAsOnScreens)
 {
     TxBlock::Run run;

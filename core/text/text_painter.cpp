@@ -244,6 +244,10 @@ void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
     const bool isUpright = place.type() <= QTransform::TxScale && place.m11() > 0 && place.m22() > 0;
     if (isPlain && !isOnScreen && !place.isAffine())
         return drawInPerspective(painter, at, run);
+    // Seen from the side, letters may be far too long for the toolkit's pictures of them, though hardly high.
+    constexpr double Longest = 1000; // pixels
+    if (isPlain && isOnScreen && std::max({ std::abs(place.m11()), std::abs(place.m12()), std::abs(place.m21()), std::abs(place.m22()) }) * run.rawFont().pixelSize() > Longest)
+        return painter->fillPath(lettersPath(run).translated(at), painter->pen().brush());
     if (isPlain || (isUpright && isOnScreen)) {
         constexpr double Apart = 1 / 40.0; // of the size, as in documents
         if (isPlain && isOnScreen && isThickened(run.rawFont()))

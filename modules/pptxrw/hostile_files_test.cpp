@@ -219,6 +219,25 @@ TEST(HostileFiles, costLittle)
     }
 }
 
+// One shape each, whose numbers take painters out of their time and memory.
+TEST(HostileFiles, mayNameNumbersWithoutEnd)
+{
+    const QString slide = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"), red = QStringLiteral("<a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill>");
+    const QString curve = QStringLiteral("<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"900\" height=\"900\"><path d=\"M0 0C10 250 3e38 1 199 296\" stroke=\"red\" stroke-dasharray=\"1\"/></svg>");
+    const struct { const char *name; QByteArray bytes; } cases[] = {
+        { "a dashed line wider than its slide", deck(shape("<a:ln w=\"21600000\" cmpd=\"dbl\">" + red + "<a:prstDash val=\"dash\"/></a:ln>").replace("4000000", "0")) },
+        { "a raised edge of a tower", deck(shape(red + "<a:sp3d><a:bevelT w=\"99999999999999\" h=\"2956067\"/></a:sp3d>", {}, "1e30")) },
+        { "a dashed curve through the sky", deck(shape(QStringLiteral("<a:blipFill><a:blip r:embed=\"rId2\"/><a:stretch/></a:blipFill>")), slide, {}, { { "image", "ppt/drawing.svg" } }, curve) },
+    };
+    const QTemporaryDir folder;
+    for (const auto &c : cases) {
+        QFile file(folder.filePath(QStringLiteral("deck.pptx")));
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(c.bytes) == c.bytes.size());
+        file.close();
+        EXPECT_EQ("", harm(file.fileName())) << c.name;
+    }
+}
+
 TEST(HostileFiles, ofPlainTextFillNoMemory)
 {
     const QTemporaryDir folder;
