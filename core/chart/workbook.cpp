@@ -263,6 +263,7 @@ bool Workbook::read(const QByteArray &file)
     if (const opc::Relationship *styles = parts.first("styles"))
         readStyles(package->read(styles->target));
     int left = MostCells;
+    int64_t columnsToHide = 1000000; // again and again the same ones
     qint64 lettersToCopy = 40000000; // some seconds; cells that come later keep their values alone
     // Nobody writes thousands of letters for thousands of cells, and whatever is done with them later takes as long again.
     const auto costOf = [](const QString &formula) { return formula.size() * (1 + formula.size() / 1000); };
@@ -274,7 +275,7 @@ bool Workbook::read(const QByteArray &file)
             if (data.name() == "cols"_x) {
                 for (xml::Children each(data); each.next();) {
                     const int64_t last = data.boolean("hidden"_x) ? std::min<int64_t>(data.integer("max"_x), MostColumns) : 0;
-                    for (int64_t column = std::max<int64_t>(1, data.integer("min"_x)); column <= last; ++column)
+                    for (int64_t column = std::max<int64_t>(1, data.integer("min"_x)); column <= last && columnsToHide > 0; ++column, --columnsToHide)
                         sheet.hiddenColumns.insert(int(column) - 1);
                 }
             }

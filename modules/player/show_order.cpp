@@ -180,11 +180,16 @@ std::vector<ISlide *> ShowOrder::slidesBefore() const
 int ShowOrder::slidesSince(ISlideBase *slide) const
 {
     const int count = int(m_slides.size());
-    int least = std::numeric_limits<int>::max();
+    int least = std::numeric_limits<int>::max(), there = -1, here = -1;
     for (int i = 0; i < count; ++i) {
-        if (m_slides[size_t(i)].get() == slide)
-            least = std::min(least, index() - i + (i > index() ? count : 0));
+        if (m_slides[size_t(i)].get() != slide)
+            continue;
+        least = std::min(least, index() - i + (i > index() ? count : 0));
+        m_presentation->slides()->indexOf(m_slides[size_t(i)].get(), &there);
     }
+    // People count in the presentation how long music plays, also for shows that leave slides out.
+    if (there >= 0 && !isAtEnd() && SUCCEEDED(m_presentation->slides()->indexOf(m_slide.get(), &here)) && here > there)
+        least = std::max(least, here - there);
     return least;
 }
 
