@@ -9,8 +9,9 @@ namespace drawing {
 namespace {
 
 constexpr double Pi = 3.14159265358979323846;
-/// EMU. Coordinates beyond it are a file's fault; clipping and dashing would take for ever.
-constexpr double FarAway = 4e9;
+/// Coordinates beyond these are a file's fault; clipping and dashing would take for ever.
+constexpr double FarAway = 1e11; ///< as the file counts
+constexpr double FarFromSlides = 4e9; ///< EMU
 
 double radians(double angle)
 {
@@ -300,7 +301,7 @@ PathItemList GeometryProgram::paths(const std::vector<double> &values, const QSi
         if (sx * scale != 1 || sy * scale != 1)
             outline = QTransform::fromScale(sx * scale, sy * scale).map(outline);
         items.append({ path.fillMode, path.stroked, path.fillMode != PathFillNone, path.extrusionOk, items.size(),
-            limited(std::move(outline), FarAway * scale) });
+            limited(std::move(outline), FarFromSlides * scale) });
     }
     return items;
 }

@@ -56,8 +56,10 @@ AdjustHandle readHandle(xml::Reader &xml)
 Path2D readPath(xml::Reader &xml)
 {
     Path2D path;
-    path.setWidth(length(xml, "w"_x));
-    path.setHeight(length(xml, "h"_x));
+    // In units of its own, which may be smaller than any on slides.
+    constexpr double Most = 27273042316900;
+    path.setWidth(std::min(xml.number("w"_x), Most));
+    path.setHeight(std::min(xml.number("h"_x), Most));
     path.setStroked(xml.boolean("stroke"_x, true));
     path.setExtrusionOk(xml.boolean("extrusionOk"_x, true));
     if (xml.has("fill"_x))
