@@ -562,11 +562,11 @@ TEST_F(ChartDataTest, newRowsShowTheirNumbersLikeTheOthers)
     write(3, 0, "July");
     write(3, 1, "5,600.5");
     write(3, 2, "45");
-    EXPECT_EQ("5,601 45%", shown(3, 1) + ' ' + shown(3, 2));
+    EXPECT_EQ("5,600.5 45%", shown(3, 1) + ' ' + shown(3, 2));
     QApplication::clipboard()->setText("August\t1234.5\nSeptember\t0.4");
     choose(4, 0);
     pressWithControl(Qt::Key_V);
-    EXPECT_EQ("1,235 0.4", shown(4, 1) + ' ' + shown(5, 1)) << "as long as something is left of them";
+    EXPECT_EQ("1,234.5 0.4", shown(4, 1) + ' ' + shown(5, 1)) << "but nothing of them is lost";
 }
 
 TEST_F(ChartDataTest, namesOfTwoLevelsGoOnBehindATotal)

@@ -106,6 +106,14 @@ std::optional<double> amountNoYear(const QString &text)
     return isYear || text.contains(from) ? std::nullopt : amount;
 }
 
+/// The same format, with room for the cents that people type below whole amounts. Empty where nothing would be cut off.
+QString withCents(const QString &look, const QString &typed)
+{
+    static const QRegularExpression cents(QStringLiteral("[.,](\\d{1,2})\\D*$"));
+    const int count = cents.match(typed).capturedLength(1);
+    return count && (look == QLatin1String("0") || look == QLatin1String("#,##0")) ? look + QLatin1Char('.') + QString(count, QLatin1Char('0')) : QString();
+}
+
 /// A chart has one name for each column. The title above a table is none of them, and "2025" above "Motor" and "Fire" belongs to both.
 void joinHeadings(QVector<QStringList> &lines, QVector<QStringList> &exact)
 {
@@ -429,6 +437,8 @@ public:
                     const Cell now = book.cell(m_range.sheet, row + i, column + k);
                     if (!look.isEmpty() && now.kind == Cell::Number && now.number != 0 && typedAmount(book.shownText(now)) == 0.0)
                         book.setFormat(place, QStringLiteral("General")); // 0.4 isn't 0
+                    else if (const QString cents = withCents(look, lines[i][k]); !cents.isEmpty())
+                        book.setFormat(place, cents);
                 }
             }
             if (exact.isEmpty())
