@@ -57,7 +57,7 @@ DESIGNS = {
                 ((100, 180, 800, 400), (100, 620, 800, 200), "l", True,
                  [("rect", 0, 0, 1000, 1000, "bg2", 100), ("rect", 0, 0, 34, 1000, "accent1", 100),
                   ("rect", 34, 0, 8, 1000, "accent2", 100)])),
-    "Meadow": ("161E16 FFFFFF 2F4B2F EFF4E8 478235 6C7954 976D04 5A7D60 9B5D3F 3D6B6B 2E7D32 6D4C41",
+    "Meadow": ("161E16 FFFFFF 2F4B2F EFF4E8 478235 976D04 6C7954 5A7D60 9B5D3F 3D6B6B 2E7D32 6D4C41",
                "Cambria", "Calibri", False,
                [("rect", 0, 985, 1000, 15, "accent1", 60), ("rect", 0, 985, 400, 15, "accent2", 60)],
                ((125, 100, 750, 300), (125, 420, 750, 160), "ctr", False,
