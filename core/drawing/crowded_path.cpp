@@ -9,6 +9,7 @@
 #include <QPainterPath>
 
 #include <cmath>
+#include <numeric>
 
 namespace drawing {
 
@@ -85,14 +86,14 @@ private:
 
 int64_t workIfCrowded(const QPainter *painter, const QPainterPath &path)
 {
-    constexpr int Few = 200;
+    constexpr int Few = 200, Many = 100000; // so many are crowded in any row, however few rows there are
     constexpr double FewVisits = 5e6, PixelsOfStep = 20;
     const QPaintEngine *engine = painter->paintEngine();
     if (path.elementCount() < Few || !engine || engine->type() != QPaintEngine::Raster || !painter->testRenderHint(QPainter::Antialiasing))
         return 0;
     const QPaintDevice *device = painter->device();
     const zpt::SmoothEdges edges(path, painter->combinedTransform(), QSizeF(device->width(), device->height()));
-    return edges.visits() > FewVisits ? 1 + int64_t(edges.length() / PixelsOfStep) : 0;
+    return edges.visits() > FewVisits || path.elementCount() > Many ? 1 + int64_t(edges.length() / PixelsOfStep) : 0;
 }
 
 void fillCrowded(QPainter *painter, const QPainterPath &path, const QBrush &brush)
@@ -132,10 +133,16 @@ void strokeCrowded(QPainter *painter, const QPainterPath &path, const QPen &pen)
 
 bool strokeIfCrowded(QPainter *painter, const QPainterPath &path, const QPen &pen)
 {
-    constexpr double Narrow = 50; // device pixels
-    if (pen.widthF() * deviceScale(painter) < Narrow)
+    constexpr double Narrow = 50, FewDashes = 1000; // device pixels
+    const double scale = deviceScale(painter), width = std::max(1.0, pen.widthF() * scale); // thinner ones are as wide, too
+    const QVector<qreal> dashes = pen.style() == Qt::SolidLine ? QVector<qreal>() : pen.dashPattern();
+    const QRectF box = path.controlPointRect();
+    const double mostDashes = dashes.isEmpty() ? 0 : 2 * (box.width() + box.height()) * scale / width / std::accumulate(dashes.begin(), dashes.end(), 0.0);
+    if (width < Narrow && mostDashes < FewDashes)
         return false;
-    const QPainterPath area = strokeOf(painter, path, pen);
+    QPen seen = pen;
+    seen.setWidthF(width / scale);
+    const QPainterPath area = strokeOf(painter, path, seen);
     const int64_t work = workIfCrowded(painter, area);
     if (work && Budget::take(work))
         fillCrowded(painter, area, pen.brush());

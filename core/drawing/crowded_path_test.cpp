@@ -1,5 +1,6 @@
 #include "core/drawing/crowded_path.h"
 
+#include "core/base/working_time_for_tests.h"
 #include "core/paint/painter_ext.h"
 
 #include <gtest/gtest.h>
@@ -60,6 +61,25 @@ TEST(CrowdedPath, looksLikeAnyOther)
         EXPECT_LT(most, 40) << c.name;
         EXPECT_LT(all / 10000, 0.5) << c.name;
     }
+}
+
+// Masks for shadows are as wide as the line goes, however flat: the toolkit took seconds for them.
+TEST(CrowdedPath, dashesThatGoFarAwayTakeNoTime)
+{
+    QImage image(30000, 30, QImage::Format_RGB32);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(1 / 200.0, 1 / 200.0);
+    QPainterPath path(QPointF(0, 0));
+    path.lineTo(6e6, 2000);
+    path.lineTo(0, 5000);
+    QPen pen(Qt::black, 300, Qt::CustomDashLine, Qt::RoundCap, Qt::RoundJoin);
+    const WorkingTime clock;
+    for (const double dash : { 3.0, 300.0 }) {
+        pen.setDashPattern({ dash, dash / 2 });
+        EXPECT_EQ(dash < 10, strokeIfCrowded(&painter, path, pen)) << "few are for the painter";
+    }
+    EXPECT_LT(clock.milliseconds(), 2000);
 }
 
 }

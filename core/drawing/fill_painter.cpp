@@ -117,9 +117,12 @@ QBrush linearBrush(const GradientFillFetcher &fill, const FillArea &area, int mo
     QRectF rect = area.rect;
     // A tile larger than the shape only moves the ends of radial gradients.
     const RelativeRectangle tile = f.tileRectangle();
-    const bool tiled = tile.left + tile.right > 0 || tile.top + tile.bottom > 0;
-    if (tiled && !tile.of(rect).isEmpty())
-        rect = tile.of(rect);
+    // Documents write down each copy, and nobody sees thousands.
+    constexpr double Narrowest = 1 / 500.0;
+    const QRectF part = tile.of(rect);
+    const bool tiled = (tile.left + tile.right > 0 || tile.top + tile.bottom > 0) && part.width() > rect.width() * Narrowest && part.height() > rect.height() * Narrowest;
+    if (tiled)
+        rect = part;
     double angle = f.linearAngle().degree() * Pi / 180;
     // Such a gradient is stretched with the shape, as if that had been a square: bands of one colour lean with its diagonal.
     if (f.isAngleScaled())

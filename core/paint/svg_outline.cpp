@@ -17,10 +17,10 @@ namespace zpt {
 
 namespace {
 
-/// Hands on each path that is painted on it, with the dashes that its line has for each unit.
+/// Hands on each path that is painted on it, with the dashes that its line has for each unit, and the area of a wide line.
 class PathDevice : public VectorDevice {
 public:
-    using Take = std::function<void(const QPainterPath &placed, double dashes)>;
+    using Take = std::function<void(const QPainterPath &placed, double dashes, const QPainterPath &wideLine)>;
     PathDevice(const QSize &size, Take take)
         : VectorDevice(size)
         , m_engine(std::move(take))
@@ -40,10 +40,20 @@ private:
         bool end() override { return true; }
         Type type() const override { return User; }
         void updateState(const QPaintEngineState &) override { }
-        void drawPath(const QPainterPath &path) override { m_take(state->transform().map(path), dashesOf(state->pen(), state->transform())); }
+        void drawPath(const QPainterPath &path) override { m_take(state->transform().map(path), dashesOf(state->pen(), state->transform()), wideLine(path)); }
         void drawImage(const QRectF &, const QImage &, const QRectF &, Qt::ImageConversionFlags) override { }
 
     private:
+        QPainterPath wideLine(const QPainterPath &path) const
+        {
+            constexpr double Narrow = 50;
+            const QPen pen = state->pen();
+            if (!isSeen(pen) || pen.isCosmetic() || !(pen.widthF() * std::sqrt(std::abs(state->transform().determinant())) > Narrow))
+                return {};
+            QPainterPathStroker stroker(pen);
+            stroker.setDashPattern(Qt::SolidLine);
+            return state->transform().map(stroker.createStroke(path));
+        }
         static double dashesOf(const QPen &pen, const QTransform &placed)
         {
             const QVector<qreal> pattern = pen.style() == Qt::SolidLine || !isSeen(pen) ? QVector<qreal>() : pen.dashPattern();
@@ -63,7 +73,7 @@ QPainterPath svgOutline(const QByteArray &markup, const QRectF &viewBox)
     QSvgRenderer renderer(markup);
     renderer.setViewBox(viewBox);
     QPainterPath outline;
-    PathDevice device(viewBox.size().toSize(), [&outline](const QPainterPath &path, double) {
+    PathDevice device(viewBox.size().toSize(), [&outline](const QPainterPath &path, double, const QPainterPath &) {
         if (outline.isEmpty() || areFewLines(outline, path)) {
             outline = outline.isEmpty() ? path : outline.united(path);
         } else {
@@ -91,12 +101,14 @@ int mostPixelsOfSvg(QSvgRenderer &renderer, double *dashes)
     constexpr int Side = 1000, Least = 64;
     constexpr double Noticed = 1e4, Most = 2e8; // two seconds
     std::vector<SmoothEdges> all;
-    PathDevice device({ Side, Side }, [&](const QPainterPath &path, double density) {
+    PathDevice device({ Side, Side }, [&](const QPainterPath &path, double density, const QPainterPath &wideLine) {
         constexpr double MostOfPath = 10000; // the toolkit paints longer lines without
         *dashes += density > 0 ? std::min(MostOfPath, longestOf(path) * density) : 0; // in this order, as endless lines have no length
-        const SmoothEdges edges(path, {}, { Side, Side });
-        if (edges.visits() > Noticed)
-            all.push_back(edges);
+        for (const QPainterPath *area : { &path, &wideLine }) { // the edges of a wide line cross each other where it bends
+            const SmoothEdges edges(*area, {}, { Side, Side });
+            if (edges.visits() > Noticed)
+                all.push_back(edges);
+        }
     });
     QPainter painter(&device);
     renderer.render(&painter, QRectF(0, 0, Side, Side));
