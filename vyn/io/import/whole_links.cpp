@@ -20,6 +20,7 @@
 #include <QSet>
 #include <QUrl>
 
+#include <algorithm>
 #include <limits>
 
 using zbase::tv_stdptr;
@@ -228,6 +229,18 @@ drawing::IncomingLink WholeLinks::moved(const QString &picture) const
     return { movedHere(picture, file), copy && isTaken(real) ? copy : nullptr };
 }
 
+/// The ids of linked pictures that something on this page shows. Others may name thousands that nothing does, and the disk would be asked for each.
+static QSet<QString> shownPictures(const opc::Package &pages, const QString &part)
+{
+    QSet<QString> ids;
+    const QByteArray markup = pages.source(part) ? pages.source(part)->read() : QByteArray(), start = ":link=\"";
+    for (int at = markup.indexOf(start); at >= 0; at = markup.indexOf(start, at)) {
+        at += start.size();
+        ids.insert(QString::fromUtf8(markup.mid(at, markup.indexOf('"', at) - at)));
+    }
+    return ids;
+}
+
 QStringList WholeLinks::unaskedPictures(const opc::Package &pages, const Source &source)
 {
     QStringList files;
@@ -236,8 +249,11 @@ QStringList WholeLinks::unaskedPictures(const opc::Package &pages, const Source 
     drawing::LinkFolder known;
     known.learn(source.known);
     for (const QString &part : pages.partNames()) {
-        for (const opc::Relationship *way : pages.relationships(part).all("image")) {
-            const QString link = linkOfTarget(way->target), file = way->external ? shownFile(link, source.folder, known) : QString();
+        auto ways = pages.relationships(part).all("image");
+        ways.erase(std::remove_if(ways.begin(), ways.end(), [](const opc::Relationship *way) { return !way->external; }), ways.end());
+        const QSet<QString> shown = ways.empty() ? QSet<QString>() : shownPictures(pages, part);
+        for (const opc::Relationship *way : ways) {
+            const QString link = linkOfTarget(way->target), file = shown.contains(way->id) ? shownFile(link, source.folder, known) : QString();
             if (!file.isEmpty() && !known.isChosen(link, file) && !hasParts(file))
                 files.append(file);
         }
