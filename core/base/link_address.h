@@ -15,6 +15,8 @@ bool isFileLink(const QString &link);
 QString exactLink(const QString &path);
 /// The same for a file that nobody has seen in the document. Whoever gets that needn't learn how people's home is called.
 QString guessedLink(const QString &path);
+/// A name for a file in a document for which nobody chose it. Only this computer knows the place behind it (see LinkFolder), and nobody can make one up.
+QString unplacedName(const QString &path);
 bool isGuessedLink(const QString &link);
 bool isExactLink(const QString &link);
 /// What a document calls a file that its markup leads to: a path, unless only that very one is meant.

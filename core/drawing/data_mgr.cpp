@@ -302,12 +302,9 @@ QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, Link
 {
     const QString folder = from.path();
     const bool isSame = !from.hasMoved(link) && (folder.isEmpty() || folder == to.path());
-    if (link.isEmpty() || isSame || !isFileLink(link) || isExactLink(link))
+    if (link.isEmpty() || isSame || !isFileLink(link) || (isExactLink(link) && !from.hasMoved(link)))
         return link;
-    const QString name = guessedLink(wholePathOfLink(link, folder)), meaning = from.hasMoved(link) ? guessedLink(wholePathOfLink(from.meaningOf(link), folder)) : name;
-    if (meaning != name)
-        to.moveLink(name, meaning);
-    return name;
+    return to.nameFor(link, folder, guessedLink(wholePathOfLink(from.meaningOf(link), folder)));
 }
 
 /// Null outside of documents.

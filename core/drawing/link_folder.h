@@ -11,6 +11,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <vector>
 
@@ -36,7 +37,7 @@ struct KnownLinks {
 
 /// Where links begin that name no whole path, and which files they may show: markup can name any, and what they show travels on with
 /// the document. Pages are painted while that moves.
-class LinkFolder {
+class LinkFolder : public std::enable_shared_from_this<LinkFolder> {
 public:
     /// People agreed to it.
     void allow(const QString &file);
@@ -51,6 +52,9 @@ public:
     /// An empty one: it means what it says again.
     void moveLink(const QString &link, const QString &meaning);
     bool hasMoved(const QString &link) const;
+    /// For a link that comes from a document in that folder, and that nobody chose for this one: what it is called here. Whoever gets the document
+    /// learns no place of people's files from that.
+    QString nameFor(const QString &link, const QString &folder, const QString &meaning);
     /// What to look for: the link itself where it hasn't moved.
     QString meaningOf(const QString &link) const;
     /// real: without links in it.
@@ -66,7 +70,8 @@ public:
     }
     /// Also what lies beside the document, unless it was only guessed.
     bool mayRead(const QString &file, bool isGuessed = false) const;
-    /// Whether people made or loaded the link to the file that it shows there, which is more than to let the document go on showing it.
+    /// Whether people made or loaded the link to the file that it shows there, which is more than to let the document go on showing it. Others may have
+    /// guessed the same file.
     bool isChosen(const QString &link, const QString &file) const;
     /// What a file shows: read once, however many link to it, until somebody changes it.
     zpt::VariantImage picture(QFile &file);

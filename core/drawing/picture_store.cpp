@@ -374,6 +374,13 @@ void LinkFolder::moveLink(const QString &link, const QString &meaning)
         m_movedLinks.insert(linkOfTarget(link), meaning);
 }
 
+QString LinkFolder::nameFor(const QString &link, const QString &folder, const QString &meaning)
+{
+    const QString name = exactLink(QLatin1String("/~/") + unplacedName(wholePathOfLink(link, folder)));
+    moveLink(name, meaning);
+    return name;
+}
+
 bool LinkFolder::hasMoved(const QString &link) const
 {
     const std::lock_guard lock(m_mutex);
@@ -394,7 +401,7 @@ bool LinkFolder::mayRead(const QString &file, bool isGuessed) const
 
 bool LinkFolder::isChosen(const QString &link, const QString &file) const
 {
-    return !file.isEmpty() && !hasMoved(link) && isAllowed(QFileInfo(file).canonicalFilePath());
+    return !file.isEmpty() && !isGuessedLink(link) && !hasMoved(link) && isAllowed(QFileInfo(file).canonicalFilePath());
 }
 
 static thread_local bool s_isForOthers = false;
@@ -449,7 +456,7 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     const auto *known = dynamic_cast<const BlipAtom *>(picture);
     const LinkFolder *from = store && known && isLinkedBlip(picture) ? known->folder() : nullptr;
     const QString link = from ? picture->fileName() : QString();
-    if (!from || from == &linkFolderOf(store) || !isFileLink(link) || isExactLink(link))
+    if (!from || from == &linkFolderOf(store) || !isFileLink(link) || (isExactLink(link) && !from->hasMoved(link)))
         return picture;
     zbase::ByteSourcePtr shown = picture->source();
     const WrittenForOthers chosen; // whoever gets the document gets these, too
@@ -457,7 +464,9 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
         shown = zbase::byteSource(bytes);
     // Not in the store, as other threads write documents, too.
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
-    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, guessedLink(wholePathOfLink(link, from->path()))));
+    LinkFolder &here = linkFolderOf(store);
+    const QString name = here.nameFor(link, from->path(), guessedLink(wholePathOfLink(from->meaningOf(link), from->path())));
+    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, name, here.shared_from_this()));
 }
 
 void keepCopyOfLink(IKBlipAtom *picture)

@@ -1,5 +1,6 @@
 #include "modules/vynhtmlrw/import.h"
 
+#include "core/base/link_address.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
@@ -301,9 +302,11 @@ private:
         if (!bytes && file.isEmpty())
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
         IKPictureStore *const store = pictures->pictureStore();
+        drawing::LinkFolder &places = drawing::linkFolderOf(store);
+        const auto waiting = [&] { return places.isMoving() ? file : places.nameFor(file, {}, guessedLink(file)); };
         if (FAILED(bytes        ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), atom.put())
                 : file.isEmpty() ? KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())
-                                 : store->createLink(file, atom.put())))
+                                 : store->createLink(waiting(), atom.put())))
             return nullptr;
         AbstractShape *const shape = pictureShape(atom.get());
         shape->setExtents(size * EmuPerPoint);

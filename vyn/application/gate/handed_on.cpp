@@ -7,6 +7,8 @@
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QFileInfo>
+
 KVPresentation *originOf(const QMimeData *data)
 {
     KVPresentations *all = KVApplication::getInstance()->presentations();
@@ -22,7 +24,7 @@ void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::S
     const QStringList files = pages ? WholeLinks::unaskedPictures(*pages, *source) : QStringList();
     for (const Pass &pass : files.isEmpty() ? QVector<Pass>() : Gate::ask(owner, Wish::HandOnFile, files)) {
         if (pass)
-            source->known.allowed.append(pass.target());
+            source->handedOn.append(QFileInfo(pass.target()).canonicalFilePath());
     }
 }
 

@@ -307,8 +307,9 @@ private:
         if (!bytes && file.isEmpty())
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
         IKPictureStore *const store = pictures->pictureStore();
+        const auto waiting = [&] { return file.isEmpty() ? address : drawing::linkFolderOf(store).nameFor(file, {}, guessedLink(file)); };
         if (FAILED(bytes ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), picture.put())
-                         : KImgDownLoadMgr::createWaitingPicture(store, file.isEmpty() ? address : exactLink(file), size, picture.put()))
+                         : KImgDownLoadMgr::createWaitingPicture(store, waiting(), size, picture.put()))
             || FAILED(insert(picture.get(), { -1, -1 }, isAlone)) || m_added.last()->isPlaceholder())
             return;
         const QSizeF whole = pageSizeOf(m_tree);

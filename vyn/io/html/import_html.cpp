@@ -95,15 +95,15 @@ QString fileOfPicture(QString reference, const QUrl &base)
     return isThere ? file.filePath() : QString();
 }
 
-/// Where people keep everything, pages only have what was saved with them: in a folder of their name, or beside them by office programs.
-/// By the names in a page or its links, a way may begin there and lead to everything else.
+/// Pages only have what was saved with them: in a folder of their name, or beside them by office programs. All else that lies there may be people's own,
+/// and its name guessed.
 bool belongsToPage(const QString &picture, const QFileInfo &page)
 {
     static const QRegularExpression ending(QStringLiteral("^([_.]files|[_.-]Dateien|_fichiers|_archivos|_arquivos|_ficheiros|_file|_bestanden|_pliki)/|^_html_\\w+\\.\\w+$"));
     const QString real = QFileInfo(picture).canonicalFilePath(), start = QFileInfo(page.path()).canonicalFilePath() + QLatin1Char('/') + page.completeBaseName();
     const bool isNamedSo = real.startsWith(start) && ending.match(real.mid(start.size())).hasMatch() && !hasOlderName(picture);
     // Another page that was sent later may have the name of one that people saved themselves.
-    return cameAlong(picture, page.path()) || (isNamedSo && (!isForArrivals(page.path()) || cameTogether(picture, page.filePath())));
+    return isNamedSo && (!isForArrivals(page.path()) || cameTogether(picture, page.filePath()));
 }
 
 QByteArray localPicture(const QString &reference, const QUrl &base)

@@ -313,20 +313,20 @@ TEST(ImportHtml, cellsKeepTheirPicturesAndTables)
 TEST(ImportHtml, picturesComeFromThePageAndItsFolderOnly)
 {
     QTemporaryDir folder;
-    QDir(folder.path()).mkpath("page/files");
+    QDir(folder.path()).mkpath("page/x_files");
     const auto at = [&](const char *name) { return folder.filePath(QLatin1String(name)); };
     QImage image(40, 20, QImage::Format_RGB32);
     image.fill(Qt::red);
-    for (const char *name : { "secret.png", "page/files/a.png" })
+    for (const char *name : { "secret.png", "page/own.png", "page/x_files/a.png" })
         ASSERT_TRUE(image.save(at(name)));
     ASSERT_TRUE(QFile::link(at("secret.png"), at("page/link.png")));
-    QFile file(at("secret.png"));
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    QFile file(at("secret.png")), saved(at("page/x.html"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly) && saved.open(QIODevice::WriteOnly));
     const QString inside = "data:image/png;base64," + file.readAll().toBase64();
     const struct {
         QString address;
         bool isFound;
-    } cases[] = { { inside, true }, { "files/a.png", true }, { "files\\a.png", true }, { "../secret.png", false }, { at("secret.png"), false }, { "link.png", false },
+    } cases[] = { { inside, true }, { "x_files/a.png", true }, { "x_files\\a.png", true }, { "own.png", false }, { "../secret.png", false }, { at("secret.png"), false }, { "link.png", false },
         { "http://127.0.0.1:1/a.png", false }, { "data:image/png;base64,xx", false } };
     for (const auto &c : cases) {
         const KImportHtml page("<img width=80 src=\"" + c.address + "\">", QUrl::fromLocalFile(at("page/x.html")));

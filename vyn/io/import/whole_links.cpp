@@ -9,6 +9,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/markup/package.h"
+#include "core/paint/variant_image.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/hyperlinks.h"
 
@@ -19,6 +20,7 @@
 #include <QSet>
 #include <QUrl>
 
+#include <algorithm>
 #include <limits>
 
 using zbase::tv_stdptr;
@@ -82,9 +84,9 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
     if (!isMovable(link))
         return link;
     const bool waits = what == Moving::Pages && mayMeanAnother(link, file, from);
-    // What comes later, by another mail perhaps, is found beside the document.
+    // What comes later, by another mail perhaps, is found beside the document. Pages of others would wait there for what people will make.
     if (file.isEmpty())
-        return !waits && !to.isEmpty() && localFile(link, to).isEmpty() ? link : unseenSource(link, from);
+        return what == Moving::Document && !to.isEmpty() && localFile(link, to).isEmpty() ? link : unseenSource(link, from);
     if (!to.isEmpty() && cameAlong(file, to))
         return QDir(to).relativeFilePath(file);
     // People's own links mean the same everywhere, and other files may have been copied together.
@@ -100,12 +102,19 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
     return isFree ? file : exactLink(file);
 }
 
-QString nameOfClick(const QString &address) { return QLatin1String("click ") + address; }
+QString nameOfClick(const QString &address)
+{
+    constexpr int Deepest = 4; // people's own have fewer codes within codes
+    QString plain = address;
+    for (int i = 0; i < Deepest; ++i)
+        plain = pathOfLink(plain);
+    return QLatin1String("click ") + plain;
+}
 
 QString meaningOfClick(const QString &address, const drawing::LinkFolder &known)
 {
     const QString name = nameOfClick(address);
-    return known.hasMoved(name) ? known.meaningOf(name) : address;
+    return isFileLink(address) && known.hasMoved(name) ? known.meaningOf(name) : address;
 }
 
 bool tellsNoFolder(const QString &address) { return isRelativeLink(address) && !address.startsWith(QLatin1String("../")); }
@@ -135,8 +144,8 @@ static std::vector<tv_stdptr<IKExObjAtom>> mediaOf(IPresentation *document)
     return SUCCEEDED(document->getDrawingDataManager(data.put())) ? data->media() : std::vector<tv_stdptr<IKExObjAtom>>();
 }
 
-/// Of its first links to click, or all.
-static QSet<QString> addressesIn(IPresentation *document, int count = std::numeric_limits<int>::max())
+/// Of its first links to click, or all: their names.
+static QSet<QString> clicksIn(IPresentation *document, int count = std::numeric_limits<int>::max())
 {
     QSet<QString> addresses;
     tv_stdptr<IKHyperlinkMgr> links;
@@ -144,7 +153,7 @@ static QSet<QString> addressesIn(IPresentation *document, int count = std::numer
     for (int i = 0; links && i < std::min(count, int(links->GetCount())); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
-        addresses.insert(toQString(link->GetAddress()));
+        addresses.insert(nameOfClick(toQString(link->GetAddress())));
     }
     return addresses;
 }
@@ -184,30 +193,52 @@ QString WholeLinks::shownThere(const QString &link) const { return m_source.isOf
 
 QString WholeLinks::movedHere(const QString &link, const QString &file) const
 {
+    const bool isOfOtherSystem = isExactLink(link) && !pathOfLink(link).startsWith(QLatin1Char('/'));
+    if (link.isEmpty() || !isFileLink(link) || isOfOtherSystem)
+        return link;
+    const QString there = m_source.isOfStranger ? link : m_known.meaningOf(link);
     // A guess, whatever its writer calls it.
-    if (isExactLink(link) && (file.isEmpty() || m_source.isOfStranger) && !m_source.isSame && pathOfLink(link).startsWith(QLatin1Char('/')))
-        return unseenSource(link, m_source.folder);
-    if (m_source.isOfStranger)
-        return isMovable(link) ? unseenSource(link, m_source.folder) : link;
-    const QString meaning = m_known.meaningOf(link), moved = movedSource(meaning, file, m_source.folder, m_folder, m_source.isSame ? Moving::Document : Moving::Pages);
-    if (!isMovable(link) || m_known.isChosen(link, file))
-        return moved;
-    // Another link may already be called so here.
-    const QString name = m_source.isSame ? link : unseenSource(link, m_source.folder);
-    if (m_places && name != moved)
-        m_places->moveLink(name, moved);
-    return name;
+    const bool isGuess = m_source.isOfStranger || (isExactLink(there) && file.isEmpty() && !m_source.isSame);
+    const QString meaning = isGuess ? unseenSource(there, m_source.folder)
+                                    : movedSource(there, file, m_source.folder, m_folder, m_source.isSame ? Moving::Document : Moving::Pages);
+    if (!m_places || (!isGuess && m_known.isChosen(link, file)))
+        return meaning;
+    if (!m_source.isSame)
+        return m_places->nameFor(link, m_source.folder, meaning);
+    if (link != meaning)
+        m_places->moveLink(link, meaning);
+    return link;
+}
+
+/// Null for what only says that it is one: a hidden picture may lead to people's workbook.
+static zbase::ByteSourcePtr pictureIn(const QString &file, QString *real)
+{
+    const zbase::ByteSourcePtr bytes = zbase::fileSource(file, real);
+    return bytes && !zpt::VariantImage::fromRawData(bytes->read()).isNull() ? bytes : nullptr;
 }
 
 /// People get what they chose, as a copy.
 drawing::IncomingLink WholeLinks::moved(const QString &picture) const
 {
     const QString file = shownThere(picture);
+    const auto isTaken = [&](const QString &real) { return m_known.isChosen(picture, real) || m_source.handedOn.contains(real); };
     QString real;
-    const zbase::ByteSourcePtr copy = !file.isEmpty() && m_known.isAllowed(QFileInfo(file).canonicalFilePath()) ? zbase::fileSource(file, &real) : nullptr;
+    const zbase::ByteSourcePtr copy = !file.isEmpty() && isTaken(QFileInfo(file).canonicalFilePath()) ? pictureIn(file, &real) : nullptr;
     if (!file.isEmpty() && m_source.isSame) // it showed that
         m_places->showAgain(file);
-    return { movedHere(picture, file), m_known.isAllowed(real) ? copy : nullptr };
+    return { movedHere(picture, file), copy && isTaken(real) ? copy : nullptr };
+}
+
+/// The ids of linked pictures that something on this page shows. Others may name thousands that nothing does, and the disk would be asked for each.
+static QSet<QString> shownPictures(const opc::Package &pages, const QString &part)
+{
+    QSet<QString> ids;
+    const QByteArray markup = pages.source(part) ? pages.source(part)->read() : QByteArray(), start = ":link=\"";
+    for (int at = markup.indexOf(start); at >= 0; at = markup.indexOf(start, at)) {
+        at += start.size();
+        ids.insert(QString::fromUtf8(markup.mid(at, markup.indexOf('"', at) - at)));
+    }
+    return ids;
 }
 
 QStringList WholeLinks::unaskedPictures(const opc::Package &pages, const Source &source)
@@ -218,9 +249,12 @@ QStringList WholeLinks::unaskedPictures(const opc::Package &pages, const Source 
     drawing::LinkFolder known;
     known.learn(source.known);
     for (const QString &part : pages.partNames()) {
-        for (const opc::Relationship *way : pages.relationships(part).all("image")) {
-            const QString file = way->external ? shownFile(linkOfTarget(way->target), source.folder, known) : QString();
-            if (!file.isEmpty() && !known.isAllowed(QFileInfo(file).canonicalFilePath()))
+        auto ways = pages.relationships(part).all("image");
+        ways.erase(std::remove_if(ways.begin(), ways.end(), [](const opc::Relationship *way) { return !way->external; }), ways.end());
+        const QSet<QString> shown = ways.empty() ? QSet<QString>() : shownPictures(pages, part);
+        for (const opc::Relationship *way : ways) {
+            const QString link = linkOfTarget(way->target), file = shown.contains(way->id) ? shownFile(link, source.folder, known) : QString();
+            if (!file.isEmpty() && !known.isChosen(link, file) && !hasParts(file))
                 files.append(file);
         }
     }
@@ -242,18 +276,25 @@ void WholeLinks::apply(IPresentation *receiver) const
     tv_stdptr<IKDrawingDataMgr> data;
     m_document->hyperlinkManager(links.put());
     (receiver ? receiver : m_document)->getDrawingDataManager(data.put());
-    QSet<QString> own = receiver ? addressesIn(receiver) : addressesIn(m_document, m_hyperlinks);
-    for (int i = m_hyperlinks; links && data && i < links->GetCount(); ++i) {
+    if (!links || !data)
+        return;
+    drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+    if (receiver && m_places)
+        places.learn({ {}, {}, m_places->known().moved });
+    QSet<QString> own = receiver ? clicksIn(receiver) : clicksIn(m_document, m_hyperlinks);
+    for (int i = m_hyperlinks; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
         const QString address = toQString(link->GetAddress()), now = movedLink(address, m_source.folder, {}, m_known);
-        drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
-        if (now == address || (own.contains(address) && meaningOfClick(address, places) == now))
-            continue;
-        if (own.contains(address)) // that leads elsewhere here
-            link->SetAddress(wstr(now));
-        else
-            places.moveLink(nameOfClick(address), now);
-        own.insert(toQString(link->GetAddress()));
+        QString name = nameOfClick(address);
+        const bool isKnown = meaningOfClick(address, places) == now;
+        if (!isKnown && own.contains(name)) { // that leads elsewhere here
+            const QString free = unplacedName(wholePathOfLink(address, m_source.folder));
+            link->SetAddress(wstr(free));
+            name = nameOfClick(free);
+        }
+        if (!isKnown)
+            places.moveLink(name, now);
+        own.insert(name);
     }
 }

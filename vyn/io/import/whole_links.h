@@ -28,7 +28,8 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
 /// Where clicks lead on this computer. In a document that was moved, or copied from, the address stays what it was: a whole path would tell others the
 /// names of people's folders.
 QString meaningOfClick(const QString &address, const drawing::LinkFolder &known);
-/// The name of such an address in LinkFolder, where a picture called the same is another matter.
+/// The name of such an address in LinkFolder, where a picture called the same is another matter. The same for all spellings that lead to the same file:
+/// what others write in codes must not take over people's own link.
 QString nameOfClick(const QString &address);
 /// Whether nobody learns from it in which folders people keep their files.
 bool tellsNoFolder(const QString &address);
@@ -48,6 +49,7 @@ public:
         bool isOfStranger = false; ///< another program says so: it may name any folder
         bool isSame = false; ///< this very document, which lay there then
         QString file {}; ///< itself, where that is known
+        QStringList handedOn {}; ///< without links in them: pictures that nobody chose there, but people let come along
     };
     /// What comes in while this lives is changed; links that the document has now stay as they are.
     WholeLinks(IPresentation *document, const Source &source);
@@ -57,7 +59,7 @@ public:
     /// receiver: who gets the document's pages afterwards, if it isn't open itself.
     void apply(IPresentation *receiver = nullptr) const;
 
-    /// Files that pages in this package show as pictures, and that nobody chose there. They stay behind until people agree, and are `known.allowed`:
+    /// Files that pages in this package show as pictures, and that nobody chose there. They stay behind until people agree, and are `handedOn`:
     /// whoever gets the document would get them, too.
     static QStringList unaskedPictures(const opc::Package &pages, const Source &source);
 

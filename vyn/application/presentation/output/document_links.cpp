@@ -30,6 +30,7 @@
 #include "vyn/model/slides/slide.h"
 
 #include <QFileInfo>
+#include <QUrl>
 
 #include <algorithm>
 #include <set>
@@ -208,12 +209,19 @@ QString MovedLinks::source(const QString &address)
     return m_sources.value(address, address);
 }
 
+bool MovedLinks::isOwnLink(const QString &address) const
+{
+    const QString file = localFile(address, m_from);
+    return !file.isEmpty() && Gate::isAllowed(Asker::of(m_presentation), Wish::OwnLink, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded));
+}
+
 QString MovedLinks::target(const QString &address)
 {
     drawing::LinkFolder *places = m_targets.contains(address) ? nullptr : placesOf(m_presentation);
     if (places) {
         const QString there = movedLink(address, m_from, m_to, *places), name = nameOfClick(address);
-        const bool keepsName = there != address && !tellsNoFolder(there);
+        // Of what nobody chose, others would learn in which folders people keep it.
+        const bool keepsName = there != address && !(tellsNoFolder(there) && !places->hasMoved(name) && isOwnLink(address));
         m_targets.insert(address, keepsName ? address : there);
         const bool hasMeaning = keepsName || places->hasMoved(name);
         if (hasMeaning)

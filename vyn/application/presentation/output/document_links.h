@@ -51,6 +51,7 @@ public:
     void noteMeanings();
 
 private:
+    bool isOwnLink(const QString &address) const; ///< to a document that people chose
     KVPresentation *const m_presentation;
     const QString m_from, m_to;
     QHash<QString, QString> m_sources, m_targets, m_meanings; ///< by address

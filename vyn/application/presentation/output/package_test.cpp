@@ -653,6 +653,110 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     }
 }
 
+/// With a picture that lies there, beside the presentation, and that nobody chose.
+static drawing::Fill fillWithLink(KVPresentation *presentation, const QString &path)
+{
+    QImage red(80, 80, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> picture;
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    EXPECT_TRUE(red.save(path) && SUCCEEDED(data->pictureStore()->createLink(QFileInfo(path).fileName(), picture.put())));
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(picture.get()));
+    fill.setStretched(true);
+    return fill;
+}
+
+TEST_F(PackageTest, peoplesLinksLeadWhereTheyDidWhateverOthersCallTheirs)
+{
+    for (const char *name : { "one/plan.txt", "one/https:/www.example.org/login", "two/plan.txt" })
+        write(name, "text");
+    for (const char *address : { "plan%2Etxt", "https%3A//www.example.org/login" })
+        addLink(address);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    const QString own = program.file("two/own.pptx");
+    for (const bool isThereBefore : { true, false }) {
+        presentation = program.addPresentation();
+        const auto addOwn = [this] {
+            for (const char *address : { "plan.txt", "https://www.example.org/login" })
+                addLink(address);
+        };
+        if (isThereBefore)
+            addOwn();
+        ASSERT_EQ(presentation->SaveAs(tv_bstr(own).get(), KVariant::missing(), 11, {}), S_OK);
+        ASSERT_EQ(pasteSlidesFromPackage(copied.get(), presentation->coreDocument(), 1, PastedDesign::Own, nullptr), S_OK);
+        if (!isThereBefore)
+            addOwn();
+        ASSERT_EQ(S_OK, presentation->Save());
+        presentation->Close(VARIANT_FALSE);
+        KVPresentation *opened = program.open(own);
+        EXPECT_EQ(program.file("two/plan.txt"), targets(opened).value(0)) << isThereBefore;
+        EXPECT_EQ("https://www.example.org/login", Gate::targetOf(Asker::of(opened), addresses(opened).value(1)).toString()) << isThereBefore;
+        opened->Close(VARIANT_FALSE);
+    }
+}
+
+/// People keep what others sent them in folders of their own.
+TEST_F(PackageTest, linksThatNobodyChoseTellOfNoFolder)
+{
+    addLink("more.pptx");
+    QDir().mkpath(program.file("Clients/Acme"));
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("Clients/Acme/offer.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> picture;
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("logo.png"), picture.put()));
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(picture.get()));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fill);
+    }
+    KVPresentation *receiver = program.addPresentation();
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+    ASSERT_EQ(S_OK, receiver->Save());
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("saved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    for (const char *name : { "talk.pptx", "saved.pptx" }) {
+        QStringList links;
+        eachAddress(program.open(program.file(name)), [&links](const QString &link) { return links << link, link; });
+        EXPECT_EQ(2, links.size()) << name;
+        EXPECT_FALSE(links.join(' ').contains("Acme")) << links.join(' ').toStdString();
+    }
+}
+
+/// A stranger may have guessed which workbook or photo people link to themselves.
+TEST_F(PackageTest, whatPeopleChoseComesAlongWithTheirOwnLinksOnly)
+{
+    QDir().mkpath(program.file("one"));
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const QString photo = program.file("two/photo.png"), workbook = program.file("two/sums.xlsx");
+    write("two/sums.xlsx", "numbers");
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        ISlide *page = presentation->coreDocument()->slides()->item(0);
+        page->getBackground(1)->setFill(fillWithLink(presentation, photo));
+        page->getFollowedSlide()->getBackground(1)->setFill(fillWithLink(presentation, program.file("one/beside.png")));
+        page->getBackground(1)->fill().blip().blipAtom()->setFileName(QStringLiteral("../two/photo.png"));
+        page->getFollowedSlide()->getBackground(1)->fill().blip().blipAtom()->setFileName(QStringLiteral("../two/sums.xlsx"));
+    }
+    KVPresentation *receiver = program.addPresentation();
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/report.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    for (const QString &file : { photo, workbook })
+        placesOf(receiver)->allow(file);
+    const auto guessed = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(pasteSlidesFromPackage(guessed.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+    const auto copied = vynMimeData::copyOfPages({ receiver->coreDocument()->slides()->item(0) });
+    KVPresentation *mail = program.addPresentation();
+    ASSERT_EQ(pasteSlidesFromPackage(copied.get(), mail->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+    ASSERT_EQ(mail->SaveAs(tv_bstr(program.file("mail.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const QStringList parts = opc::Package::open(program.file("mail.pptx"))->partNames();
+    EXPECT_FALSE(parts.join(' ').contains("/media/")) << parts.join(' ').toStdString();
+}
+
 /// A stranger's slide may have guessed what lies beside the presentation into which people copy it.
 TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
 {
@@ -747,21 +851,6 @@ TEST_F(PackageTest, whatIsKeptAsItCameGoesOnLeadingToTheSameFile)
         EXPECT_TRUE(now.contains(QByteArray("one/") + link)) << now.toStdString();
     }
     EXPECT_TRUE(document->rawParts().find(style, types + QLatin1String("image"))->bytes->read().contains("one/own.wav"));
-}
-
-/// With a picture that lies there, beside the presentation, and that nobody chose.
-static drawing::Fill fillWithLink(KVPresentation *presentation, const QString &path)
-{
-    QImage red(80, 80, QImage::Format_RGB32);
-    red.fill(Qt::red);
-    tv_stdptr<IKDrawingDataMgr> data;
-    tv_stdptr<IKBlipAtom> picture;
-    presentation->coreDocument()->getDrawingDataManager(data.put());
-    EXPECT_TRUE(red.save(path) && SUCCEEDED(data->pictureStore()->createLink(QFileInfo(path).fileName(), picture.put())));
-    drawing::Fill fill(drawing::FillPicture);
-    fill.setBlip(drawing::Blip(picture.get()));
-    fill.setStretched(true);
-    return fill;
 }
 
 TEST_F(PackageTest, presentationsShowWhatTheyDidUnderAnotherName)
@@ -1235,6 +1324,7 @@ TEST_F(PackageTest, linksToGuessedFilesChangeAlike)
     EXPECT_EQ("C:\\vyn-passport.jpg", moved("C:\\vyn-passport.jpg", target));
     for (const char *address : { "www.example.org", "example.org/a", "mailto:a@b", "#3", "" })
         EXPECT_EQ(address, moved(address, target).toStdString());
+    EXPECT_TRUE(isGuessedLink(movedSource(QStringLiteral("later.wav"), {}, everything, target, Moving::Pages))) << "people may make one beside their own presentation";
     known.allow(own.fileName());
     EXPECT_EQ(own.fileName(), moved("vyn-passport.jpg", target));
     own.remove();

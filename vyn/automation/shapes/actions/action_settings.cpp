@@ -12,6 +12,7 @@
 #include "vyn/automation/shapes/formats/format_object.h"
 #include "vyn/automation/shapes/media/decoded_sound.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
@@ -417,6 +418,9 @@ HRESULT KVShapeHyperlink::put_Address(BSTR value)
             record->SetAction(OpenLink);
             record->SetOption5(classifyHyperlinkAddress(address));
             link->SetSubAddress(nullptr);
+            // It means what it says, whatever is called so on a slide of others.
+            if (tv_stdptr<IKDrawingDataMgr> data; SUCCEEDED(m_action.presentation()->getDrawingDataManager(data.put())))
+                drawing::linkFolderOf(data->pictureStore()).moveLink(nameOfClick(address), {});
             return link->SetAddress(wstr(address));
         },
         value);

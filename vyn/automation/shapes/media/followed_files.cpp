@@ -2,6 +2,7 @@
 
 #include "core/base/link_address.h"
 #include "core/base/real_path.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/texts.h"
@@ -9,6 +10,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/notices.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
@@ -89,7 +91,10 @@ void KVynOleItemManager::followNewNames()
         eachUpdatedFile(m_presentation, [&](const QString &file) {
             if (links::fileOf(m_presentation, file) != from)
                 return file;
-            return isGuessedLink(file) ? guessedLink(to) : to;
+            if (!isGuessedLink(file))
+                return to;
+            placesOf(m_presentation)->moveLink(file, guessedLink(to)); // nobody chose it, so its name tells no place
+            return file;
         });
         m_files[now] = { m_files[path].shown, realPath(now) };
         m_files.erase(path);

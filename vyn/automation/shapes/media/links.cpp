@@ -395,7 +395,8 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
             return S_OK;
         });
     } else if (kind == links::Kind::Picture) {
-        hr = links::setSource(shape, links::linkOf(shape));
+        const QString link = links::linkOf(shape);
+        hr = links::setSource(shape, isGuessedLink(link) ? exactLink(path) : link); // people have chosen it now
     } else {
         shape->notifyModelChanged(ChangeHint::Fill);
     }
