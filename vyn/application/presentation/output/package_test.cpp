@@ -672,7 +672,7 @@ TEST_F(PackageTest, peoplesLinksLeadWhereTheyDidWhateverOthersCallTheirs)
 {
     for (const char *name : { "one/plan.txt", "one/https:/www.example.org/login", "two/plan.txt" })
         write(name, "text");
-    for (const char *address : { "plan%2Etxt", "https%3A//www.example.org/login" })
+    for (const char *address : { "plan%2Etxt", "https%3A//www.example.org/login", "plan.txt" })
         addLink(address);
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
@@ -1213,9 +1213,8 @@ TEST_F(PackageTest, wordsTakeTheirLinksAlong)
     for (KVPresentation *to : { receiver, presentation }) {
         KTextStreamBase *pasted = addBox(to);
         ASSERT_EQ(pasteText(copied.get(), pasted, {}, PasteMode::Usual), S_OK);
-        EXPECT_TRUE(htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).contains("href=\"notes.txt\""))
-            << htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).toStdString();
-        EXPECT_EQ(program.file("one/notes.txt"), Gate::targetOf(Asker::of(to), "notes.txt").toLocalFile());
+        const QString said = htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).section("href=\"", 1).section('"', 0, 0);
+        EXPECT_EQ(program.file("one/notes.txt"), Gate::targetOf(Asker::of(to), said).toLocalFile()) << said.toStdString();
     }
 }
 
