@@ -270,7 +270,9 @@ void WholeLinks::apply(IPresentation *receiver) const
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
         const QString address = toQString(link->GetAddress()), now = movedLink(address, m_source.folder, {}, m_known), here = meaningOfClick(address, places);
-        if (here == now || (!places.path().isEmpty() && wholePathOfLink(here, places.path()) == now))
+        // Between presentations side by side, and within one, it goes on saying the way.
+        const bool isNear = !places.path().isEmpty() && (m_source.isSame || m_source.folder == places.path());
+        if (here == now || (isNear && wholePathOfLink(here, places.path()) == now))
             continue;
         // Its own name may be that of people's own link, also of one that comes back with undo.
         const QString name = m_known.drawName(address);

@@ -720,9 +720,13 @@ TEST_F(PackageTest, linksThatNobodyChoseTellOfNoFolder)
     ASSERT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
     ASSERT_EQ(S_OK, receiver->Save());
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("saved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    write("more.pptx", "people's own");
     for (const char *name : { "talk.pptx", "saved.pptx" }) {
         QStringList links;
-        eachAddress(program.open(program.file(name)), [&links](const QString &link) { return links << link, link; });
+        KVPresentation *opened = program.open(program.file(name));
+        for (const LinkedFile &file : linkedFiles(opened))
+            EXPECT_FALSE(file.belongs) << name << " takes " << file.path.toStdString();
+        eachAddress(opened, [&links](const QString &link) { return links << link, link; });
         EXPECT_EQ(2, links.size()) << name;
         EXPECT_FALSE(links.join(' ').contains("Acme")) << links.join(' ').toStdString();
     }
