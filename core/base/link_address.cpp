@@ -9,7 +9,6 @@
 #include <QRegularExpression>
 #include <QStringList>
 #include <QUrlQuery>
-#include <QUuid>
 
 /// Mail programs get all of it as one list of names in quotes. Where addresses or texts could end theirs, the rest would attach files.
 static QString partOfMail(const QString &encoded, bool isAddress)
@@ -85,14 +84,12 @@ QString guessedLink(const QString &path)
     return exactLink(path.startsWith(QLatin1Char('/')) ? QLatin1String("/~/") + QDir::home().relativeFilePath(path) : path);
 }
 
-QString unplacedName(const QString &path)
+QString drawnName(const QString &link, const QByteArray &secret)
 {
-    // Without a secret, whoever gets the document could try which folders people may have.
-    static const QByteArray secret = QUuid::createUuid().toRfc4122() + QUuid::createUuid().toRfc4122();
-    constexpr int Length = 16;
-    const QString name = path.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1), folder = path.chopped(name.size());
+    constexpr int Length = 12;
+    const QString path = pathOfLink(link), name = path.section(QRegularExpression(QStringLiteral("[/\\\\]")), -1), folder = path.chopped(name.size());
     const QByteArray code = QMessageAuthenticationCode::hash(folder.toUtf8(), secret, QCryptographicHash::Sha256).toHex().left(Length);
-    return QStringLiteral("missing-%1/%2").arg(QLatin1String(code), name);
+    return QStringLiteral("link-%1/%2").arg(QLatin1String(code), name);
 }
 
 bool isGuessedLink(const QString &link) { return link.startsWith(kExact + QLatin1String("~/")); }

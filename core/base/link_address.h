@@ -15,8 +15,9 @@ bool isFileLink(const QString &link);
 QString exactLink(const QString &path);
 /// The same for a file that nobody has seen in the document. Whoever gets that needn't learn how people's home is called.
 QString guessedLink(const QString &path);
-/// A name for a file in a document for which nobody chose it. Only this computer knows the place behind it (see LinkFolder), and nobody can make one up.
-QString unplacedName(const QString &path);
+/// Another name for a link that nobody chose in this document: it tells no place, and without the secret nobody can make it up. Only this computer
+/// knows what it means (see LinkFolder).
+QString drawnName(const QString &link, const QByteArray &secret);
 bool isGuessedLink(const QString &link);
 bool isExactLink(const QString &link);
 /// What a document calls a file that its markup leads to: a path, unless only that very one is meant.

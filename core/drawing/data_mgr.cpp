@@ -304,7 +304,7 @@ QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, Link
     const bool isSame = !from.hasMoved(link) && (folder.isEmpty() || folder == to.path());
     if (link.isEmpty() || isSame || !isFileLink(link) || (isExactLink(link) && !from.hasMoved(link)))
         return link;
-    return to.nameFor(link, folder, guessedLink(wholePathOfLink(from.meaningOf(link), folder)));
+    return to.nameFor(link, from, guessedLink(wholePathOfLink(from.meaningOf(link), folder)));
 }
 
 /// Null outside of documents.

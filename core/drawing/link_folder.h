@@ -1,6 +1,7 @@
 #pragma once
 // What linked pictures may show of other files.
 #include "core/base/byte_source.h"
+#include "core/base/link_address.h"
 #include "core/base/ptr.h"
 #include "core/base/types.h"
 #include "core/paint/variant_image.h"
@@ -9,6 +10,7 @@
 #include <QHash>
 #include <QSet>
 #include <QStringList>
+#include <QUuid>
 
 #include <functional>
 #include <memory>
@@ -52,9 +54,11 @@ public:
     /// An empty one: it means what it says again.
     void moveLink(const QString &link, const QString &meaning);
     bool hasMoved(const QString &link) const;
-    /// For a link that comes from a document in that folder, and that nobody chose for this one: what it is called here. Whoever gets the document
-    /// learns no place of people's files from that.
-    QString nameFor(const QString &link, const QString &folder, const QString &meaning);
+    /// For a link that comes from there, and that nobody chose for this document: what it is called here. Whoever gets the document learns no place of
+    /// people's files from that, and no link of others can take its meaning over.
+    QString nameFor(const QString &link, const LinkFolder &from, const QString &meaning);
+    /// The same for one to click: see nameOfClick.
+    QString drawName(const QString &link) const { return drawnName(link, m_secret); }
     /// What to look for: the link itself where it hasn't moved.
     QString meaningOf(const QString &link) const;
     /// real: without links in it.
@@ -114,6 +118,7 @@ public:
     }
 
 private:
+    const QByteArray m_secret = QUuid::createUuid().toRfc4122();
     mutable std::mutex m_mutex;
     QString m_path;
     Moved m_moved;

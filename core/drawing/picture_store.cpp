@@ -374,9 +374,12 @@ void LinkFolder::moveLink(const QString &link, const QString &meaning)
         m_movedLinks.insert(linkOfTarget(link), meaning);
 }
 
-QString LinkFolder::nameFor(const QString &link, const QString &folder, const QString &meaning)
+QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const QString &meaning)
 {
-    const QString name = exactLink(QLatin1String("/~/") + unplacedName(wholePathOfLink(link, folder)));
+    const auto drawn = [&link](const QByteArray &secret) { return exactLink(QLatin1String("/~/") + drawnName(link, secret)); };
+    QString name = drawn(from.m_secret);
+    if (hasMoved(name) && meaningOf(name) != meaning) // there, it meant something else when it came in before
+        name = drawn(QUuid::createUuid().toRfc4122());
     moveLink(name, meaning);
     return name;
 }
@@ -465,7 +468,7 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     // Not in the store, as other threads write documents, too.
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
     LinkFolder &here = linkFolderOf(store);
-    const QString name = here.nameFor(link, from->path(), guessedLink(wholePathOfLink(from->meaningOf(link), from->path())));
+    const QString name = here.nameFor(link, *from, guessedLink(wholePathOfLink(from->meaningOf(link), from->path())));
     return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, name, here.shared_from_this()));
 }
 

@@ -47,6 +47,17 @@ private:
 
 }
 
+/// Else a slide of others would play its film in the place of people's own, once they have copied theirs from another presentation.
+TEST(LinkFolder, linksThatComeInNeverTakeAMeaningOver)
+{
+    LinkFolder own, others, here;
+    const QString link = QStringLiteral("../a/intro.mp4"), first = here.nameFor(link, own, "/a/intro.mp4");
+    EXPECT_EQ(first, here.nameFor(link, own, "/a/intro.mp4")) << "a slide may show it often";
+    for (const LinkFolder *from : { &others, &own })
+        EXPECT_EQ("/b/intro.mp4", here.meaningOf(here.nameFor(link, *from, "/b/intro.mp4")));
+    EXPECT_EQ("/a/intro.mp4", here.meaningOf(first));
+}
+
 TEST(PictureStore, sharesEqualPicturesAndReadsLate)
 {
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);

@@ -303,7 +303,7 @@ private:
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
         IKPictureStore *const store = pictures->pictureStore();
         drawing::LinkFolder &places = drawing::linkFolderOf(store);
-        const auto waiting = [&] { return places.isMoving() ? file : places.nameFor(file, {}, guessedLink(file)); };
+        const auto waiting = [&] { return places.isMoving() ? file : places.nameFor(file, places, guessedLink(file)); };
         if (FAILED(bytes        ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), atom.put())
                 : file.isEmpty() ? KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())
                                  : store->createLink(waiting(), atom.put())))

@@ -315,8 +315,17 @@ void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &sh
 {
     for (const QString &file : shown)
         answers->insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
-    for (auto link = moved.begin(); link != moved.end(); ++link)
-        answers->insert(nameOf(Asker::people(), Wish::MovedLink, link.key()), link.key() + QLatin1Char('\n') + link.value());
+    // Each start reads all that is kept, and a stranger's presentation may name thousands of long ways.
+    constexpr int Most = 1 << 20;
+    QStringList links = moved.keys();
+    std::sort(links.begin(), links.end(), [](const QString &a, const QString &b) { return a.size() < b.size(); });
+    int length = 0;
+    for (const QString &link : qAsConst(links)) {
+        const QString both = link + QLatin1Char('\n') + moved.value(link);
+        if ((length += both.size()) > Most)
+            break;
+        answers->insert(nameOf(Asker::people(), Wish::MovedLink, link), both);
+    }
 }
 
 /// People give presentations other names and places in their file manager. Empty where none like it is known.

@@ -307,7 +307,8 @@ private:
         if (!bytes && file.isEmpty())
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
         IKPictureStore *const store = pictures->pictureStore();
-        const auto waiting = [&] { return file.isEmpty() ? address : drawing::linkFolderOf(store).nameFor(file, {}, guessedLink(file)); };
+        drawing::LinkFolder &places = drawing::linkFolderOf(store);
+        const auto waiting = [&] { return file.isEmpty() ? address : places.nameFor(file, places, guessedLink(file)); };
         if (FAILED(bytes ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), picture.put())
                          : KImgDownLoadMgr::createWaitingPicture(store, waiting(), size, picture.put()))
             || FAILED(insert(picture.get(), { -1, -1 }, isAlone)) || m_added.last()->isPlaceholder())

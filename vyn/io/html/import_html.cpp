@@ -618,8 +618,9 @@ private:
             style.left = 0; // slides have edges of their own
         if (name == QLatin1String("a")) {
             const QString address = attributeOf(node, "href").trimmed();
-            const QUrl url = m_base.isEmpty() || address.startsWith('#') ? QUrl(address) : m_base.resolved(QUrl(address));
-            // Copied markup doesn't say where it lay: "page2.html" stays as it was written. Scripts never run.
+            const QUrl url = m_base.isEmpty() || m_base.isLocalFile() || address.startsWith('#') ? QUrl(address) : m_base.resolved(QUrl(address));
+            // Copied markup doesn't say where it lay, and saved pages needn't tell where people keep them: "page2.html" stays as it was written. Scripts
+            // never run.
             const bool isRelative = url.scheme().isEmpty() && !address.isEmpty() && !address.startsWith('#');
             style.font.link = url.scheme().size() > 1 ? url.toString() : isRelative ? address : QString();
             style.font.linkTip = attributeOf(node, "title").simplified();

@@ -21,7 +21,6 @@
 #include <QUrl>
 
 #include <algorithm>
-#include <limits>
 
 using zbase::tv_stdptr;
 
@@ -144,20 +143,6 @@ static std::vector<tv_stdptr<IKExObjAtom>> mediaOf(IPresentation *document)
     return SUCCEEDED(document->getDrawingDataManager(data.put())) ? data->media() : std::vector<tv_stdptr<IKExObjAtom>>();
 }
 
-/// Of its first links to click, or all: their names.
-static QSet<QString> clicksIn(IPresentation *document, int count = std::numeric_limits<int>::max())
-{
-    QSet<QString> addresses;
-    tv_stdptr<IKHyperlinkMgr> links;
-    document->hyperlinkManager(links.put());
-    for (int i = 0; links && i < std::min(count, int(links->GetCount())); ++i) {
-        tv_stdptr<IKHyperlink> link;
-        links->GetItem(i, link.put());
-        addresses.insert(nameOfClick(toQString(link->GetAddress())));
-    }
-    return addresses;
-}
-
 /// Null where links stay as they are.
 static drawing::LinkFolder *placesIn(IPresentation *document, const WholeLinks::Source &source)
 {
@@ -204,7 +189,7 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
     if (!m_places || (!isGuess && m_known.isChosen(link, file)))
         return meaning;
     if (!m_source.isSame)
-        return m_places->nameFor(link, m_source.folder, meaning);
+        return m_places->nameFor(link, m_known, meaning);
     if (link != meaning)
         m_places->moveLink(link, meaning);
     return link;
@@ -281,20 +266,17 @@ void WholeLinks::apply(IPresentation *receiver) const
     drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
     if (receiver && m_places)
         places.learn({ {}, {}, m_places->known().moved });
-    QSet<QString> own = receiver ? clicksIn(receiver) : clicksIn(m_document, m_hyperlinks);
     for (int i = m_hyperlinks; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
-        const QString address = toQString(link->GetAddress()), now = movedLink(address, m_source.folder, {}, m_known);
-        QString name = nameOfClick(address);
-        const bool isKnown = meaningOfClick(address, places) == now;
-        if (!isKnown && own.contains(name)) { // that leads elsewhere here
-            const QString free = unplacedName(wholePathOfLink(address, m_source.folder));
-            link->SetAddress(wstr(free));
-            name = nameOfClick(free);
-        }
-        if (!isKnown)
-            places.moveLink(name, now);
-        own.insert(name);
+        const QString address = toQString(link->GetAddress()), now = movedLink(address, m_source.folder, {}, m_known), here = meaningOfClick(address, places);
+        // Between presentations side by side, and within one, it goes on saying the way.
+        const bool isNear = !places.path().isEmpty() && (m_source.isSame || m_source.folder == places.path());
+        if (here == now || (isNear && wholePathOfLink(here, places.path()) == now))
+            continue;
+        // Its own name may be that of people's own link, also of one that comes back with undo.
+        const QString name = m_known.drawName(address);
+        places.moveLink(nameOfClick(name), now);
+        link->SetAddress(wstr(name));
     }
 }

@@ -97,7 +97,7 @@ bool belongsTo(KVPresentation *presentation, const QString &address, const QStri
     const QString folder = QFileInfo(presentation->fullPath()).absolutePath(), real = realPath(file);
     const Asker asker = Asker::of(presentation);
     const bool isChosen = Gate::isAllowed(asker, Wish::OwnLink, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
-    const bool isOurs = isPlayed || isChosen || isWayTo(file, address, folder);
+    const bool isOurs = isPlayed || isChosen || (!placesOf(presentation)->hasMoved(nameOfClick(address)) && isWayTo(file, address, folder));
     const bool isFilm = isPlayed && isPlayableFile(real);
     const bool isAllowed = isPlayed && (Gate::isAllowed(asker, Wish::ReadFile, real) || (!hasParts(real) && Gate::isAllowed(asker, Wish::ShowFile, real)));
     // Where people keep everything, films play, but pictures and workbooks aren't read unasked.

@@ -672,7 +672,7 @@ TEST_F(PackageTest, peoplesLinksLeadWhereTheyDidWhateverOthersCallTheirs)
 {
     for (const char *name : { "one/plan.txt", "one/https:/www.example.org/login", "two/plan.txt" })
         write(name, "text");
-    for (const char *address : { "plan%2Etxt", "https%3A//www.example.org/login" })
+    for (const char *address : { "plan%2Etxt", "https%3A//www.example.org/login", "plan.txt" })
         addLink(address);
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
@@ -720,9 +720,13 @@ TEST_F(PackageTest, linksThatNobodyChoseTellOfNoFolder)
     ASSERT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
     ASSERT_EQ(S_OK, receiver->Save());
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("saved.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    write("more.pptx", "people's own");
     for (const char *name : { "talk.pptx", "saved.pptx" }) {
         QStringList links;
-        eachAddress(program.open(program.file(name)), [&links](const QString &link) { return links << link, link; });
+        KVPresentation *opened = program.open(program.file(name));
+        for (const LinkedFile &file : linkedFiles(opened))
+            EXPECT_FALSE(file.belongs) << name << " takes " << file.path.toStdString();
+        eachAddress(opened, [&links](const QString &link) { return links << link, link; });
         EXPECT_EQ(2, links.size()) << name;
         EXPECT_FALSE(links.join(' ').contains("Acme")) << links.join(' ').toStdString();
     }
@@ -1213,9 +1217,8 @@ TEST_F(PackageTest, wordsTakeTheirLinksAlong)
     for (KVPresentation *to : { receiver, presentation }) {
         KTextStreamBase *pasted = addBox(to);
         ASSERT_EQ(pasteText(copied.get(), pasted, {}, PasteMode::Usual), S_OK);
-        EXPECT_TRUE(htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).contains("href=\"notes.txt\""))
-            << htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).toStdString();
-        EXPECT_EQ(program.file("one/notes.txt"), Gate::targetOf(Asker::of(to), "notes.txt").toLocalFile());
+        const QString said = htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).section("href=\"", 1).section('"', 0, 0);
+        EXPECT_EQ(program.file("one/notes.txt"), Gate::targetOf(Asker::of(to), said).toLocalFile()) << said.toStdString();
     }
 }
 
