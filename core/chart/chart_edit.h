@@ -155,6 +155,8 @@ void setLabelSize(Node &label, const QSizeF &shares);
 void setDataTableShown(Node &root, bool shown, bool withKeys);
 /// type as files name it; empty removes all.
 Node *addTrendline(Node &root, int series, const QByteArray &type);
+/// Another kind for a series; below 0 for all that have one, or else the first. Answers them.
+std::vector<Node *> setTrendlines(Node &root, int series, const QByteArray &type);
 /// Upright ones alone; an empty kind removes all.
 void setErrorBars(Node &root, int series, const QByteArray &kind, double value);
 Node *findErrorBars(const Node &series, bool alongX);

@@ -580,6 +580,24 @@ TEST(ChartEdit, labelsGoToTheSelectedPointAlone)
     }
 }
 
+TEST(ChartEdit, otherSeriesKeepTheirTrendlines)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    addTrendline(*root, 0, "exp");
+    addTrendline(*root, 1, "exp");
+    const std::pair<PartRef, QString> cases[] = { { { Part::Trendline, 1, 0 }, "exp linear" }, { {}, "linear linear" } };
+    for (const auto &[selected, kinds] : cases) {
+        EXPECT_EQ(S_OK, applyElement(*root, 601, selected));
+        QStringList now;
+        for (const Node *series : seriesOf(*root)) {
+            for (const Node *line : series->all("c:trendline"))
+                now.append(line->value("c:trendlineType"));
+        }
+        EXPECT_EQ(kinds, now.join(' '));
+    }
+}
+
 TEST(ChartEdit, entriesOfTheLegendStayWithWhatTheyName)
 {
     Workbook book;

@@ -324,6 +324,25 @@ void setDataTableShown(Node &root, bool shown, bool withKeys)
     table->set("c:showKeys", withKeys);
 }
 
+std::vector<Node *> setTrendlines(Node &root, int index, const QByteArray &type)
+{
+    std::vector<int> meant;
+    for (const Node *series : seriesOf(root)) {
+        const int own = int(series->number("c:idx"));
+        if (index < 0 ? bool(series->find("c:trendline")) : own == index)
+            meant.push_back(own);
+    }
+    if (const std::vector<Node *> all = seriesOf(root); meant.empty() && !all.empty())
+        meant.push_back(int(all.front()->number("c:idx")));
+    std::vector<Node *> lines;
+    for (const int series : meant) {
+        addTrendline(root, series, "");
+        if (Node *line = addTrendline(root, series, type))
+            lines.push_back(line);
+    }
+    return lines;
+}
+
 Node *addTrendline(Node &root, int index, const QByteArray &type)
 {
     Node *last = nullptr;

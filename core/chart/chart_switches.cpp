@@ -126,8 +126,7 @@ void showLines(Node &root, const char *name, bool show)
     }
 }
 
-/// Negative: all.
-static int seriesMeantBy(const PartRef &selected)
+int seriesMeantBy(const PartRef &selected)
 {
     const bool isSeries = selected.part == Part::Series || selected.part == Part::ErrorBars || selected.part == Part::Labels || selected.part == Part::Trendline;
     return isSeries ? selected.series : -1;
@@ -172,12 +171,14 @@ HRESULT applyElement(Node &root, int element, const PartRef &selected)
     case AxisItself: setAxisShown(root, kind->axis, kind->secondary, which); break;
     case Table: setDataTableShown(root, which, which == 2); break;
     case Trend: {
-        const std::vector<Node *> all = seriesOf(root);
-        addTrendline(root, series, "");
-        Node *line = which && !all.empty() ? addTrendline(root, series < 0 ? int(all.front()->number("c:idx")) : series, kTrends[which]) : nullptr;
-        if (line && which == 3)
-            line->set("c:forward", 2);
-        return !which || line ? S_OK : E_FAIL;
+        if (!which)
+            addTrendline(root, series, "");
+        const std::vector<Node *> all = which ? setTrendlines(root, series, kTrends[which]) : std::vector<Node *>();
+        for (Node *line : all) {
+            if (which == 3)
+                line->set("c:forward", 2);
+        }
+        return !which || !all.empty() ? S_OK : E_FAIL;
     }
     case Errors: setErrorBars(root, series, kErrors[which], which == 2 ? 5 : 1); break;
     case ExtraLinesOf: setLines(root, which); break;

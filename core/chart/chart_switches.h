@@ -4,6 +4,8 @@
 
 namespace chart {
 
+/// By an element that belongs to one. Negative: all.
+int seriesMeantBy(const PartRef &selected);
 /// Puts an element in or takes it out. selected: what people work on; labels, error bars and trend lines go to its series.
 /// E_INVALIDARG for unknown numbers, E_FAIL for what this program or this kind of chart doesn't have.
 HRESULT applyElement(Node &root, int element, const PartRef &selected = {});

@@ -35,10 +35,7 @@ public:
         charts::change(kStep, [this](Node &root) {
             const PartRef selected = charts::element();
             if (!trend().isEmpty()) {
-                applyElement(root, NoTrend, selected);
-                const std::vector<Node *> all = seriesOf(root);
-                if (!all.empty())
-                    addTrendline(root, selected.part == Part::Series ? selected.series : int(all.front()->number("c:idx")), trend());
+                setTrendlines(root, seriesMeantBy(selected), trend());
             } else if (!lines().isEmpty()) {
                 showLines(root, lines().constData(), !showsLines(root, lines().constData()));
             } else {
@@ -51,7 +48,6 @@ public:
     }
 
 private:
-    enum { NoTrend = 600 };
     int number() const
     {
         const Node *root = charts::shown();
@@ -74,8 +70,9 @@ private:
             return showsLines(root, lines().constData());
         if (trend().isEmpty())
             return toggled() ? things(root) & toggled() : elementNow(root, number()) == number();
+        const int meant = seriesMeantBy(charts::element());
         for (const Node *series : seriesOf(root)) {
-            if (series->find("c:trendline"))
+            if (series->find("c:trendline") && (meant < 0 || meant == int(series->number("c:idx"))))
                 return series->value("c:trendline/c:trendlineType") == QLatin1String(trend());
         }
         return false;
