@@ -603,6 +603,27 @@ TEST_F(PackageTest, chartsThatLeaveTheirWorkbookKeepTheirFigures)
     }
 }
 
+/// A stranger's chart may name people's own workbook, once his presentation lies beside it.
+TEST_F(PackageTest, chartsReadWorkbooksBesideThemWhenPeopleAgree)
+{
+    drawing::AbstractShape *const shape = addChart();
+    ASSERT_TRUE(shape);
+    chart::KCTChartLayer *layer = chart::chartOf(shape);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    chart::Workbook book = *layer->workbook();
+    book.set(QString(), 1, 1, 99.);
+    QFile file(program.file("all.xlsx"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(book.write()) > 0);
+    file.close();
+    linkData(layer, "all.xlsx");
+    for (const bool isAgreed : { false, true }) {
+        prepareTestAnswers({ isAgreed ? AnswerYes : AnswerNo });
+        KVynOleLinks(presentation).Update(Asker::of(presentation), { shape });
+        EXPECT_EQ(isAgreed, layer->source()->groups[0].series[0].values[0] == 99);
+    }
+    prepareTestAnswers({});
+}
+
 TEST_F(PackageTest, linkedChartsTakeTheOnlySheetOrSayThatTheirFiguresAreGone)
 {
     drawing::AbstractShape *const shape = addChart();
