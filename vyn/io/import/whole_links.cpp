@@ -274,6 +274,11 @@ void WholeLinks::apply(IPresentation *receiver) const
         const bool isNear = !places.path().isEmpty() && (m_source.isSame || m_source.folder == places.path());
         if (here == now || (isNear && wholePathOfLink(here, places.path()) == now))
             continue;
+        // Colleagues and other programs follow links of people's own presentations by what these say.
+        if (!isForArrivals(m_source.folder) && !m_known.hasMoved(nameOfClick(address))) {
+            link->SetAddress(wstr(now));
+            continue;
+        }
         // Its own name may be that of people's own link, also of one that comes back with undo.
         const QString name = m_known.drawName(address);
         places.moveLink(nameOfClick(name), now);

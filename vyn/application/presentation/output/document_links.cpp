@@ -220,8 +220,10 @@ QString MovedLinks::target(const QString &address)
     drawing::LinkFolder *places = m_targets.contains(address) ? nullptr : placesOf(m_presentation);
     if (places) {
         const QString there = movedLink(address, m_from, m_to, *places), name = nameOfClick(address);
-        // Of what nobody chose, others would learn in which folders people keep it.
-        const bool keepsName = there != address && !(tellsNoFolder(there) && !places->hasMoved(name) && isOwnLink(address));
+        // Whoever sent a presentation would learn in which folders people keep things, while colleagues and other programs follow people's own by what
+        // these say.
+        const bool isOfOthers = places->hasMoved(name) || (isForArrivals(m_from) && !(tellsNoFolder(there) && isOwnLink(address)));
+        const bool keepsName = there != address && isOfOthers;
         m_targets.insert(address, keepsName ? address : there);
         const bool hasMeaning = keepsName || places->hasMoved(name);
         if (hasMeaning)

@@ -719,6 +719,26 @@ TEST_F(PackageTest, peoplesLinksLeadWhereTheyDidWhateverOthersCallTheirs)
     }
 }
 
+/// Colleagues on the same share open them, and other programs.
+TEST_F(PackageTest, linksOfPeoplesOwnSayWhereTheyLead)
+{
+    const QByteArray usual = qgetenv("TMPDIR");
+    ASSERT_TRUE(QDir().mkpath(program.file("temporary")) && QDir().mkpath(program.file("two")));
+    qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // there, all came from others
+    write("one/plan.txt", "text");
+    addLink("plan.txt");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    KVPresentation *receiver = program.addPresentation();
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/report.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+    ASSERT_EQ(S_OK, receiver->Save());
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
+    for (KVPresentation *own : { receiver, presentation })
+        EXPECT_TRUE(addresses(own).value(0).endsWith("one/plan.txt")) << addresses(own).join(' ').toStdString();
+}
+
 /// People keep what others sent them in folders of their own.
 TEST_F(PackageTest, linksThatNobodyChoseTellOfNoFolder)
 {
