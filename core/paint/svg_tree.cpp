@@ -133,7 +133,8 @@ void SvgStyles::add(const QString &selector, const QMap<QString, QString> &says)
 static QStringList classesOf(const SvgNode &node)
 {
     static const QRegularExpression gap(QStringLiteral("\\s+"));
-    return node.attribute(QStringLiteral("class")).split(gap, Qt::SkipEmptyParts);
+    constexpr int Most = 2000; // signs, which are taken apart for each rule
+    return node.attribute(QStringLiteral("class")).left(Most).split(gap, Qt::SkipEmptyParts);
 }
 
 bool SvgStyles::Selector::fits(const SvgNode &node) const
