@@ -34,7 +34,7 @@ KMediaGraphs::Played *KMediaGraphs::playedOf(const AbstractShape *shape) const
 IKMediaGraph *KMediaGraphs::find(const AbstractShape *shape) const
 {
     const Played *played = playedOf(shape);
-    return played ? played->graph.get() : nullptr;
+    return played && shape->media() && shape->media()->text(MediaLink) == played->link ? played->graph.get() : nullptr;
 }
 
 MediaSettings KMediaGraphs::settingsOf(const AbstractShape *shape)
@@ -73,6 +73,7 @@ IKMediaGraph *KMediaGraphs::getShapeMediaGraph(AbstractShape *shape)
 {
     if (IKMediaGraph *known = find(shape))
         return known;
+    release(shape); // what it led to before
     // Those whose shapes have gone go, too.
     m_played.erase(std::remove_if(m_played.begin(), m_played.end(), [](const auto &played) { return !played->shape.get(); }), m_played.end());
     auto *entry = shape->media() ? playerEntry<MediaGraphEntry>("_pl_CreateMediaGraph") : nullptr;
@@ -80,6 +81,7 @@ IKMediaGraph *KMediaGraphs::getShapeMediaGraph(AbstractShape *shape)
         return nullptr;
     const auto played = std::make_shared<Played>();
     played->shape = shape;
+    played->link = shape->media()->text(MediaLink);
     const MediaRequest request { shape->media(), folder(), settingsOf(shape), [this, own = std::weak_ptr<Played>(played)] {
                                     // Whoever holds the graph still hears how it stops.
                                     if (const std::shared_ptr<Played> still = own.lock()) {

@@ -22,7 +22,7 @@ public:
     explicit KMediaGraphs(KVPresentation *presentation);
     ~KMediaGraphs() override;
 
-    /// Null: it hasn't played yet.
+    /// Null: it hasn't played yet, or its link leads to another file by now.
     IKMediaGraph *find(const drawing::AbstractShape *shape) const;
     /// Null when there is nothing to play it with.
     IKMediaGraph *getShapeMediaGraph(drawing::AbstractShape *shape);
@@ -49,6 +49,7 @@ private:
         ObjectRef<drawing::AbstractShape> shape {};
         zbase::tv_stdptr<IKMediaGraph> graph {};
         zpt::VariantImage picture {}; ///< that the slide shows
+        QString link {}; ///< of what it plays
     };
     QString folder() const;
     Played *playedOf(const drawing::AbstractShape *shape) const;

@@ -240,6 +240,20 @@ TEST_F(SoundTest, whatPlaysOnTellsNobodyOfADeletedFilm)
     EXPECT_EQ(0, told);
 }
 
+TEST_F(SoundTest, anotherSourceIsWhatPlaysNext)
+{
+    drawing::AbstractShape *shape = addSound();
+    ASSERT_TRUE(shape);
+    KMediaGraphs &graphs = presentation->media();
+    const zbase::tv_stdptr<IKMediaGraph> former(graphs.getShapeMediaGraph(shape));
+    if (!former)
+        GTEST_SKIP() << "nothing here plays sounds";
+    shape->media()->setText(MediaLink, QStringLiteral("other.wav"));
+    EXPECT_FALSE(graphs.find(shape));
+    EXPECT_NE(former.get(), graphs.getShapeMediaGraph(shape));
+    EXPECT_TRUE(graphs.find(shape));
+}
+
 /// From a disk that takes its time.
 class SlowSound final : public zbase::ByteSource {
 public:
