@@ -311,6 +311,10 @@ Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
     return answers;
 }
 
+/// Links of strangers may have lines, too, and would come back as other ones.
+static QString inOneLine(QString link) { return link.replace(QLatin1Char('%'), QLatin1String("%25")).replace(QLatin1Char('\n'), QLatin1String("%0A")); }
+static QString fromOneLine(QString line) { return line.replace(QLatin1String("%0A"), QLatin1String("\n")).replace(QLatin1String("%25"), QLatin1String("%")); }
+
 void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers)
 {
     for (const QString &file : shown)
@@ -321,7 +325,7 @@ void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &sh
     std::sort(links.begin(), links.end(), [](const QString &a, const QString &b) { return a.size() < b.size(); });
     int length = 0;
     for (const QString &link : qAsConst(links)) {
-        const QString both = link + QLatin1Char('\n') + moved.value(link);
+        const QString both = inOneLine(link) + QLatin1Char('\n') + inOneLine(moved.value(link));
         if ((length += both.size()) > Most)
             break;
         answers->insert(nameOf(Asker::people(), Wish::MovedLink, link), both);
@@ -359,7 +363,7 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
         else if (wish == Wish::ShowFile)
             known.shown.append(answer.value());
         else if (wish == Wish::MovedLink)
-            known.moved.insert(answer.value().section(QLatin1Char('\n'), 0, -2), answer.value().section(QLatin1Char('\n'), -1));
+            known.moved.insert(fromOneLine(answer.value().section(QLatin1Char('\n'), 0, 0)), fromOneLine(answer.value().section(QLatin1Char('\n'), 1)));
     }
     return known;
 }

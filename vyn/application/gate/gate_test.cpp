@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/files_beside.h"
 #include "core/base/variant.h"
+#include "core/drawing/link_folder.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/gpcrypt.h"
 #include "vyn/api/interfaces/links.h"
@@ -217,6 +218,16 @@ TEST_F(GateTest, linksOfPeopleAreOnlyTheFilesThatTheyName)
         Gate::allowLink(Asker::of(deck), address);
         EXPECT_EQ(address[0] != '/', Gate::isAllowed(Asker::of(deck), Wish::OpenDocuments, QUrl::fromLocalFile(file.fileName()).toString(QUrl::FullyEncoded))) << address;
     }
+}
+
+TEST_F(GateTest, linksOfAnyTextKeepTheirMeaning)
+{
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}));
+    const QHash<QString, QString> moved { { "a.pdf", "/downloads/a\n.pdf" }, { "b\n%0A.pdf", "/downloads/b%25.pdf" } };
+    Gate::Answers answers;
+    Gate::noteLinks(moved, {}, &answers);
+    Gate::keep(Asker::of(deck), answers);
+    EXPECT_EQ(moved, Gate::linksOf(Asker::of(deck)).moved);
 }
 
 TEST_F(GateTest, answersHoldForADocumentWhateverWayLeadsToItsFolder)

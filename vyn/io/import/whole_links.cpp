@@ -10,6 +10,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/markup/package.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/settings_store.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/hyperlinks.h"
 
@@ -19,6 +20,7 @@
 #include <QRegularExpression>
 #include <QSet>
 #include <QUrl>
+#include <QUuid>
 
 #include <algorithm>
 
@@ -101,13 +103,26 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
     return isFree ? file : exactLink(file);
 }
 
+/// Pictures and clicks are named in one list: no text of a document may be the name of a click.
+static const QString &markOfClicks()
+{
+    static const QString mark = [] {
+        const QString group = QStringLiteral("Links"), name = QStringLiteral("Mark");
+        const QString known = KSettingsStore::user().value(group, name).toString(), own = known.isEmpty() ? QUuid::createUuid().toString(QUuid::Id128) : known;
+        if (known.isEmpty())
+            KSettingsStore::user().setValue(group, name, own);
+        return own + QLatin1Char(' ');
+    }();
+    return mark;
+}
+
 QString nameOfClick(const QString &address)
 {
     constexpr int Deepest = 4; // people's own have fewer codes within codes
     QString plain = address;
     for (int i = 0; i < Deepest; ++i)
         plain = pathOfLink(plain);
-    return QLatin1String("click ") + plain;
+    return markOfClicks() + plain;
 }
 
 QString meaningOfClick(const QString &address, const drawing::LinkFolder &known)
