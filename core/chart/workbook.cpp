@@ -825,8 +825,12 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
     const bool isSmall = !amount.sign.isEmpty() && share.isEmpty() && std::fabs(number) < 1000; // prices grow
     amount.pattern = firstShare + (hasGroups || isSmall ? QStringLiteral("#,##0") : QStringLiteral("0"))
         + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0'))) + parts.captured(6);
-    if (!before.isEmpty())
-        amount.pattern.prepend(QLatin1Char('"') + before + QLatin1String(before.size() > 1 ? " \"" : "\""));
+    if (!before.isEmpty()) {
+        // The Dutch write "€ 12", but "$   12" in English is only a column's look.
+        const bool isTight = currentLocale().toCurrencyString(1.0, before).startsWith(before + QLatin1Char('1'));
+        const bool isApart = before.size() > 1 || (!isTight && typed.at(parts.capturedEnd(3)).isSpace());
+        amount.pattern.prepend(QLatin1Char('"') + before + QLatin1String(isApart ? " \"" : "\""));
+    }
     if (!after.isEmpty())
         amount.pattern += QStringLiteral(" \"") + after + QLatin1Char('"');
     if (isLoss)

@@ -224,6 +224,17 @@ TEST(ChartWorkbook, wordsOfManyLanguagesSayHowLargeANumberIs)
     zrt::i18n::setLanguage({});
 }
 
+TEST(ChartWorkbook, signsBeforeAmountsStandAsFarOffAsTyped)
+{
+    zrt::i18n::setLanguage("nl_BE");
+    for (const char *typed : { "€ 12.500,75", "€12.500,75", "€ -3,50", "CHF 12,50" }) {
+        Workbook book;
+        book.type({}, 1, 1, QString::fromUtf8(typed));
+        EXPECT_EQ(QString::fromUtf8(typed).remove('-'), book.shownText(book.cell(1, 1)).remove('-'));
+    }
+    zrt::i18n::setLanguage({});
+}
+
 TEST(ChartWorkbook, datesAmongDatesStayDates)
 {
     const double first = 46027; // 2026-01-05
