@@ -669,9 +669,15 @@ TextLook Layout::entryText(const LegendEntry &entry) const
     return own == m_source.legend.texts.end() ? look : own->second.over(look);
 }
 
+/// The same wherever a legend stands: one that is moved keeps its width.
+double Layout::entryGap() const
+{
+    return m_source.legend.text.over(m_text).size / 100.0 * 0.82;
+}
+
 void Layout::arrangeEntries()
 {
-    const double gap = m_source.legend.text.over(m_text).size / 100.0;
+    const double gap = entryGap();
     std::vector<std::pair<size_t, double>> rows; // the end of each row, and its width
     double width = 0, widest = 0;
     for (size_t i = 0; i < m_legend.size(); ++i) {
@@ -801,7 +807,7 @@ void Layout::placeEntries()
             m_free.setLeft(x + widest + apart);
         return;
     }
-    const double apart = size * 0.82;
+    const double apart = entryGap();
     std::vector<std::pair<size_t, double>> rows; // the end of each row, and its width
     double width = 0;
     for (size_t i = 0; i < m_legend.size(); ++i) {

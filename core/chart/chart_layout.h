@@ -147,6 +147,7 @@ private:
     void placeEntries();
     /// To where somebody put it; false where nobody did.
     bool moveLegend();
+    double entryGap() const;
     /// Into the box that somebody gave them.
     void arrangeEntries();
     /// A surface's legend names the steps of its values.

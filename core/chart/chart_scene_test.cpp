@@ -377,6 +377,33 @@ TEST(ChartScene, namesStandInTheLegendAsItsWidthAllows)
     }
 }
 
+TEST(ChartScene, legendsThatAreMovedKeepTheirLines)
+{
+    const QSizeF size(8000, 6000);
+    const QByteArray series = "<c:ser>" + points("val", "numCache", { "4", "6" }) + "</c:ser>";
+    for (const char *side : { "b", "t", "r" }) {
+        const auto sceneWith = [&](const QByteArray &layout) {
+            const QByteArray legend = "</c:plotArea><c:legend><c:legendPos val=\"" + QByteArray(side) + "\"/>" + layout + "</c:legend>";
+            return makeScene(read(chartOf("<c:barChart><c:barDir val=\"col\"/>" + series.repeated(4) + "<c:axId val=\"1\"/><c:axId val=\"2\"/></c:barChart>").replace("</c:plotArea>", legend)), size);
+        };
+        const auto rowsOf = [](const Scene &scene) {
+            std::set<int> rows;
+            for (const SceneText &text : scene.texts) {
+                if (text.of.part == Part::LegendEntry)
+                    rows.insert(qRound(text.box.top()));
+            }
+            return rows.size();
+        };
+        const Scene before = sceneWith({});
+        const QRectF box = before.bounds({ Part::Legend });
+        const auto share = [](const char *name, double value) { return QByteArray("<c:") + name + " val=\"" + QByteArray::number(value, 'g', 12) + "\"/>"; };
+        const Scene moved = sceneWith("<c:layout><c:manualLayout><c:xMode val=\"edge\"/><c:yMode val=\"edge\"/>" + share("x", 0.1) + share("y", 0.2)
+            + share("w", box.width() / size.width()) + share("h", box.height() / size.height()) + "</c:manualLayout></c:layout>");
+        EXPECT_EQ(*side == 'r' ? 4u : 1u, rowsOf(before)) << side;
+        EXPECT_EQ(rowsOf(before), rowsOf(moved)) << side;
+    }
+}
+
 TEST(ChartScene, leadsLinesToLabelsThatWereMoved)
 {
     const QByteArray label = "<c:dLbl><c:idx val=\"1\"/>%1<c:showVal val=\"1\"/></c:dLbl>";

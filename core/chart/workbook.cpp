@@ -825,8 +825,12 @@ std::optional<Amount> readAmount(QString typed, const QLocale &signs)
     const bool isSmall = !amount.sign.isEmpty() && share.isEmpty() && std::fabs(number) < 1000; // prices grow
     amount.pattern = firstShare + (hasGroups || isSmall ? QStringLiteral("#,##0") : QStringLiteral("0"))
         + (decimals.isEmpty() ? QString() : QLatin1Char('.') + QString(decimals.size(), QLatin1Char('0'))) + parts.captured(6);
-    if (!before.isEmpty())
-        amount.pattern.prepend(QLatin1Char('"') + before + QLatin1String(before.size() > 1 ? " \"" : "\""));
+    if (!before.isEmpty()) {
+        // The Dutch write "€ 12", but "$   12" in English is only a column's look.
+        const bool isTight = currentLocale().toCurrencyString(1.0, before).startsWith(before + QLatin1Char('1'));
+        const bool isApart = before.size() > 1 || (!isTight && typed.at(parts.capturedEnd(3)).isSpace());
+        amount.pattern.prepend(QLatin1Char('"') + before + QLatin1String(isApart ? " \"" : "\""));
+    }
     if (!after.isEmpty())
         amount.pattern += QStringLiteral(" \"") + after + QLatin1Char('"');
     if (isLoss)
@@ -839,36 +843,58 @@ QLocale otherSigns(const QLocale &signs)
     return QLocale(signs.decimalPoint() == QLatin1Char('.') ? QLocale::German : QLocale::English);
 }
 
+/// Takes out what says how large a number is: a million for "Mio.", 1 where nothing does.
+double takeSize(QString *text)
+{
+    struct Size {
+        double size;
+        const char *words; ///< "DZD" is a dinar, and "MN" a force
+        std::vector<QLocale::Language> languages; ///< empty: all
+    };
+    static const Size sizes[] = {
+        { 1e3, "(?i:tsd|tausend|thousand|duizend|mille|milliers?|mila|tys|tysiąc[ae]?|tysięcy|tis|tisíce?|тыс|тысяч[аи]?|tusen|tusind|tus)|dzd", {} },
+        { 1e6, "(?i:mio|mln|mill|millions?|millionen|millioner|miljoen|miljoenen|milj|miljon|miljoner|mill[oó]n|millones|milhão|milhões|milione|milioni|milion|miliony|milionů|milionów|млн|миллион(?:а|ов)?)|mn", {} },
+        { 1e9, "(?i:mrd|mld|mdr|mia|milliards?|milliarden?|milliarder|billions?|miljard|miljarden?|miljarder|mil millones|mil milhões|bilhão|bilhões|miliardo|miliardi|miliard[ay]?|miliardů|miliardów|млрд|миллиард(?:а|ов)?)|bn", {} },
+        // Elsewhere they are lengths and months.
+        { 1e3, "mil", { QLocale::Spanish, QLocale::Portuguese } },
+        { 1e3, "miles", { QLocale::Spanish } },
+        { 1e6, "mil", { QLocale::Czech, QLocale::Slovak } },
+        { 1e6, "mi", { QLocale::Portuguese } },
+        { 1e9, "bi", { QLocale::Portuguese } },
+        { 1e9, "Mds?", { QLocale::French } },
+    };
+    static const std::vector<QRegularExpression> forms = [] {
+        std::vector<QRegularExpression> all;
+        for (const Size &each : sizes)
+            all.emplace_back(QStringLiteral("(?<=[0-9])\\s*(?:%1)\\b\\.?(?:\\s+d[ei]\\b)?(?=[^0-9]*$)").arg(QString::fromUtf8(each.words)), QRegularExpression::UseUnicodePropertiesOption);
+        return all;
+    }();
+    const QLocale::Language own = currentLocale().language();
+    for (size_t i = 0; i < forms.size(); ++i) {
+        const std::vector<QLocale::Language> &languages = sizes[i].languages;
+        if ((languages.empty() || std::count(languages.begin(), languages.end(), own)) && text->contains(forms[i])) {
+            text->remove(forms[i]);
+            return sizes[i].size;
+        }
+    }
+    return 1;
+}
+
 /// "8,95 m" and "-4 °C", but no day, and nothing that says how large the number is: "1,2 Mio.".
 QString unitOf(const QString &text)
 {
-    static const QRegularExpression form(QStringLiteral("[0-9](\\s*(?!(?:Tsd|Tausend|Mio|Mill|Mrd|Bio|bn|k|M|thousand|million|billion)\\b)[\\p{L}°*\u2030\u2032][\\p{L}°*\u2030\u2032/.²³]{0,11})\\s*$"),
+    static const QRegularExpression form(QStringLiteral("[0-9](\\s*(?!(?:Bio|k|M)\\b)[\\p{L}°*\u2030\u2032][\\p{L}°*\u2030\u2032/.²³]{0,11})\\s*$"),
         QRegularExpression::UseUnicodePropertiesOption);
     const QString unit = form.match(text).captured(1);
+    if (QString number = text; unit.isEmpty() || takeSize(&number) > 1)
+        return {};
     for (const QLocale &language : { currentLocale(), QLocale(QLocale::English) }) {
         for (const QString &day : { QStringLiteral("d MMM"), QStringLiteral("d MMMM") }) {
-            if (!unit.isEmpty() && language.toDate(text.simplified(), day).isValid())
+            if (language.toDate(text.simplified(), day).isValid())
                 return {};
         }
     }
     return unit;
-}
-
-/// Takes out what says how large a number is: a million for "Mio.", 1 where nothing does.
-double takeSize(QString *text)
-{
-    static const std::pair<QRegularExpression, double> sizes[] = {
-        { QRegularExpression(QStringLiteral("(?<=[0-9])\\s*(Tsd|Tausend|thousand)\\b\\.?(?=[^0-9]*$)")), 1e3 },
-        { QRegularExpression(QStringLiteral("(?<=[0-9])\\s*(Mio|Million(en)?|millions?|mn)\\b\\.?(?=[^0-9]*$)")), 1e6 },
-        { QRegularExpression(QStringLiteral("(?<=[0-9])\\s*(Mrd|Milliarden?|billions?|bn)\\b\\.?(?=[^0-9]*$)")), 1e9 },
-    };
-    for (const auto &[words, size] : sizes) {
-        if (text->contains(words)) {
-            text->remove(words);
-            return size;
-        }
-    }
-    return 1;
 }
 
 QString withoutUnit(const QString &text)

@@ -203,6 +203,38 @@ TEST(ChartWorkbook, amountsKeepTheirUnits)
     EXPECT_EQ(QLocale::English, signsOf({ { "Flour", "1.250" }, { "Salt", "2" } }).language()) << "kilograms aren't";
 }
 
+TEST(ChartWorkbook, wordsOfManyLanguagesSayHowLargeANumberIs)
+{
+    const struct {
+        const char *region, *typed;
+        double number;
+    } cases[] = { { "nl_BE", "1,2 mln", 1.2e6 }, { "nl_BE", "400 dzd", 4e5 }, { "nl_NL", "€ 1,2 miljoen", 1.2e6 }, { "nl_NL", "3 mld. €", 3e9 },
+        { "fr_FR", "1,2 Md€", 1.2e9 }, { "es_ES", "1,2 millones de €", 1.2e6 }, { "es_ES", "1,2 mil millones", 1.2e9 },
+        { "es_ES", "850 mil", 850e3 }, { "pt_BR", "1,2 milhão", 1.2e6 }, { "pt_BR", "1,5 bi", 1.5e9 }, { "it_IT", "850 mila €", 850e3 }, { "it_IT", "2 miliardi", 2e9 },
+        { "pl_PL", "850 tys. zł", 850e3 }, { "pl_PL", "5 milionów", 5e6 }, { "cs_CZ", "1,2 mil. Kč", 1.2e6 }, { "cs_CZ", "850 tis. Kč", 850e3 },
+        { "ru_RU", "1,2 млн руб.", 1.2e6 }, { "ru_RU", "850 тыс.", 850e3 }, { "sv_SE", "1,2 miljoner kr", 1.2e6 }, { "da_DK", "1,2 mia. kr.", 1.2e9 }, { "nb_NO", "850 tusen", 850e3 },
+        { "en_US", "12 miles", 12 }, { "nb_NO", "12 mil", 12 }, { "da_DK", "12 md", 12 }, { "fr_FR", "12 t", 12 }, { "de_DE", "12 MN", 12 }, { "pt_BR", "12 m", 12 } };
+    for (const auto &c : cases) {
+        zrt::i18n::setLanguage(QLatin1String(c.region));
+        Workbook book;
+        const QString typed = QString::fromUtf8(c.typed);
+        book.type({}, 1, 1, typed, signsOf({ { typed }, { QStringLiteral("850.000") } }));
+        EXPECT_DOUBLE_EQ(c.number, book.cell(1, 1).number) << c.region << ": " << c.typed;
+    }
+    zrt::i18n::setLanguage({});
+}
+
+TEST(ChartWorkbook, signsBeforeAmountsStandAsFarOffAsTyped)
+{
+    zrt::i18n::setLanguage("nl_BE");
+    for (const char *typed : { "€ 12.500,75", "€12.500,75", "€ -3,50", "CHF 12,50" }) {
+        Workbook book;
+        book.type({}, 1, 1, QString::fromUtf8(typed));
+        EXPECT_EQ(QString::fromUtf8(typed).remove('-'), book.shownText(book.cell(1, 1)).remove('-'));
+    }
+    zrt::i18n::setLanguage({});
+}
+
 TEST(ChartWorkbook, datesAmongDatesStayDates)
 {
     const double first = 46027; // 2026-01-05
