@@ -61,6 +61,10 @@ bool isForArrivals(const QString &folder)
         || real.midRef(real.startsWith(home + QLatin1Char('/')) ? home.size() : 0).contains(QLatin1String("/."));
 }
 
+static bool isOnStick(const QString &real) { return real.startsWith(QLatin1String("/media/")) || real.startsWith(QLatin1String("/run/media/")); }
+
+bool isForStrangers(const QString &folder) { return isForArrivals(folder) || isOnStick(realPlace(folder)); }
+
 bool isEmptiedLater(const QString &folder) { return isForArrivals(folder) && !isBelowDownloads(folder); }
 
 int secondsToUnpack = 30;
@@ -140,7 +144,7 @@ bool mayComeFromOthers(const QString &file)
     const QString real = QFileInfo(file).canonicalFilePath();
     if (real.isEmpty() || isAmongDownloads(real))
         return true;
-    if (!knowsItsWriters(real) || real.startsWith(QLatin1String("/media/")) || real.startsWith(QLatin1String("/run/media/")))
+    if (!knowsItsWriters(real) || isOnStick(real))
         return true;
     for (QString place = real; isKeptFromOthers(place); place = QFileInfo(place).path()) {
         if (place == QLatin1String("/"))

@@ -14,6 +14,8 @@ bool hasOlderName(const QString &file);
 bool isAmongDownloads(const QString &place);
 /// Where files of others land: there, and in hidden folders, from which mail programs and archives open them.
 bool isForArrivals(const QString &folder);
+/// There, and on sticks. Teams work in folders of theirs, where others write, too.
+bool isForStrangers(const QString &folder);
 /// Where programs put what they open from mails and archives, and later take it away again.
 bool isEmptiedLater(const QString &folder);
 extern int secondsToUnpack; ///< an archive; tests can't wait

@@ -74,7 +74,7 @@ bool hasParts(const QString &file, bool isThere)
 /// Whoever sends a page may have people's own workbook from them, or know what they will call the next one.
 static bool mayMeanAnother(const QString &link, const QString &file, const QString &from)
 {
-    return isForArrivals(from) && hasParts(file.isEmpty() ? link : file, !file.isEmpty());
+    return isForStrangers(from) && hasParts(file.isEmpty() ? link : file, !file.isEmpty());
 }
 
 QString movedSource(const QString &link, const QString &file, const QString &from, const QString &to, Moving what)
@@ -290,7 +290,7 @@ void WholeLinks::apply(IPresentation *receiver) const
         if (here == now || (isNear && wholePathOfLink(here, places.path()) == now))
             continue;
         // Colleagues and other programs follow links of people's own presentations by what these say.
-        if (!isForArrivals(m_source.folder) && !m_known.hasMoved(nameOfClick(address))) {
+        if (!isForStrangers(m_source.folder) && !m_known.hasMoved(nameOfClick(address))) {
             link->SetAddress(wstr(now));
             continue;
         }

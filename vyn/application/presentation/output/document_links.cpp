@@ -222,7 +222,7 @@ QString MovedLinks::target(const QString &address)
         const QString there = movedLink(address, m_from, m_to, *places), name = nameOfClick(address);
         // Whoever sent a presentation would learn in which folders people keep things, while colleagues and other programs follow people's own by what
         // these say.
-        const bool isOfOthers = places->hasMoved(name) || (isForArrivals(m_from) && !(tellsNoFolder(there) && isOwnLink(address)));
+        const bool isOfOthers = places->hasMoved(name) || (isForStrangers(m_from) && !(tellsNoFolder(there) && isOwnLink(address)));
         const bool keepsName = there != address && isOfOthers;
         m_targets.insert(address, keepsName ? address : there);
         const bool hasMeaning = keepsName || places->hasMoved(name);
