@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/files.h"
+#include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/name_places.h"
 #include "core/drawing/link_folder.h"
@@ -304,7 +305,8 @@ QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, Link
     const bool isSame = !from.hasMoved(link) && (folder.isEmpty() || folder == to.path());
     if (link.isEmpty() || isSame || !isFileLink(link) || (isExactLink(link) && !from.hasMoved(link)))
         return link;
-    return to.nameFor(link, from, guessedLink(wholePathOfLink(from.meaningOf(link), folder)));
+    const QString meaning = guessedLink(wholePathOfLink(from.meaningOf(link), folder));
+    return isForStrangers(folder) || from.hasMoved(link) ? to.nameFor(link, from, meaning) : meaning;
 }
 
 /// Null outside of documents.

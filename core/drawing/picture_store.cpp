@@ -468,7 +468,8 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     // Not in the store, as other threads write documents, too.
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
     LinkFolder &here = linkFolderOf(store);
-    const QString name = here.nameFor(link, *from, guessedLink(wholePathOfLink(from->meaningOf(link), from->path())));
+    const QString meaning = guessedLink(wholePathOfLink(from->meaningOf(link), from->path()));
+    const QString name = isForStrangers(from->path()) || from->hasMoved(link) ? here.nameFor(link, *from, meaning) : meaning;
     return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, name, here.shared_from_this()));
 }
 

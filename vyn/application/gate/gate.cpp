@@ -320,12 +320,14 @@ void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &sh
     for (const QString &file : shown)
         answers->insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
     // Each start reads all that is kept, and a stranger's presentation may name thousands of long ways.
-    constexpr int Most = 1 << 20;
+    constexpr int Most = 1 << 20, Longest = 2000;
     QStringList links = moved.keys();
     std::sort(links.begin(), links.end(), [](const QString &a, const QString &b) { return a.size() < b.size(); });
     int length = 0;
     for (const QString &link : qAsConst(links)) {
         const QString both = inOneLine(link) + QLatin1Char('\n') + inOneLine(moved.value(link));
+        if (both.size() > Longest) // nobody's own ways are so long, and would have no room beside them
+            continue;
         if ((length += both.size()) > Most)
             break;
         answers->insert(nameOf(Asker::people(), Wish::MovedLink, link), both);

@@ -203,8 +203,9 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
                                     : movedSource(there, file, m_source.folder, m_folder, m_source.isSame ? Moving::Document : Moving::Pages);
     if (!m_places || (!isGuess && m_known.isChosen(link, file)))
         return meaning;
+    // Colleagues and other programs find what people's own presentations show by what its links say.
     if (!m_source.isSame)
-        return m_places->nameFor(link, m_known, meaning);
+        return isGuess || isForStrangers(m_source.folder) || m_known.hasMoved(link) ? m_places->nameFor(link, m_known, meaning) : meaning;
     if (link != meaning)
         m_places->moveLink(link, meaning);
     return link;

@@ -728,11 +728,18 @@ TEST_F(PackageTest, linksOfPeoplesOwnSayWhereTheyLead)
     write("one/plan.txt", "text");
     addLink("plan.txt");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, program.file("one/photo.png")));
+    }
     KVPresentation *receiver = program.addPresentation();
     ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/report.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
     ASSERT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
     ASSERT_EQ(S_OK, receiver->Save());
+    QStringList links;
+    eachAddress(receiver, [&links](const QString &link) { return links << link, link; });
+    EXPECT_TRUE(links.join(' ').contains("one/photo.png")) << links.join(' ').toStdString();
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
     for (KVPresentation *own : { receiver, presentation })
