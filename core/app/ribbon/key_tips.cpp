@@ -407,8 +407,10 @@ bool KKeyTips::takeKey(const QKeyEvent &event)
         return true;
     }
     if (!m_area) {
+        // Where digits need Shift, this may be meant for something else, and the first button saves.
+        const bool isShiftedDigit = event.modifiers() & Qt::ShiftModifier && pressed >= Qt::Key_0 && pressed <= Qt::Key_9;
         // Alt with the letter of a tab leads there at once.
-        if (modifiers != Qt::AltModifier || !isCharacter || openedArea())
+        if (modifiers != Qt::AltModifier || !isCharacter || isShiftedDigit || openedArea())
             return false;
         open(header);
         const QString key = QChar(pressed);

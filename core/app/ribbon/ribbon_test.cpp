@@ -201,6 +201,13 @@ TEST_F(RibbonTest, lettersReplaceTheMouse)
     QCoreApplication::processEvents();
     EXPECT_EQ((std::vector<uint32_t> { 42026 }), window.target.run) << "Plain";
     EXPECT_FALSE(tips->isOpen());
+
+    key(QEvent::KeyPress, Qt::Key_2, Qt::AltModifier | Qt::ShiftModifier);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(1u, window.target.run.size()) << "keyboards whose digits need Shift";
+    key(QEvent::KeyPress, Qt::Key_2, Qt::AltModifier);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(2u, window.target.run.size()) << "the second button beside File";
 }
 
 TEST_F(RibbonTest, figuresTypedIntoTheFieldOfAMenuChooseNoEntry)

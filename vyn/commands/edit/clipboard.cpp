@@ -159,8 +159,13 @@ std::unique_ptr<QMimeData> copied()
 HRESULT removeSelected(bool isCut)
 {
     if (const drawing::TextFrameControl *edited = selection::editedText()) {
-        KOutlineTxFilterHelper *outline = outlineEditor(edited);
-        return outline ? outline->deleteSelection() : edited->getTextRange()->DeleteText(0);
+        if (KOutlineTxFilterHelper *outline = outlineEditor(edited))
+            return outline->deleteSelection();
+        const HRESULT hr = edited->getTextRange()->DeleteText(0);
+        drawing::AbstractTextframeVisual *visual = hr == S_OK ? edited->textFrame()->textVisual() : nullptr;
+        if (visual)
+            visual->autoFit(0);
+        return hr;
     }
     if (listsPages()) {
         if (selection::activePaneKind() == MasterThumbnailsView) {

@@ -507,6 +507,24 @@ TEST_F(ClipboardCommandsTest, anEmptyLastLineGoesOnlyWithTheWholeText)
     }
 }
 
+TEST_F(ClipboardCommandsTest, aBoxShrinksWithWhatIsCutOutOfIt)
+{
+    put("text/plain", "one");
+    run(Paste);
+    const double low = last()->extents().height();
+    put("text/plain", "\ntwo\nthree");
+    run(Paste);
+    const double high = last()->extents().height();
+    ASSERT_GT(high, 2 * low);
+    last()->textFrame()->textVisual()->enterTextEditState();
+    selection::editedText()->getTextSelection(true)->setTextRange(3, 13);
+    run(CmdCut);
+    EXPECT_EQ("one\r", textOf(last()).toStdString());
+    EXPECT_NEAR(low, last()->extents().height(), 1000);
+    second->undo().Undo(0, 1);
+    EXPECT_NEAR(high, last()->extents().height(), 1000);
+}
+
 TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)
 {
     put("text/plain", "from elsewhere");

@@ -247,11 +247,16 @@ int Outline::deleteRange(int from, int to)
         return from;
     }
     if (first.isTitle && from == first.start) {
-        // Without its title the slide joins the one before.
-        if (first.slide)
+        // Without its title the slide joins the one before. Its lines stay lines there.
+        if (first.slide && m_text->GetTextChar(to) == TxParagraphMark)
             return deleteRange(from - 1, to);
         const TxBeanGCPRange range { from, to - from };
         m_text->DeleteText(&range, 1, 1, 0);
+        if (first.slide) {
+            moveBodies(first.slide, first.slide - 1, nullptr);
+            m_presentation->slides()->remove(slideAt(first.slide));
+            fit(first.slide - 1, first.slide - 1);
+        }
         return from;
     }
     if (first.slide != last.slide || to - from > 1)

@@ -106,7 +106,8 @@ TEST_F(OutlineTest, deletingJoinsWhatIsLeft)
         { "n", "h+", "Oree", "O+", 1, 2 },
         { "T", "h", "One|-a|--b|-c/hree", "", 1, 1 },
         { "O", "T", "Two|-d/Three", "", 0, 0 },
-        { "T", "d", "One|-a|--b|-cd/Three", "c+", 1, 1 }, // a slide without a title joins the one before
+        { "T", "d", "One|-a|--b|-c|-d/Three", "d", 1, 1 }, // a slide without a title joins the one before
+        { "T", "d+", "One|-a|--b|-c/Three", "c+", 1, 1 }, // nothing is left of it
         { "O", "b", "|--b|-c/Two|-d/Three", "", -1, -1 }, // there is none before
         { "d", "d+", "One|-a|--b|-c/Two|-/Three", "", -1, -1 }, // people may go on writing there
     };
