@@ -19,7 +19,7 @@ QString general(double value, const QLocale &locale)
 {
     const double size = std::abs(value);
     const bool plain = size == 0 || (size >= 1e-4 && size < 1e11);
-    QString text = plain ? QString::number(value, 'g', 10) : QString::number(value, 'E', 5);
+    QString text = plain ? QString::number(value, 'g', 10) : QString::number(value, 'G', 6);
     if (plain && text.contains(QLatin1Char('e')))
         text = QString::number(value, 'f', 0);
     return text.replace(QLatin1Char('.'), locale.decimalPoint());
