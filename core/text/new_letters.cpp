@@ -3,6 +3,7 @@
 #include "core/runtime/dirs.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
+#include "core/text/spelling/language_guess.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
@@ -295,7 +296,7 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
             const QString alike = lettersLike(all, letter);
             found->second = before() > 0 && isWrittenWith(before(), alike) ? before()
                 : found->first < 0                                         ? asianLanguage(text, alike)
-                                                                           : languageOfLetters(alike);
+                                                                           : guessLanguageOfLetters(alike);
         }
         return found->second;
     };
@@ -321,7 +322,7 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
         const int keyboard = zrt::i18n::localeToLcid(QGuiApplication::inputMethod()->locale().name());
         int language = 0;
         const int around = isOwn ? 0 : languageAround(whole[0]);
-        for (const int likely : { isFirst ? before() : 0, isOwn ? now : 0, other, keyboard, around, languageOfLetters(whole), English }) {
+        for (const int likely : { isFirst ? before() : 0, isOwn ? now : 0, other, keyboard, around, guessLanguageOfLetters(whole), English }) {
             if (!language && likely > 0 && (isWrittenWith(likely, whole) || (likely == around && mayBeWrittenWith(likely, whole))))
                 language = likely;
         }

@@ -9,6 +9,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/text/font_info.h"
 #include "core/text/list_format.h"
+#include "core/text/spelling/spell_checker.h"
 #include "core/text/text_commands.h"
 #include "core/text/text_format.h"
 #include "core/text/text_format_painter.h"
@@ -20,6 +21,7 @@
 
 #include <QImage>
 #include <QPainter>
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 using namespace drawing;
@@ -384,11 +386,16 @@ TEST(TextEditing, selectedWordsAreSeenOnAnyGround)
 TEST(TextEditing, wordsInOtherLettersAreInAnotherLanguage)
 {
     const struct {
-        const char *typed, *languages;
+        const char *typed, *languages, *dictionary = nullptr;
     } cases[] = { { "abc שלום abc", "- 40d 409" }, { "سلام", "401" }, { "سلام گرم", "429" }, { "שלום 12", "40d" }, { "sin α=β", "-" }, { "Привіт, світ", "422" }, { "їжа food книга", "422 409 422" },
         { "شركة پارك hotel شارع", "401 409 401" }, { "كتاب book پارك park فندق", "401 409 401 409 401" }, { "كتاب گچ پرسش", "429" },
-        { "日本 の", "411" }, { "重量 kg の", "411" }, { "重量 们 kg の", "804 411" }, { "हिन्दी", "439" }, { "दो", "439" }, { "β̂ = 2", "-" } };
+        { "日本 の", "411" }, { "重量 kg の", "411" }, { "重量 们 kg の", "804 411" }, { "हिन्दी", "439" }, { "दो", "439" }, { "β̂ = 2", "-" },
+        { "карта", "419" }, { "карта", "422", "uk_UA" }, { "карты", "419", "uk_UA" } };
     for (const auto &c : cases) {
+        const QTemporaryDir folder;
+        for (const char *ending : { ".aff", ".dic" })
+            EXPECT_TRUE(!c.dictionary || QFile(folder.filePath(QLatin1String(c.dictionary) + ending)).open(QFile::WriteOnly));
+        SpellChecker::instance()->setFolders({ folder.path() });
         Editor e { QString() };
         e.enter();
         for (const QChar typed : QString::fromUtf8(c.typed))
@@ -406,6 +413,7 @@ TEST(TextEditing, wordsInOtherLettersAreInAnotherLanguage)
         }
         EXPECT_EQ(c.languages, languages.join(QLatin1Char(' ')).toStdString()) << c.typed;
     }
+    SpellChecker::instance()->setFolders({});
 }
 
 TEST(TextEditing, listsChangeTheirLevelAndLoseTheirBullets)

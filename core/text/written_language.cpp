@@ -129,7 +129,7 @@ bool mayBeWrittenWith(int language, const QString &letters)
     return isWritten(language, letters, true);
 }
 
-int languageOfLetters(const QString &text)
+int languageOfLetters(const QString &text, const std::function<bool(int)> &isLikely)
 {
     QHash<int, int> counts;
     int letters = 0;
@@ -154,7 +154,7 @@ int languageOfLetters(const QString &text)
         if (counts.value(known.script) * 2 <= letters)
             continue;
         const std::ptrdiff_t others = countOf(known.foreign) + countOf(known.borrowed, known.foreign);
-        if (!likely || others < least) {
+        if (!likely || others < least || (others == least && !isLikely(likely) && isLikely(known.language))) {
             likely = known.language;
             least = others;
         }

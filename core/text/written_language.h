@@ -2,6 +2,7 @@
 // Languages and the letters that write them. Languages are numbered as in files (0x0409).
 #include <QString>
 
+#include <functional>
 #include <vector>
 
 /// Tells its script where it isn't the usual one: "sr_Latn_RS". Empty for unknown languages.
@@ -19,4 +20,5 @@ bool isWrittenWith(const QByteArray &locale, const QString &letters);
 /// Here, foreign names may bring letters along, such as a P into Arabic.
 bool mayBeWrittenWith(int language, const QString &letters);
 /// The language that most of the letters belong to; 0 for Latin ones, which say nothing.
-int languageOfLetters(const QString &letters);
+/// isLikely: chooses among languages that fit equally well, such as Russian and Ukrainian for "карта".
+int languageOfLetters(const QString &letters, const std::function<bool(int)> &isLikely = [](int) { return true; });

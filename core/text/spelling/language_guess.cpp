@@ -40,9 +40,14 @@ constexpr int kEnough = 200; // words
 
 }
 
+int guessLanguageOfLetters(const QString &letters)
+{
+    return languageOfLetters(letters, [](int language) { return SpellChecker::instance()->hasDictionary(language); });
+}
+
 int guessLanguage(const QString &text)
 {
-    if (const int language = languageOfLetters(text))
+    if (const int language = guessLanguageOfLetters(text))
         return language;
     static const QRegularExpression word(QStringLiteral("\\p{L}+"));
     QStringList words;
