@@ -227,10 +227,32 @@ QImage outlineGradient(
     return image;
 }
 
-QBrush stretchedBrush(const QImage &image, const QRectF &to, const QTransform &transform)
+/// Textures repeat: smoothed edges would take on the colours of the opposite ones. These pixels around a picture keep them apart.
+constexpr int Frame = 2;
+
+/// The picture with its edges continued. Large ones aren't copied: nobody misses their outermost pixels, which become the frame.
+QImage framed(const QImage &image)
+{
+    constexpr int Large = 1024;
+    if (std::min(image.width(), image.height()) > Large)
+        return image;
+    const QImage inner = image.depth() == 32 ? image : image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    QImage result(inner.width() + 2 * Frame, inner.height() + 2 * Frame, inner.format());
+    for (int y = 0; y < result.height(); ++y) {
+        const auto *from = reinterpret_cast<const QRgb *>(inner.constScanLine(qBound(0, y - Frame, inner.height() - 1)));
+        auto *to = reinterpret_cast<QRgb *>(result.scanLine(y));
+        to = std::fill_n(to, Frame, from[0]);
+        to = std::copy_n(from, inner.width(), to);
+        std::fill_n(to, Frame, from[inner.width() - 1]);
+    }
+    return result;
+}
+
+QBrush stretchedBrush(const QImage &image, const QRectF &to, const QTransform &transform, int frame = 0)
 {
     QBrush brush(image);
-    brush.setTransform(QTransform::fromScale(to.width() / image.width(), to.height() / image.height())
+    brush.setTransform(QTransform::fromTranslate(-frame, -frame)
+        * QTransform::fromScale(to.width() / (image.width() - 2 * frame), to.height() / (image.height() - 2 * frame))
         * QTransform::fromTranslate(to.x(), to.y()) * transform);
     return brush;
 }
@@ -256,9 +278,10 @@ QBrush pathBrush(const QPainter *painter, const GradientFillFetcher &fill, const
     if (image.isNull()) {
         image = byOutline ? outlineGradient(fill, *area.outline, rect, focusBox(fill, area).center(), size)
                           : boxGradient(fill, focus, size, mode);
+        image = framed(image);
         VisualImageCacheManager::insert(key.bytes(), image);
     }
-    return stretchedBrush(image, rect, area.transform);
+    return stretchedBrush(image, rect, area.transform, Frame);
 }
 
 /// What the fill shows: a frame of a film, a drawing in its present colours, or a picture.
@@ -496,7 +519,7 @@ void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetc
         seen = path.intersected(limit);
     }
     if (canPaintTextures(painter)) {
-        painter->fillPath(seen, stretchedBrush(image, place, area.transform));
+        painter->fillPath(seen, stretchedBrush(framed(image), place, area.transform, Frame));
         return;
     }
     painter->save();

@@ -2,6 +2,7 @@
 #include "core/base/working_time_for_tests.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/image_effects.h"
+#include "core/drawing/picture_store.h"
 #include "core/drawing/render_model_for_tests.h"
 #include "core/paint/hatch.h"
 #include "core/paint/ink.h"
@@ -266,6 +267,33 @@ TEST(Renderer, scaledGradientsAreStretchedWithTheirShape)
     const QImage image = painted(model);
     for (const QPoint at : { QPoint(103, 157), QPoint(150, 130), QPoint(196, 102) })
         EXPECT_NEAR(188, qRed(image.pixel(at)), 6) << at.x();
+}
+
+TEST(Renderer, edgesOfPicturesDoNotShowTheOppositeOnes)
+{
+    const QRectF box(10.3, 10.4, 60.4, 50.3);
+    QPainterPath path;
+    path.addRoundedRect(box, 8, 8);
+    for (const int size : { 3, 50, 1100 }) {
+        QImage photo(size, size, QImage::Format_RGB32);
+        photo.fill(Qt::white);
+        QPainter(&photo).fillRect(0, size * 2 / 3, size, size, Qt::red);
+        const zpt::VariantImage frame = zpt::VariantImage::fromImage(photo);
+        FillArea area;
+        area.rect = box;
+        area.frame = &frame;
+        Fill fill(FillPicture);
+        fill.setBlip(Blip(createBlipAtom(BlipPng, zbase::byteSource("stands for a film")).get()));
+        QImage shown(80, 70, QImage::Format_RGB32);
+        shown.fill(Qt::white);
+        QPainter painter(&shown);
+        painter.setRenderHint(QPainter::Antialiasing);
+        fillPath(&painter, path, FillFetcher({}, fill), area);
+        painter.end();
+        for (int y = 9; y < 13; ++y)
+            EXPECT_EQ(qRgb(255, 255, 255), shown.pixel(40, y)) << size << ' ' << y;
+        EXPECT_EQ(qRgb(255, 0, 0), shown.pixel(40, 59)) << size;
+    }
 }
 
 TEST(ImageEffects, blurSpreadsButKeepsTheSum)
