@@ -568,7 +568,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         return passes;
     // What people have themselves comes first, whatever a stranger names before it.
     std::stable_partition(open.begin(), open.end(), [&asker, wish, home = QDir::home().canonicalPath() + QLatin1Char('/')](const QString &target) {
-        return wish == Wish::ReadFile && subjectOf(asker, wish, target).startsWith(home);
+        return subjectOf(asker, wish, target).startsWith(home);
     });
     constexpr int MostAtOnce = 200; // nobody reads more
     for (int first = 0; first < open.size(); first += MostAtOnce) {

@@ -530,14 +530,6 @@ QString markupOf(const RichParagraph &paragraph)
 
 }
 
-QString RichParagraph::text() const
-{
-    QString all;
-    for (const RichRun &run : runs)
-        all += run.text;
-    return all;
-}
-
 bool isRichText(const QByteArray &bytes)
 {
     return bytes.startsWith("{\\rtf");

@@ -23,8 +23,6 @@ struct RichParagraph {
     bool toLeft = false; ///< people read it that way
     bool isInTable = false, endsCell = false, endsRow = false;
     std::vector<RichParagraph> notes {}; ///< what its raised numbers refer to
-
-    QString text() const;
 };
 
 bool isRichText(const QByteArray &bytes);

@@ -70,7 +70,7 @@ struct PackageTest : testing::Test {
     TestProgram program;
     KVPresentation *presentation = program.addPresentation();
 
-    void write(const char *name, const char *text) const
+    void write(const char *name, const QByteArray &text) const
     {
         QFile file(program.file(name));
         QDir().mkpath(QFileInfo(file).path());
@@ -592,9 +592,7 @@ TEST_F(PackageTest, chartsThatLeaveTheirWorkbookKeepTheirFigures)
     chart::Workbook book = chart::makeWorkbook(*root);
     for (const char *figure : { "4.3", "99" }) {
         book.set(QString(), 1, 1, QLatin1String(figure));
-        QFile file(program.file("all.xlsx"));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(book.write()) > 0);
-        file.close();
+        write("all.xlsx", book.write());
         KTransToolGuard step(&presentation->undo(), u"Break Link"); // and taken back
         linkData(layer, "all.xlsx");
         ASSERT_EQ(S_OK, links::breakLink(Asker::people(), shape));
@@ -612,9 +610,7 @@ TEST_F(PackageTest, chartsReadWorkbooksBesideThemWhenPeopleAgree)
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     chart::Workbook book = *layer->workbook();
     book.set(QString(), 1, 1, 99.);
-    QFile file(program.file("all.xlsx"));
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(book.write()) > 0);
-    file.close();
+    write("all.xlsx", book.write());
     linkData(layer, "all.xlsx");
     for (const bool isAgreed : { false, true }) {
         prepareTestAnswers({ isAgreed ? AnswerYes : AnswerNo });
@@ -632,9 +628,7 @@ TEST_F(PackageTest, linkedChartsTakeTheOnlySheetOrSayThatTheirFiguresAreGone)
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     chart::Workbook book = *layer->workbook();
     book.set(QString(), 1, 1, 99.);
-    QFile file(program.file("all.xlsx"));
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(book.write()) > 0);
-    file.close();
+    write("all.xlsx", book.write());
     const struct {
         const char *column, *sheet, *others; ///< that sheet and those of the other columns
         HRESULT result;
