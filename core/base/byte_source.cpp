@@ -1,6 +1,5 @@
 #include "core/base/byte_source.h"
 
-#include "core/base/file_source.h"
 #include "core/base/files.h"
 #include "core/base/temporary_files.h"
 
@@ -106,19 +105,14 @@ private:
 
 }
 
-ByteSourcePtr fileSource(const QString &path)
-{
-    QString real;
-    return fileSource(path, &real);
-}
-
 ByteSourcePtr fileSource(const QString &path, QString *real)
 {
     constexpr qint64 Large = 8 << 20;
     QFile file(path);
     if (!openToRead(file) || !file.size())
         return nullptr;
-    *real = QFile::symLinkTarget(pathOfNameless(file));
+    if (real)
+        *real = QFile::symLinkTarget(pathOfNameless(file));
     if (file.size() < Large) {
         const QByteArray bytes = file.readAll();
         return bytes.size() == file.size() ? byteSource(bytes, QFileInfo(path).fileName()) : nullptr;

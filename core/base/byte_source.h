@@ -34,6 +34,7 @@ bool isSameContent(const ByteSource &a, const ByteSource &b);
 ByteSourcePtr byteSource(const QByteArray &bytes, const QString &name = {});
 /// The file as it is now, whatever happens to it later. Large ones are copied beside other temporary files and take no
 /// memory. Null when it can't be read, or when there is no room for the copy.
-ByteSourcePtr fileSource(const QString &path);
+/// real: gets which file that was. Others may lead a name elsewhere at any moment, so who judges files judges this.
+ByteSourcePtr fileSource(const QString &path, QString *real = nullptr);
 
 }

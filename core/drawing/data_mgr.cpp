@@ -2,7 +2,6 @@
 
 #include "core/base/com_object.h"
 #include "core/base/files.h"
-#include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/name_places.h"
 #include "core/drawing/link_folder.h"
@@ -306,7 +305,7 @@ QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, Link
     if (link.isEmpty() || isSame || !isFileLink(link) || (isExactLink(link) && !from.hasMoved(link)))
         return link;
     const QString meaning = guessedLink(wholePathOfLink(from.meaningOf(link), folder));
-    return isForStrangers(folder) || from.hasMoved(link) ? to.nameFor(link, from, meaning) : meaning;
+    return from.isOfStranger(link, folder) ? to.nameFor(link, from, meaning) : meaning;
 }
 
 /// Null outside of documents.

@@ -54,6 +54,8 @@ public:
     /// An empty one: it means what it says again.
     void moveLink(const QString &link, const QString &meaning);
     bool hasMoved(const QString &link) const;
+    /// Whether others may have made it, as this document came from that folder. Colleagues and other programs follow what people's own say.
+    bool isOfStranger(const QString &link, const QString &folder) const;
     /// For a link that comes from there, and that nobody chose for this document: what it is called here. Whoever gets the document learns no place of
     /// people's files from that, and no link of others can take its meaning over.
     QString nameFor(const QString &link, const LinkFolder &from, const QString &meaning);

@@ -374,6 +374,8 @@ void LinkFolder::moveLink(const QString &link, const QString &meaning)
         m_movedLinks.insert(linkOfTarget(link), meaning);
 }
 
+bool LinkFolder::isOfStranger(const QString &link, const QString &folder) const { return isForStrangers(folder) || hasMoved(link); }
+
 QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const QString &meaning)
 {
     const auto drawn = [&link](const QByteArray &secret) { return exactLink(QLatin1String("/~/") + drawnName(link, secret)); };
@@ -469,7 +471,7 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
     LinkFolder &here = linkFolderOf(store);
     const QString meaning = guessedLink(wholePathOfLink(from->meaningOf(link), from->path()));
-    const QString name = isForStrangers(from->path()) || from->hasMoved(link) ? here.nameFor(link, *from, meaning) : meaning;
+    const QString name = from->isOfStranger(link, from->path()) ? here.nameFor(link, *from, meaning) : meaning;
     return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, name, here.shared_from_this()));
 }
 

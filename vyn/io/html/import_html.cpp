@@ -1,6 +1,5 @@
 #include "vyn/io/html/import_html.h"
 
-#include "core/base/file_source.h"
 #include "core/base/files_beside.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/number_format.h"

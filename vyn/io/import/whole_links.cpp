@@ -2,7 +2,6 @@
 
 #include "core/base/file_endings.h"
 #include "core/base/files.h"
-#include "core/base/file_source.h"
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/server_files.h"
@@ -203,9 +202,8 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
                                     : movedSource(there, file, m_source.folder, m_folder, m_source.isSame ? Moving::Document : Moving::Pages);
     if (!m_places || (!isGuess && m_known.isChosen(link, file)))
         return meaning;
-    // Colleagues and other programs find what people's own presentations show by what its links say.
     if (!m_source.isSame)
-        return isGuess || isForStrangers(m_source.folder) || m_known.hasMoved(link) ? m_places->nameFor(link, m_known, meaning) : meaning;
+        return isGuess || m_known.isOfStranger(link, m_source.folder) ? m_places->nameFor(link, m_known, meaning) : meaning;
     if (link != meaning)
         m_places->moveLink(link, meaning);
     return link;
@@ -290,8 +288,7 @@ void WholeLinks::apply(IPresentation *receiver) const
         const bool isNear = !places.path().isEmpty() && (m_source.isSame || m_source.folder == places.path());
         if (here == now || (isNear && wholePathOfLink(here, places.path()) == now))
             continue;
-        // Colleagues and other programs follow links of people's own presentations by what these say.
-        if (!isForStrangers(m_source.folder) && !m_known.hasMoved(nameOfClick(address))) {
+        if (!m_known.isOfStranger(nameOfClick(address), m_source.folder)) {
             link->SetAddress(wstr(now));
             continue;
         }

@@ -1,6 +1,5 @@
 #include "vyn/automation/shapes/media/links.h"
 
-#include "core/base/file_source.h"
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
