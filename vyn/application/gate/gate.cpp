@@ -351,7 +351,7 @@ void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &sh
     QDataStream stream(&meanings, QIODevice::WriteOnly);
     stream << moved;
     if (!moved.isEmpty())
-        answers->insert(nameOfMeanings(), QString::fromLatin1(meanings.toBase64()));
+        answers->insert(nameOfMeanings(), QString::fromLatin1(qCompress(meanings).toBase64()));
 }
 
 /// People give presentations other names and places in their file manager. Empty where none like it is known.
@@ -380,8 +380,10 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
     if (isRenamed && !answers.isEmpty())
         keep(asker, answers, asker.m_path, asker.m_contents);
     drawing::KnownLinks known;
-    QDataStream meanings(QByteArray::fromBase64(answers.value(nameOfMeanings()).toLatin1()));
-    meanings >> known.moved;
+    if (const QByteArray packed = answers.value(nameOfMeanings()).toLatin1(); !packed.isEmpty()) {
+        QDataStream meanings(qUncompress(QByteArray::fromBase64(packed)));
+        meanings >> known.moved;
+    }
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Wish wish = wishOf(answer.key());
         if (wish == Wish::ReadFile)
