@@ -220,14 +220,33 @@ TEST_F(GateTest, linksOfPeopleAreOnlyTheFilesThatTheyName)
     }
 }
 
-TEST_F(GateTest, linksOfAnyTextKeepTheirMeaning)
+// Else a stranger's link would mean people's own file of that name.
+TEST_F(GateTest, linksKeepTheirMeaningWhoeverSavesTheFile)
 {
-    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}));
-    const QHash<QString, QString> moved { { "a.pdf", "/downloads/a\n.pdf" }, { "b\n%0A.pdf", "/downloads/b%25.pdf" } };
+    const QString talk = program.file("talk.pptx"), renamed = program.file("renamed.pptx"), data = program.file("data.xlsx");
+    QFile(data).open(QIODevice::WriteOnly);
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    QHash<QString, QString> moved { { "a.pdf", "/downloads/a\n.pdf" }, { "b\n%0A.pdf", "/downloads/b%25.pdf" } };
+    for (int i = 0; i < 300; ++i)
+        moved.insert(QString(4000, 'a') + QString::number(i), "/downloads/" + QString(4000, 'b'));
     Gate::Answers answers;
     Gate::noteLinks(moved, {}, &answers);
     Gate::keep(Asker::of(deck), answers);
-    EXPECT_EQ(moved, Gate::linksOf(Asker::of(deck)).moved);
+    Gate::allow(Asker::of(deck), Wish::ReadFile, data);
+    deck->Close(VARIANT_FALSE);
+    EXPECT_EQ(QStringList(data), Gate::linksOf(Asker::ofFile(talk)).allowed);
+    ASSERT_TRUE(QFile::copy(talk, renamed));
+    for (const QString &path : { talk, renamed }) {
+        EXPECT_TRUE(moved == Gate::linksOf(Asker::ofFile(path)).moved);
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::Append) && file.write("x") == 1);
+        file.close();
+        EXPECT_TRUE(moved == Gate::linksOf(Asker::ofFile(path)).moved);
+        EXPECT_TRUE(Gate::linksOf(Asker::ofFile(path)).allowed.isEmpty()) << "others may have put another one there";
+    }
+    // What people make themselves means what it says.
+    ASSERT_EQ(S_OK, program.addPresentation()->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    EXPECT_TRUE(Gate::linksOf(Asker::ofFile(talk)).moved.isEmpty());
 }
 
 TEST_F(GateTest, answersHoldForADocumentWhateverWayLeadsToItsFolder)
