@@ -8,6 +8,7 @@
 #include "core/drawing/link_folder.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/file_program.h"
 #include "core/runtime/gpcrypt.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings_store.h"
@@ -637,7 +638,7 @@ static bool openOutside(const Pass &pass, bool mayRun)
     const QString file = target.toLocalFile();
     if (mayRun && isProgram(file))
         return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
-    return QDesktopServices::openUrl(target);
+    return file.isEmpty() ? QDesktopServices::openUrl(target) : openInItsProgram(file);
 }
 
 /// Other programs run the macros of these, and load pictures that tell a server who opened them.
