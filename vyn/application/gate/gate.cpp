@@ -4,11 +4,13 @@
 #include "core/app/dialog/readable_name.h"
 #include "core/app/dialog/tick_box.h"
 #include "core/base/files_beside.h"
+#include "core/base/new_file.h"
 #include "core/base/server_files.h"
 #include "core/drawing/link_folder.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/file_program.h"
 #include "core/runtime/gpcrypt.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings_store.h"
@@ -35,7 +37,6 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QMimeDatabase>
-#include <QSaveFile>
 #include <QStorageInfo>
 
 #include <algorithm>
@@ -214,12 +215,12 @@ static QString fileOfMeanings(const QString &group) { return zrt::dirs::userData
 
 static void keepMeanings(const QString &group, const QString &meanings)
 {
-    QSaveFile file(fileOfMeanings(group));
+    const QString path = fileOfMeanings(group);
+    NewFile file(path, FileRights::OwnerOnly);
     if (meanings.isEmpty())
-        QFile::remove(file.fileName());
-    else if (QDir().mkpath(QFileInfo(file.fileName()).path()) && file.open(QIODevice::WriteOnly) && file.setPermissions(QFile::ReadOwner | QFile::WriteOwner)
-        && file.write(meanings.toLatin1()) > 0)
-        file.commit();
+        QFile::remove(path);
+    else if (QDir().mkpath(QFileInfo(path).path()) && SUCCEEDED(file.begin()) && SUCCEEDED(file.write(meanings.toLatin1())) && SUCCEEDED(file.prepare()))
+        file.place();
 }
 
 static Gate::Answers storedIn(const QString &group)
@@ -661,7 +662,7 @@ static bool openOutside(const Pass &pass, bool mayRun)
     const QString file = target.toLocalFile();
     if (mayRun && isProgram(file))
         return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
-    return QDesktopServices::openUrl(target);
+    return file.isEmpty() ? QDesktopServices::openUrl(target) : openInItsProgram(file);
 }
 
 /// Other programs run the macros of these, and load pictures that tell a server who opened them.

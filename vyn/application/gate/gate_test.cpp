@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/link_folder.h"
 #include "core/markup/zip_archive.h"
+#include "core/runtime/file_program.h"
 #include "core/runtime/gpcrypt.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -38,17 +39,22 @@ class Opener : public QObject {
 public:
     Opener()
     {
-        for (const char *scheme : { "file", "http", "https", "mailto" })
+        for (const char *scheme : { "http", "https", "mailto" })
             QDesktopServices::setUrlHandler(QLatin1String(scheme), this, "open");
+        openInItsProgram = [this](const QString &file) { return open(QUrl::fromLocalFile(file)), true; };
     }
     ~Opener() override
     {
-        for (const char *scheme : { "file", "http", "https", "mailto" })
+        for (const char *scheme : { "http", "https", "mailto" })
             QDesktopServices::unsetUrlHandler(QLatin1String(scheme));
+        openInItsProgram = m_usual;
         prepareTestAnswers({});
     }
     Q_INVOKABLE void open(const QUrl &url) { opened.append(url); }
     QList<QUrl> opened;
+
+private:
+    const decltype(openInItsProgram) m_usual = openInItsProgram;
 };
 
 struct GateTest : testing::Test {
