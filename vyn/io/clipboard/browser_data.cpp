@@ -84,3 +84,8 @@ bool hasDocClipboardInfo(const QMimeData *data)
     }
     return false;
 }
+
+bool isListOfPage(const QMimeData *data)
+{
+    return data && data->hasFormat(QStringLiteral("text/x-moz-url")) && !data->hasFormat(QStringLiteral("application/x-moz-file"));
+}
