@@ -358,11 +358,12 @@ TEST(PasteFormats, webPagesNameNoFilesOfPeoples)
     const QTemporaryDir folder;
     const QString deck = folder.filePath("salaries.pptx");
     ASSERT_TRUE(QFile(deck).open(QFile::WriteOnly));
-    QMimeData data;
-    data.setUrls({ QUrl::fromLocalFile(deck) });
-    data.setText("words");
-    for (const auto &[format, count] : { std::pair("text/x-moz-url", 0), std::pair("application/x-moz-file", 1) }) { // that one only the browser can add
-        data.setData(QString::fromLatin1(format), "x");
+    for (const auto &[formats, count] : { std::pair("text/x-moz-url-priv", 0), std::pair("_NETSCAPE_URL", 0), std::pair("_NETSCAPE_URL application/x-moz-file", 1) }) {
+        QMimeData data;
+        data.setUrls({ QUrl::fromLocalFile(deck) });
+        data.setText("words");
+        for (const QString &format : QString::fromLatin1(formats).split(' ')) // the last one only the browser itself can add
+            data.setData(format, "x");
         EXPECT_EQ(count, filesIn(&data).size());
         EXPECT_EQ(count, presentationsIn(&data).size());
         EXPECT_EQ(count ? PasteFormatKind::Files : PasteFormatKind::Text, choosePasteFormat(&data, SlideView).format);
