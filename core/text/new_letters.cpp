@@ -4,6 +4,7 @@
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/spelling/language_guess.h"
+#include "core/text/spelling/spell_checker.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
@@ -13,6 +14,7 @@
 
 #include <QGuiApplication>
 #include <QInputMethod>
+#include <QRegularExpression>
 #include <QTextCodec>
 
 #include <algorithm>
@@ -353,6 +355,33 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
     followJapanese(text, added, all);
 }
 
+/// A new text was taken to go on in the language of those before it, such as another presentation's. Its first words tell whether it does.
+static void followFirstWords(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
+{
+    constexpr int Most = 8, Enough = 2;
+    static const QRegularExpression letters(QStringLiteral("[\\p{L}\\p{M}]+"));
+    const int first = int(std::find_if(all.begin(), all.end(), [](QChar c) { return c.isLetter(); }) - all.begin()), own = _zav_GetCurrentLanguage();
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (added.length <= 0 || all[added.end() - 1].isLetter() || first >= all.size() || !fontAt(text, first, &font))
+        return;
+    const int now = int(font->GetPropA(Chp::Language, nullptr)), other = int(font->GetPropA(Chp::AltLanguage, nullptr));
+    if (now <= 0 || other <= 0 || now == other || (now != own && other != own) || languageBefore(text) != (now == own ? other : now))
+        return;
+    QStringList words;
+    for (auto found = letters.globalMatch(all); found.hasNext() && words.size() <= Most;)
+        words.append(found.next().captured());
+    const auto mistakes = [&words](int language) {
+        const auto isWrong = [language](const QString &word) { return !SpellChecker::instance()->isRight(word, language, SpellChecker::AtOnce); };
+        return std::count_if(words.begin(), words.end(), isWrong);
+    };
+    if (words.size() > Most || mistakes(now) < mistakes(other) + Enough)
+        return;
+    zav::KPropertyBagRef languages(getDefaultTextPropTable());
+    languages.set(Chp::Language, other);
+    languages.set(Chp::AltLanguage, now);
+    text->SetTextProp({ 0, all.size() }, languages.get(), TxMerge, 0, 0, nullptr);
+}
+
 static void followLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
 {
     const auto *stored = dynamic_cast<const KTextStreamBase *>(text);
@@ -367,6 +396,7 @@ static void followLetters(AbstractTextStream *text, const TxBeanGCPRange &added,
         followDirection(text, paragraph, where, own, own.left(from) + gone + own.mid(to));
     }
     followLanguages(text, added, all);
+    followFirstWords(text, added, all);
 }
 
 void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
