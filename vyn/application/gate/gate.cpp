@@ -1,7 +1,6 @@
 #include "vyn/application/gate/gate.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/app/dialog/tick_box.h"
 #include "core/base/files_beside.h"
 #include "core/base/server_files.h"
@@ -9,6 +8,7 @@
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/gpcrypt.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings_store.h"
 #include "core/runtime/thread_pool.h"
