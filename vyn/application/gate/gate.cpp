@@ -33,6 +33,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QMimeDatabase>
+#include <QRegularExpression>
 #include <QStorageInfo>
 
 #include <algorithm>
@@ -640,11 +641,11 @@ static bool openOutside(const Pass &pass, bool mayRun)
     return QDesktopServices::openUrl(target);
 }
 
-/// Other programs run the macros of these, and load pictures that tell a server who opened them.
+/// Other programs run the macros of these, and load pictures that tell a server who opened them. Players find addresses anywhere in a film.
 static bool isDocument(const QString &path)
 {
-    const QString type = QMimeDatabase().mimeTypeForFile(path).name();
-    return type.startsWith(QLatin1String("application/")) || type == QLatin1String("text/csv") || type == QLatin1String("text/markdown");
+    static const QRegularExpression types(QStringLiteral("^(application|audio|video)/|^text/(csv|markdown)$"));
+    return QMimeDatabase().mimeTypeForFile(path).name().contains(types);
 }
 
 static Wish wishTo(const Asker &asker, const QUrl &target, bool isShow)
