@@ -6,6 +6,7 @@
 #include "core/runtime/document_properties.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/exit_operations.h"
+#include "core/runtime/file_program.h"
 #include "core/runtime/log.h"
 #include "core/runtime/mui_settings.h"
 #include "core/runtime/product.h"
@@ -20,6 +21,7 @@
 #include <QDirIterator>
 #include <QElapsedTimer>
 #include <QFileInfo>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QThread>
 #include <QTranslator>
@@ -166,6 +168,30 @@ TEST(Process, opensOnlyWhatNothingExecutes)
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.safe, zrt::zsafe::KProcess::checkLocalFileSafe(c.path)) << c.path;
+}
+
+/// Desktops look into files, and would run this one.
+TEST(Process, opensFilesByWhatTheirNamesSay)
+{
+    const QString programs = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/applications";
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath("photo.png"), seen = folder.filePath("seen");
+    const auto write = [](const QString &path, const QString &text) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text.toUtf8());
+    };
+    ASSERT_TRUE(QDir().mkpath(programs));
+    write(programs + "/pictures.desktop", "[Desktop Entry]\nType=Application\nName=Pictures\nExec=cp %f " + seen + "\n");
+    write(programs + "/scripts.desktop", "[Desktop Entry]\nType=Application\nName=Scripts\nExec=sh %f\n");
+    write(programs + "/mimeapps.list", "[Default Applications]\nimage/png=pictures.desktop\ntext/x-python=scripts.desktop\n");
+    write(photo, "#!/usr/bin/python\n");
+    EXPECT_FALSE(openInItsProgram(folder.filePath("sound.ogg"))) << "nobody plays it";
+    EXPECT_TRUE(openInItsProgram(photo));
+    QElapsedTimer time;
+    for (time.start(); QFileInfo(seen).size() < 1 && time.elapsed() < 10000;)
+        QThread::msleep(10);
+    EXPECT_EQ(QFileInfo(photo).size(), QFileInfo(seen).size());
 }
 
 /// People go on working while the program is updated or removed.

@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/document_properties.h"
+#include "core/runtime/file_program.h"
 #include "core/runtime/server_for_tests.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
@@ -402,16 +403,21 @@ struct Desktop : QObject {
 public:
     Desktop()
     {
-        for (const char *scheme : { "file", "http", "https", "mailto", "smb", "vnc" })
+        for (const char *scheme : { "http", "https", "mailto", "smb", "vnc" })
             QDesktopServices::setUrlHandler(QLatin1String(scheme), this, "open");
+        openInItsProgram = [this](const QString &file) { return open(QUrl::fromLocalFile(file)), true; };
     }
     ~Desktop() override
     {
-        for (const char *scheme : { "file", "http", "https", "mailto", "smb", "vnc" })
+        for (const char *scheme : { "http", "https", "mailto", "smb", "vnc" })
             QDesktopServices::unsetUrlHandler(QLatin1String(scheme));
+        openInItsProgram = m_usual;
     }
     Q_INVOKABLE void open(const QUrl &url) { opened.append(url.toString()); }
     QStringList opened;
+
+private:
+    const decltype(openInItsProgram) m_usual = openInItsProgram;
 };
 
 struct HostileDecks : WindowTest {

@@ -6,6 +6,7 @@
 #include "core/base/new_file.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
+#include "core/base/variant.h"
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
 #include "modules/vynhtmlrw/import.h"
@@ -109,12 +110,16 @@ public:
         const bool hasMore = presentation && page->filled < page->slides.size();
         return hasMore ? fillSavedSlides(page.get(), presentation.get(), seconds) : S_OK;
     }
-    HRESULT fill(IUnknown *document, IKFilterEventNotify *) override
+    HRESULT fill(IUnknown *document, IKFilterEventNotify *host) override
     {
         const auto presentation = zbase::queryInterface<IPresentation>(document);
         if (!presentation)
             return E_INVALIDARG;
-        return page->slides.empty() ? fillSlides(*page, presentation.get()) : fillSome(document, std::numeric_limits<double>::infinity());
+        if (!page->slides.empty())
+            return fillSome(document, std::numeric_limits<double>::infinity());
+        KVariant mayAsk;
+        const bool isAsked = host && host->onEvent(IKFilterEventNotify::MayAsk, 0, &mayAsk) == S_OK && mayAsk.boolVal;
+        return fillSlides(*page, presentation.get(), isAsked ? picturesBeside(*page) : QStringList());
     }
     std::unique_ptr<WebPage> page;
 };

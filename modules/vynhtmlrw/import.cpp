@@ -1,6 +1,5 @@
 #include "modules/vynhtmlrw/import.h"
 
-#include "core/base/link_address.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
@@ -15,6 +14,7 @@
 #include "core/text/text_stream.h"
 #include "modules/vynhtmlrw/page_in_mail.h"
 #include "modules/vynhtmlrw/saved_slides.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -87,8 +87,10 @@ double heightOf(const HtmlParagraph &paragraph, double lineWidth)
 
 class Slides {
 public:
-    Slides(const KImportHtml &page, IPresentation *presentation)
+    /// beside: pictures there that people let come along, without links in their paths.
+    Slides(const KImportHtml &page, IPresentation *presentation, const QStringList &beside = {})
         : m_page(page)
+        , m_beside(beside)
         , m_presentation(presentation)
     {
         float width = 0, height = 0;
@@ -289,24 +291,28 @@ private:
         return shape;
     }
 
+    zbase::ByteSourcePtr pictureBeside(const HtmlPiece &piece, QSizeF *size) const
+    {
+        QString real;
+        const zbase::ByteSourcePtr bytes = m_beside.isEmpty() ? nullptr : zbase::fileSource(m_page.fileToAskFor(piece, size), &real);
+        return m_beside.contains(real) ? bytes : nullptr;
+    }
+
     AbstractShape *picture(const HtmlPiece &piece)
     {
         tv_stdptr<IKDrawingDataMgr> pictures;
         tv_stdptr<IKBlipAtom> atom;
         QSizeF size;
-        const zbase::ByteSourcePtr bytes = m_page.importImage(piece, &size);
-        const QString address = m_page.webAddress(piece), file = bytes ? QString() : m_page.fileToAskFor(piece, &size);
-        if ((!bytes && address.isEmpty() && file.isEmpty()) || FAILED(m_slide->GetDrawingDataMgr(pictures.put())))
+        const zbase::ByteSourcePtr own = m_page.importImage(piece, &size), bytes = own ? own : pictureBeside(piece, &size);
+        const QString address = m_page.webAddress(piece);
+        if ((!bytes && address.isEmpty()) || FAILED(m_slide->GetDrawingDataMgr(pictures.put())))
             return nullptr;
-        // What lies on the web, or among people's own files, comes when somebody agrees to it.
-        if (!bytes && file.isEmpty())
+        // What lies on the web comes when somebody agrees to it.
+        if (!bytes)
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
         IKPictureStore *const store = pictures->pictureStore();
-        drawing::LinkFolder &places = drawing::linkFolderOf(store);
-        const auto waiting = [&] { return places.isMoving() ? file : places.nameFor(file, places, guessedLink(file)); };
-        if (FAILED(bytes        ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), atom.put())
-                : file.isEmpty() ? KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())
-                                 : store->createLink(waiting(), atom.put())))
+        if (FAILED(bytes ? store->create(BlipUnknown, drawing::inKnownFormat(bytes), atom.put())
+                         : KImgDownLoadMgr::createWaitingPicture(store, address, size, atom.put())))
             return nullptr;
         AbstractShape *const shape = pictureShape(atom.get());
         shape->setExtents(size * EmuPerPoint);
@@ -314,6 +320,7 @@ private:
     }
 
     const KImportHtml &m_page;
+    const QStringList m_beside;
     IPresentation *const m_presentation;
     QSizeF m_size; ///< EMU, as all here
     VynShapeTree *m_slide = nullptr;
@@ -335,7 +342,7 @@ std::unique_ptr<WebPage> readWebPage(const QString &path, const QByteArray &byte
     const QUrl place = isMail ? QUrl() : QUrl::fromLocalFile(path);
     std::vector<SavedSlide> slides = savedSlides(text, KImportHtml(QString(), place));
     KImportHtml contents(slides.empty() ? text : QString(), place, KImportHtml::WholePage);
-    return std::make_unique<WebPage>(WebPage { std::move(contents), std::move(slides) });
+    return std::make_unique<WebPage>(WebPage { path, std::move(contents), std::move(slides) });
 }
 
 /// Slides get the form that the pictures have.
@@ -370,13 +377,32 @@ HRESULT fillSavedSlides(WebPage *page, IPresentation *presentation, double secon
     return page->filled < page->slides.size() ? S_FALSE : S_OK;
 }
 
-HRESULT fillSlides(const WebPage &page, IPresentation *presentation)
+static void addFilesToAskFor(const KImportHtml &page, const std::vector<HtmlPiece> &pieces, QStringList *files)
+{
+    for (const HtmlPiece &piece : pieces) {
+        QSizeF size;
+        if (const QString file = piece.kind == HtmlPiece::Picture ? page.fileToAskFor(piece, &size) : QString(); !file.isEmpty())
+            files->append(file);
+        for (const KHtmlTableCell &cell : piece.table ? piece.table->cells : std::vector<KHtmlTableCell>())
+            addFilesToAskFor(page, cell.inner, files);
+    }
+}
+
+QStringList picturesBeside(const WebPage &page)
+{
+    QStringList files;
+    addFilesToAskFor(page.contents, page.contents.pieces(), &files);
+    files.removeDuplicates();
+    return agreedFiles(Asker::ofFile(page.path), files);
+}
+
+HRESULT fillSlides(const WebPage &page, IPresentation *presentation, const QStringList &beside)
 {
     const HRESULT hr = KVynObjectCreator::newDefaultBlankDocument(presentation);
     if (FAILED(hr))
         return hr;
     const TransactionLockGuard lock(presentation->documentLayer(), true);
-    Slides slides(page.contents, presentation);
+    Slides slides(page.contents, presentation, beside);
     slides.begin();
     for (const HtmlPiece &piece : page.contents.pieces())
         slides.put(piece);

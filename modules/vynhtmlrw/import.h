@@ -15,6 +15,7 @@ struct SavedSlide {
 };
 
 struct WebPage {
+    QString path;
     KImportHtml contents;
     std::vector<SavedSlide> slides; ///< none: other people's page, which its contents tell
     size_t filled = 0; ///< so many of them are in the presentation
@@ -25,7 +26,10 @@ std::unique_ptr<WebPage> readWebPage(const QString &path, const QByteArray &byte
 
 /// The slides again that were saved, for about so many seconds; S_FALSE when there are more.
 HRESULT fillSavedSlides(WebPage *page, IPresentation *presentation, double seconds);
+/// Its writer may have guessed what people have, and whoever gets the slides would learn which of that is there: so people let these files come along, or
+/// nothing shows that the page named them.
+QStringList picturesBeside(const WebPage &page);
 /// Texts, tables and pictures below each other; what doesn't fit begins a new slide.
-HRESULT fillSlides(const WebPage &page, IPresentation *presentation);
+HRESULT fillSlides(const WebPage &page, IPresentation *presentation, const QStringList &beside = {});
 
 }

@@ -3,10 +3,13 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/tick_box.h"
 #include "core/base/files_beside.h"
+#include "core/base/new_file.h"
 #include "core/base/server_files.h"
 #include "core/drawing/link_folder.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/file_program.h"
 #include "core/runtime/gpcrypt.h"
 #include "core/runtime/name_list.h"
 #include "core/runtime/services.h"
@@ -27,6 +30,7 @@
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
+#include <QDataStream>
 #include <QDateTime>
 #include <QDesktopServices>
 #include <QDir>
@@ -201,9 +205,30 @@ static QString subjectOf(const Asker &asker, Wish wish, const QString &target)
 
 static Wish wishOf(const QString &name) { return Wish(name.section(QLatin1Char('-'), 0, 0).toInt()); }
 
+static const QString &nameOfMeanings()
+{
+    static const QString name = nameOf(Asker::people(), Wish::MovedLink, {});
+    return name;
+}
+
+/// They may be as long as the presentation: each start reads the settings, but these only who opens it.
+static QString fileOfMeanings(const QString &group) { return zrt::dirs::userData() + QLatin1String("/links/") + group.section(QLatin1Char('/'), -1); }
+
+static void keepMeanings(const QString &group, const QString &meanings)
+{
+    const QString path = fileOfMeanings(group);
+    NewFile file(path, FileRights::OwnerOnly);
+    if (meanings.isEmpty())
+        QFile::remove(path);
+    else if (QDir().mkpath(QFileInfo(path).path()) && SUCCEEDED(file.begin()) && SUCCEEDED(file.write(meanings.toLatin1())) && SUCCEEDED(file.prepare()))
+        file.place();
+}
+
 static Gate::Answers storedIn(const QString &group)
 {
     Gate::Answers answers;
+    if (QFile meanings(fileOfMeanings(group)); meanings.open(QIODevice::ReadOnly))
+        answers.insert(nameOfMeanings(), QString::fromLatin1(meanings.readAll()));
     for (const QString &name : KSettingsStore::user().valueNames(group)) {
         if (name != kFile && name != kContents && name != kSize)
             answers.insert(name, KSettingsStore::user().value(group, name).toString());
@@ -213,6 +238,13 @@ static Gate::Answers storedIn(const QString &group)
 
 /// Of open presentations, by their life: they may have no file to keep them with, or others may touch it meanwhile.
 static QHash<QString, Gate::Answers> s_ofLife;
+
+static Gate::Answers only(std::initializer_list<Wish> wishes, Gate::Answers answers)
+{
+    for (auto answer = answers.begin(); answer != answers.end();)
+        answer = std::count(wishes.begin(), wishes.end(), wishOf(answer.key())) ? std::next(answer) : answers.erase(answer);
+    return answers;
+}
 
 /// Those that hold for the file as it was opened, or else as it is now.
 static Gate::Answers answersWith(const QString &path, const ReadContents::Digest &opened)
@@ -225,7 +257,7 @@ static Gate::Answers answersWith(const QString &path, const ReadContents::Digest
         return answers;
     const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
     if (allowed.isEmpty() || allowed != (opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path))) // neither is known of a file that was taken away early
-        return {};
+        return only({ Wish::MovedLink }, answers); // colleagues and other programs save it, too, and meanings allow nothing
     if (!opened.valid())
         s_known[path] = now;
     return answers;
@@ -250,12 +282,15 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     KSettingsStore &store = KSettingsStore::user();
     const QString group = groupOf(asker.m_path);
     store.removeGroup(group);
+    keepMeanings(group, answers.value(nameOfMeanings()));
     if (answers.isEmpty())
         return;
     store.setValue(group, kFile, placeOf(asker.m_path));
     store.setValue(group, kSize, QFileInfo(written).size());
-    for (auto answer = answers.begin(); answer != answers.end(); ++answer)
-        store.setValue(group, answer.key(), answer.value());
+    for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
+        if (answer.key() != nameOfMeanings())
+            store.setValue(group, answer.key(), answer.value());
+    }
     // Nobody waits for a long film. But most people save by closing the program: the window's loop has ended when this is known.
     if (const ReadContents::Digest opened = contents.valid() ? contents : s_opened.value(asker.m_life); opened.valid()) {
         const auto note = [opened, group] {
@@ -306,33 +341,19 @@ static Asker whoAnswers(const Asker &asker, Wish wish)
 
 Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
 {
-    Answers answers = answersOf(whoAnswers(asker, wish));
-    for (auto answer = answers.begin(); answer != answers.end();)
-        answer = wishOf(answer.key()) == wish ? std::next(answer) : answers.erase(answer);
-    return answers;
+    return only({ wish }, answersOf(whoAnswers(asker, wish)));
 }
-
-/// Links of strangers may have lines, too, and would come back as other ones.
-static QString inOneLine(QString link) { return link.replace(QLatin1Char('%'), QLatin1String("%25")).replace(QLatin1Char('\n'), QLatin1String("%0A")); }
-static QString fromOneLine(QString line) { return line.replace(QLatin1String("%0A"), QLatin1String("\n")).replace(QLatin1String("%25"), QLatin1String("%")); }
 
 void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers)
 {
     for (const QString &file : shown)
         answers->insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
-    // Each start reads all that is kept, and a stranger's presentation may name thousands of long ways.
-    constexpr int Most = 1 << 20, Longest = 2000;
-    QStringList links = moved.keys();
-    std::sort(links.begin(), links.end(), [](const QString &a, const QString &b) { return a.size() < b.size(); });
-    int length = 0;
-    for (const QString &link : qAsConst(links)) {
-        const QString both = inOneLine(link) + QLatin1Char('\n') + inOneLine(moved.value(link));
-        if (both.size() > Longest) // nobody's own ways are so long, and would have no room beside them
-            continue;
-        if ((length += both.size()) > Most)
-            break;
-        answers->insert(nameOf(Asker::people(), Wish::MovedLink, link), both);
-    }
+    answers->remove(nameOfMeanings());
+    QByteArray meanings;
+    QDataStream stream(&meanings, QIODevice::WriteOnly);
+    stream << moved;
+    if (!moved.isEmpty())
+        answers->insert(nameOfMeanings(), QString::fromLatin1(qCompress(meanings).toBase64()));
 }
 
 /// People give presentations other names and places in their file manager. Empty where none like it is known.
@@ -357,16 +378,20 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
 {
     // Under another name it goes on showing what once lay beside it. All else is asked for anew.
     const bool isRenamed = asker.m_hasFile && asker.m_inside.isEmpty() && !hasAnswers(asker.m_path);
-    const Answers answers = isRenamed ? answersOfFormerName(asker.m_path) : answersOf(asker.alone());
+    const Answers answers = isRenamed ? only({ Wish::ShowFile, Wish::MovedLink }, answersOfFormerName(asker.m_path)) : answersOf(asker.alone());
+    if (isRenamed && !answers.isEmpty())
+        keep(asker, answers, asker.m_path, asker.m_contents);
     drawing::KnownLinks known;
+    if (const QByteArray packed = answers.value(nameOfMeanings()).toLatin1(); !packed.isEmpty()) {
+        QDataStream meanings(qUncompress(QByteArray::fromBase64(packed)));
+        meanings >> known.moved;
+    }
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Wish wish = wishOf(answer.key());
-        if (wish == Wish::ReadFile && !isRenamed)
+        if (wish == Wish::ReadFile)
             known.allowed.append(answer.value());
         else if (wish == Wish::ShowFile)
             known.shown.append(answer.value());
-        else if (wish == Wish::MovedLink)
-            known.moved.insert(fromOneLine(answer.value().section(QLatin1Char('\n'), 0, 0)), fromOneLine(answer.value().section(QLatin1Char('\n'), 1)));
     }
     return known;
 }
@@ -638,7 +663,7 @@ static bool openOutside(const Pass &pass, bool mayRun)
     const QString file = target.toLocalFile();
     if (mayRun && isProgram(file))
         return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
-    return QDesktopServices::openUrl(target);
+    return file.isEmpty() ? QDesktopServices::openUrl(target) : openInItsProgram(file);
 }
 
 /// Other programs run the macros of these, and load pictures that tell a server who opened them. Players find addresses anywhere in a film.

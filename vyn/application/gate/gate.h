@@ -69,7 +69,7 @@ enum class Wish {
     RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
     OwnLink, ///< to a document that people chose themselves: it opens unasked, and packages take it along. Never asked for
     TakeFonts, ///< of this computer, into the file; targets: their names. Allowed for all of them: no target
-    MovedLink, ///< no wish at all: what a link of the file means since that lay elsewhere
+    MovedLink, ///< no wish at all: what links of the file mean since that lay elsewhere. It allows nothing, so it holds whoever saves the file
     LoadFromWeb, ///< pictures, sounds and films; targets: their servers
     ShowFile, ///< and neither keep nor pass on what it holds: it showed that unasked when it lay elsewhere. Never asked for
     HandOnFile, ///< that it shows, to presentations that take over its pages

@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/link_folder.h"
 #include "core/markup/zip_archive.h"
+#include "core/runtime/file_program.h"
 #include "core/runtime/gpcrypt.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -38,17 +39,22 @@ class Opener : public QObject {
 public:
     Opener()
     {
-        for (const char *scheme : { "file", "http", "https", "mailto" })
+        for (const char *scheme : { "http", "https", "mailto" })
             QDesktopServices::setUrlHandler(QLatin1String(scheme), this, "open");
+        openInItsProgram = [this](const QString &file) { return open(QUrl::fromLocalFile(file)), true; };
     }
     ~Opener() override
     {
-        for (const char *scheme : { "file", "http", "https", "mailto" })
+        for (const char *scheme : { "http", "https", "mailto" })
             QDesktopServices::unsetUrlHandler(QLatin1String(scheme));
+        openInItsProgram = m_usual;
         prepareTestAnswers({});
     }
     Q_INVOKABLE void open(const QUrl &url) { opened.append(url); }
     QList<QUrl> opened;
+
+private:
+    const decltype(openInItsProgram) m_usual = openInItsProgram;
 };
 
 struct GateTest : testing::Test {
@@ -220,14 +226,33 @@ TEST_F(GateTest, linksOfPeopleAreOnlyTheFilesThatTheyName)
     }
 }
 
-TEST_F(GateTest, linksOfAnyTextKeepTheirMeaning)
+// Else a stranger's link would mean people's own file of that name.
+TEST_F(GateTest, linksKeepTheirMeaningWhoeverSavesTheFile)
 {
-    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}));
-    const QHash<QString, QString> moved { { "a.pdf", "/downloads/a\n.pdf" }, { "b\n%0A.pdf", "/downloads/b%25.pdf" } };
+    const QString talk = program.file("talk.pptx"), renamed = program.file("renamed.pptx"), data = program.file("data.xlsx");
+    QFile(data).open(QIODevice::WriteOnly);
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    QHash<QString, QString> moved { { "a.pdf", "/downloads/a\n.pdf" }, { "b\n%0A.pdf", "/downloads/b%25.pdf" } };
+    for (int i = 0; i < 300; ++i)
+        moved.insert(QString(4000, 'a') + QString::number(i), "/downloads/" + QString(4000, 'b'));
     Gate::Answers answers;
     Gate::noteLinks(moved, {}, &answers);
     Gate::keep(Asker::of(deck), answers);
-    EXPECT_EQ(moved, Gate::linksOf(Asker::of(deck)).moved);
+    Gate::allow(Asker::of(deck), Wish::ReadFile, data);
+    deck->Close(VARIANT_FALSE);
+    EXPECT_EQ(QStringList(data), Gate::linksOf(Asker::ofFile(talk)).allowed);
+    ASSERT_TRUE(QFile::copy(talk, renamed));
+    for (const QString &path : { talk, renamed }) {
+        EXPECT_TRUE(moved == Gate::linksOf(Asker::ofFile(path)).moved);
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::Append) && file.write("x") == 1);
+        file.close();
+        EXPECT_TRUE(moved == Gate::linksOf(Asker::ofFile(path)).moved);
+        EXPECT_TRUE(Gate::linksOf(Asker::ofFile(path)).allowed.isEmpty()) << "others may have put another one there";
+    }
+    // What people make themselves means what it says.
+    ASSERT_EQ(S_OK, program.addPresentation()->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    EXPECT_TRUE(Gate::linksOf(Asker::ofFile(talk)).moved.isEmpty());
 }
 
 TEST_F(GateTest, answersHoldForADocumentWhateverWayLeadsToItsFolder)

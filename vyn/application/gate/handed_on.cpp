@@ -19,13 +19,19 @@ KVPresentation *originOf(const QMimeData *data)
     return nullptr;
 }
 
-void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::Source *source)
+QStringList agreedFiles(const Asker &owner, const QStringList &files)
 {
-    const QStringList files = pages ? WholeLinks::unaskedPictures(*pages, *source) : QStringList();
+    QStringList agreed;
     for (const Pass &pass : files.isEmpty() ? QVector<Pass>() : Gate::ask(owner, Wish::HandOnFile, files)) {
         if (pass)
-            source->handedOn.append(QFileInfo(pass.target()).canonicalFilePath());
+            agreed.append(QFileInfo(pass.target()).canonicalFilePath());
     }
+    return agreed;
+}
+
+void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::Source *source)
+{
+    source->handedOn = agreedFiles(owner, pages ? WholeLinks::unaskedPictures(*pages, *source) : QStringList());
 }
 
 WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, const QByteArray &pages)

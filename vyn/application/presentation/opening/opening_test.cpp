@@ -372,11 +372,18 @@ TEST(WebPages, openAsSlides)
                             "Content-Type: text/html; charset=\"utf-8\"\r\nContent-Transfer-Encoding: quoted-printable\r\n\r\n<html><body>"
         + QByteArray(body).replace('=', "=3D") + "</body></html>\r\n--=x\r\nContent-Type: image/png\r\nContent-Location: p.png\r\n"
         + "Content-Transfer-Encoding: base64\r\n\r\n" + image.readAll().toBase64() + "\r\n--=x--\r\n";
-    for (const auto &[name, bytes] : { std::pair { "page.html", "<html><body>" + body + "</body></html>" }, std::pair { "page.mht", mail } }) {
+    const QByteArray page = "<html><body>" + body + "</body></html>";
+    const struct {
+        const char *name;
+        QByteArray bytes;
+        int answer; ///< whether the picture beside the page may come along
+    } cases[] = { { "page.html", page, AnswerNo }, { "page.html", page, AnswerYes }, { "page.mht", mail, AnswerNo } };
+    for (const auto &[name, bytes, answer] : cases) {
         QFile file(program.file(name));
         file.open(QIODevice::WriteOnly);
         file.write(bytes);
         file.close();
+        prepareTestAnswers({ answer });
         KVPresentation *opened = program.open(file.fileName());
         ASSERT_TRUE(opened) << name;
         EXPECT_FALSE(opened->hasFile());
@@ -385,12 +392,13 @@ TEST(WebPages, openAsSlides)
         slides->getCount(&count);
         EXPECT_GT(count, 2) << "a hundred lines don't fit on one";
         VynShapeTree *first = slides->item(0)->getShapeTree();
-        ASSERT_GE(first->childCount(), 3) << name;
+        const bool isLeftOut = bytes == page && answer == AnswerNo;
+        ASSERT_EQ(isLeftOut ? 3 : 4, first->childCount()) << "whoever gets the slides must not learn which guessed names are there";
         EXPECT_TRUE(first->childAt(1)->hasTable());
-        EXPECT_TRUE(first->childAt(2)->isPicture()) << name;
-        ASSERT_GE(first->childCount(), 4) << name;
-        EXPECT_TRUE(first->childAt(3)->isLinkedPicture()) << "it waits until somebody agrees to ask there";
+        EXPECT_TRUE(isLeftOut || (first->childAt(2)->isPicture() && !first->childAt(2)->isLinkedPicture())) << name;
+        EXPECT_TRUE(first->childAt(isLeftOut ? 2 : 3)->isLinkedPicture()) << "it waits until somebody agrees to ask there";
     }
+    prepareTestAnswers({});
 
     // Tables go on over several slides; a page that is laid out as a table becomes text again.
     QByteArray rows, words = QByteArray("<p>some words</p>").repeated(80);

@@ -493,7 +493,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     if (request.copy) {
         if (SUCCEEDED(hr) && path == p->fullPath())
             p->fileLock().file().remember(path);
-        if (SUCCEEDED(hr) && !allowed.isEmpty())
+        if (SUCCEEDED(hr) && request.isOwn)
             Gate::keep(Asker::ofFile(path), allowed, isHeld ? pathOfNameless(fresh) : path, job->file.contents());
         return SUCCEEDED(hr) ? hr : fail(hr, request, path);
     }
@@ -527,8 +527,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     p->m_replaceable = false;
     p->fileLock().file().remember(path);
     Gate::opened(p, job->file.contents());
-    if (!allowed.isEmpty())
-        Gate::keep(Asker::of(p).alone(), allowed, isHeld ? pathOfNameless(fresh) : path, job->file.contents());
+    Gate::keep(Asker::of(p).alone(), allowed, isHeld ? pathOfNameless(fresh) : path, job->file.contents());
     p->notices().remove(KPresentationNotices::Outdated);
     p->autoSave().savedAt(job->changes);
     const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;

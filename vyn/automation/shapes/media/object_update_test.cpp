@@ -10,6 +10,7 @@
 #include "core/layer/document_rights.h"
 #include "core/paint/file_preview.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/file_program.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 #include "core/store/raw_parts.h"
@@ -44,7 +45,6 @@
 
 #include <QCoreApplication>
 #include <QDateTime>
-#include <QDesktopServices>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
@@ -58,13 +58,17 @@
 namespace {
 
 /// Stands for the desktop.
-class ProgramOfFiles : public QObject {
-    Q_OBJECT
+class ProgramOfFiles {
 public:
-    ProgramOfFiles() { QDesktopServices::setUrlHandler(QStringLiteral("file"), this, "open"); }
-    ~ProgramOfFiles() override { QDesktopServices::unsetUrlHandler(QStringLiteral("file")); }
-    Q_INVOKABLE void open(const QUrl &url) { opened = url.toLocalFile(); }
+    ProgramOfFiles()
+    {
+        openInItsProgram = [this](const QString &file) { return opened = file, true; };
+    }
+    ~ProgramOfFiles() { openInItsProgram = m_usual; }
     QString opened;
+
+private:
+    const decltype(openInItsProgram) m_usual = openInItsProgram;
 };
 
 struct ObjectUpdate : ShapesTest {
@@ -780,4 +784,3 @@ TEST_F(ObjectUpdate, objectsOfOtherProgramsAreMovedByTheirExtender)
     EXPECT_EQ(VARIANT_FALSE, visible);
 }
 
-#include "object_update_test.moc"

@@ -1,0 +1,17 @@
+#include "core/runtime/file_program.h"
+
+#include <QFile>
+#include <QMimeDatabase>
+
+#include <gio/gio.h>
+
+#include <memory>
+
+std::function<bool(const QString &)> openInItsProgram = [](const QString &path) {
+    const auto free = [](auto *object) { g_object_unref(object); };
+    const QByteArray kind = QMimeDatabase().mimeTypeForFile(path).name().toUtf8();
+    const std::unique_ptr<GAppInfo, decltype(free)> program(g_app_info_get_default_for_type(kind.constData(), false), free);
+    const std::unique_ptr<GFile, decltype(free)> file(g_file_new_for_path(QFile::encodeName(path).constData()), free);
+    GList files { file.get(), nullptr, nullptr };
+    return program && g_app_info_launch(program.get(), &files, nullptr, nullptr);
+};
