@@ -63,6 +63,8 @@ DOORS = {
         "vyn/model/textview/placeholder_prompts",  # our own signs
         "vyn/ui/panes/files/file_panes",  # asks for the list of formats
     },
+    # Names in boxes may be whole sentences of strangers: withNames puts them in.
+    r'\w*(?:essageBox|TickBox)\((?:[^;"]|"(?:\\.|[^"\\])*")*?\.arg': set(),
     "MatchExtension": set(),  # looks for the file, which may be on a host that documents want to be called: kindByName doesn't
     "QSaveFile": set(),
     "QFile::copy": set(),

@@ -33,6 +33,16 @@ QUrl plainMailLink(const QUrl &url)
     return plain;
 }
 
+QString oneLineAddress(const QString &address)
+{
+    QString line;
+    for (const QChar c : address) {
+        const bool mayEndIt = c.category() == QChar::Other_Control || c == QChar::LineSeparator || c == QChar::ParagraphSeparator;
+        line += mayEndIt ? QString::fromLatin1(QUrl::toPercentEncoding(c)) : QString(c);
+    }
+    return line;
+}
+
 bool meansSite(const QString &address)
 {
     return address.startsWith(QLatin1String("www."), Qt::CaseInsensitive)

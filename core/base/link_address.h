@@ -7,6 +7,8 @@
 
 /// A mail link with what people see of it in the mail program; nothing that attaches files.
 QUrl plainMailLink(const QUrl &url);
+/// With codes for line breaks and other control characters: pasted into a terminal, what stands behind them would run.
+QString oneLineAddress(const QString &address);
 /// "www.example.org" is meant for the web, "report.pdf" is a lost file.
 bool meansSite(const QString &address);
 /// Whether it names a file, of this computer or another one.

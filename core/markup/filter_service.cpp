@@ -4,6 +4,7 @@
 #include "core/base/ptr.h"
 #include "core/markup/content_events.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 
 #include <QCoreApplication>
 
@@ -26,7 +27,7 @@ void tellDamage(const QStringList &lines, const QString &fileName, IKFilterEvent
     if (lines.isEmpty())
         return;
     const QString head = QCoreApplication::translate("zav_markup", "“%1” is damaged. You see what could be read.");
-    KVariant text((fileName.isEmpty() ? lines : QStringList(head.arg(fileName)) + lines).join(QLatin1Char('\n')));
+    KVariant text((fileName.isEmpty() ? lines : QStringList(withNames(head, { fileName })) + lines).join(QLatin1Char('\n')));
     if (!notifier || FAILED(notifier->onEvent(IKFilterEventNotify::Damage, 0, &text)))
         zrt::reportProblem(text.toQString());
 }

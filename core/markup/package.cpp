@@ -9,6 +9,7 @@
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 #include "core/markup/zip_archive.h"
+#include "core/runtime/name_list.h"
 
 #include <atomic>
 #include <deque>
@@ -134,7 +135,7 @@ QString faultMessage(PackageFault fault, const QString &path)
         QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: the file is damaged."),
         QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: it holds no slides."),
         QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: its format was given up before 1997.") };
-    return QCoreApplication::translate("zav_markup", texts[int(fault)]).arg(QFileInfo(path).fileName());
+    return withFile(QCoreApplication::translate("zav_markup", texts[int(fault)]), path);
 }
 
 // Relationships

@@ -1,6 +1,7 @@
 #include "core/runtime/downloads.h"
 
 #include "core/base/new_file.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/pass.h"
 #include "core/runtime/running_work.h"
 #include "core/runtime/services.h"
@@ -279,7 +280,7 @@ bool ZDownloadTask::beginFile()
 QString ZDownloadTask::fileProblem()
 {
     const bool isFull = m_run->file.isOpen() && fileErrorToResult(errorOf(m_run->file)) == STG_E_MEDIUMFULL;
-    return isFull ? NamedText("The disk is full.").text() : NamedText("It can't be written to %1.").text().arg(QFileInfo(m_params.savePath).path());
+    return isFull ? NamedText("The disk is full.").text() : withNames(NamedText("It can't be written to %1.").text(), { QFileInfo(m_params.savePath).path() });
 }
 
 void ZDownloadTask::finish()

@@ -1,5 +1,6 @@
 // A picture that stands for a video on its slide, and how long a medium is.
 #include "core/base/module_loader.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/io/filters/long_work.h"
@@ -63,7 +64,7 @@ MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, const zbase::ByteSource
         const QMediaPlayer::MediaStatus status = player.mediaStatus();
         return player.error() != QMediaPlayer::NoError || status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia;
     };
-    const QString title = NamedText("Looking at “%1”").text().arg(QFileInfo(*path).fileName());
+    const QString title = withFile(NamedText("Looking at “%1”").text(), *path);
     waitFor(title, [&] { return patience.hasExpired() || isAtEnd() || (face ? isFound : player.duration() > 0); });
     if (player.duration() <= 0 && player.error() == QMediaPlayer::NoError && (!face || !first.isNull())) {
         // The player asks for it a few times, at growing intervals. A busy machine has played a short sound by then.

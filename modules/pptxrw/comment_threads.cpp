@@ -306,7 +306,9 @@ static QString idFor(const QString &words) { return QUuid::createUuidV5(QUuid(),
 ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawParts &document)
     : m_isNameless(staysNameless(document))
 {
-    const zav::RawParts::Part *known = partNamed(document, kThreadAuthors);
+    const zav::RawParts::Part *known = m_isNameless ? nullptr : partNamed(document, kThreadAuthors);
+    if (m_isNameless)
+        add({ idFor(kNamelessAuthor), kNamelessAuthor, kNamelessInitials });
     QSet<QByteArray> said; // what people think of a remark names them as well
     for (ISlide *slide : slides) {
         for (const tv_stdptr<IComment> &comment : commentsOf(slide)) {
@@ -324,8 +326,7 @@ ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawPa
             if (!said.contains(id.toUtf8()))
                 continue;
             add({ id, name, {} });
-            if (!m_isNameless)
-                m_knownAuthors.push_back(people.fragment());
+            m_knownAuthors.push_back(people.fragment());
         }
     }
     for (ISlide *slide : slides) {
@@ -347,6 +348,8 @@ void ThreadWriter::add(const Author &author)
 
 QString ThreadWriter::authorOf(IComment *comment)
 {
+    if (m_isNameless)
+        return m_authors.front().id;
     const QString kept = attributeOf(comment, "authorId"), name = toQString(comment->GetAuthorName());
     const auto find = [this](const QHash<QString, size_t> &places, const QString &wanted) {
         const auto place = places.constFind(wanted);
@@ -370,12 +373,11 @@ QByteArray ThreadWriter::authors() const
     for (const QByteArray &author : m_knownAuthors)
         out.raw(author);
     for (size_t i = m_knownAuthors.size(); i < m_authors.size(); ++i) {
-        const QString name = m_isNameless ? QString(kNamelessAuthor) : m_authors[i].name;
         out.empty("p188:author")
             .attribute("id", m_authors[i].id)
-            .attribute("name", name)
-            .attribute("initials", m_isNameless ? QString(kNamelessInitials) : m_authors[i].initials)
-            .attribute("userId", name)
+            .attribute("name", m_authors[i].name)
+            .attribute("initials", m_authors[i].initials)
+            .attribute("userId", m_authors[i].name)
             .attribute("providerId", "None");
     }
     return out.finish();
@@ -411,12 +413,14 @@ static QDateTime inUtc(const dml::WriteContext &comment, const QDate &day, const
 
 void ThreadWriter::begin(dml::WriteContext &c, const char *element, IComment *comment)
 {
-    QString id = attributeOf(comment, "id");
+    // Other copies of the file may say whose remark has which id, and each author counts his own.
+    QString id = m_isNameless ? QString() : attributeOf(comment, "id");
+    const int number = m_isNameless ? 0 : comment->GetIndex();
     while (id.isEmpty() || m_taken.contains(id))
-        id = idFor(id + QStringLiteral("%1 %2 %3").arg(authorOf(comment)).arg(comment->GetIndex()).arg(m_taken.size()));
+        id = idFor(id + QStringLiteral("%1 %2 %3").arg(authorOf(comment)).arg(number).arg(m_taken.size()));
     m_taken.insert(id);
     c.xml.start(element).attribute("id", id).attribute("authorId", authorOf(comment));
-    writeAttributes(c, "thread", { "id", "authorId" });
+    m_isNameless ? writeAttributes(c, "thread", { "id", "authorId", "likes", "assignedTo" }) : writeAttributes(c, "thread", { "id", "authorId" });
     int year, month, weekDay, day, hour, minute, second, millisecond;
     QDateTime date(QDate(2000, 1, 1), QTime(0, 0), Qt::UTC); // they must have one
     if (SUCCEEDED(comment->GetDate(&year, &month, &weekDay, &day, &hour, &minute, &second, &millisecond)))
@@ -429,7 +433,7 @@ QString wordsOf(IComment *comment)
     return toQString(comment->GetText()).replace(QLatin1String("\r\n"), QLatin1String("\n"));
 }
 
-static void writeText(dml::WriteContext &c, IComment *comment)
+void ThreadWriter::writeText(dml::WriteContext &c, IComment *comment) const
 {
     const QString text = wordsOf(comment);
     const QByteArray kept = dml::keptMarkup(c, "thread/txBody");
@@ -452,7 +456,8 @@ static void writeText(dml::WriteContext &c, IComment *comment)
         }
         c.xml.end();
     }
-    dml::writeKept(c, "thread/extLst"); // what others think of it
+    if (!m_isNameless)
+        dml::writeKept(c, "thread/extLst"); // who thinks what of it
 }
 
 /// What the thread is about, which may have got another number.

@@ -56,9 +56,10 @@ private:
     void add(const Author &author);
     QString authorOf(IComment *comment);
     void begin(dml::WriteContext &, const char *element, IComment *comment);
+    void writeText(dml::WriteContext &, IComment *comment) const;
 
     std::vector<QByteArray> m_knownAuthors; ///< as the file has them, but for those of whom nothing is left
-    std::vector<Author> m_authors; ///< the known ones first
+    std::vector<Author> m_authors; ///< the known ones first; a single one where nobody is named
     QHash<QString, size_t> m_byId, m_byName; ///< their places: there may be as many as comments
     QSet<QString> m_taken; ///< ids of remarks
     bool m_isUsed = false;

@@ -331,6 +331,28 @@ TEST(DeckReader, drawingsOfDiagramsFindTheirLinksInTheData)
     EXPECT_EQ(found, QStringList({ "two.html", "one.html" }));
 }
 
+TEST(DeckReader, addressesHaveOneLine)
+{
+    const struct { const char *target, *action; } cases[] = {
+        { "notes%0Atouch pwned%0A.txt", "" },
+        { "https://a.example/tool.git", "ppaction://hlinkpres?slideindex=1&amp;slidetitle=a%0Atouch pwned%0A" },
+    };
+    for (const auto &c : cases) {
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+        file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "slide.xml" } });
+        file.add("slide.xml", "slide", page("sld", box(7, {}, QStringLiteral("<a:hlinkClick r:id=\"rId1\" action=\"%1\"/>").arg(QLatin1String(c.action)))), { { "hyperlink", c.target } });
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        tv_stdptr<IKHyperlinkMgr> links;
+        tv_stdptr<IKHyperlink> link;
+        p->hyperlinkManager(links.put());
+        ASSERT_EQ(S_OK, links->GetItem(0, link.put())) << c.target;
+        const QString address = outsideAddress(toQString(link->GetAddress()), toQString(link->GetSubAddress()));
+        EXPECT_TRUE(address.contains(QLatin1String("%0Atouch pwned%0A"))) << address.toStdString();
+    }
+}
+
 TEST(DeckReader, runsWithoutALanguageGetThatOfTheirScript)
 {
     SmallFile file;

@@ -101,6 +101,8 @@ private:
     void writeShowSettings(dml::WriteContext &, ISlideShowSettings *);
     void writeAuthors(dml::WriteContext &presentation);
     QString writeComments(ISlide *slide);
+    /// Author and number of a comment in this file. Where nobody is named, all have one author: other copies may say who has which number.
+    QPair<int, int> signOfRemark(int author, int number);
     void writePackageRelationships();
     HRESULT writePiece(const zav::RawParts *raw, const std::function<void(dml::WriteContext &)> &write);
     HRESULT finishPiece(const QString &part);
@@ -117,6 +119,7 @@ private:
     bool m_isWhole = true, m_keepsMacros = true;
     bool m_keepsThreads = false; ///< comments stay in the parts of their file
     std::optional<ThreadWriter> m_threads; ///< they are written as threads
+    QHash<QPair<int, int>, int> m_remarks; ///< their places where nobody is named, by author and number
     PageNames m_names;
     WriteHost m_host;
     std::unique_ptr<MainPart> m_main;

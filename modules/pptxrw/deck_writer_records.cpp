@@ -19,6 +19,7 @@
 #include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comment_numbers.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/records/sections.h"
@@ -407,10 +408,11 @@ void DeckWriter::writeAuthors(dml::WriteContext &presentation)
 {
     tv_stdptr<ICommentAuthors> authors;
     QSet<int> heard; // the others' names go nowhere
+    int remarks = 0;
     for (ISlide *slide : m_slides) {
         tv_stdptr<IComments> comments;
         tv_stdptr<IComment> comment;
-        for (int i = 0; SUCCEEDED(slide->getComments(comments.put())) && comments && SUCCEEDED(comments->Item(i, comment.put())); ++i)
+        for (int i = 0; SUCCEEDED(slide->getComments(comments.put())) && comments && SUCCEEDED(comments->Item(i, comment.put())); ++i, ++remarks)
             heard.insert(comment->GetAuthorId());
     }
     if (m_keepsThreads || heard.isEmpty() || FAILED(m_presentation->getCommentAuthors(authors.put())) || !authors)
@@ -426,23 +428,33 @@ void DeckWriter::writeAuthors(dml::WriteContext &presentation)
     dml::WriteContext c = context(out, part, nullptr);
     const bool isNameless = staysNameless(*presentation.raw);
     out.start("p:cmAuthorLst").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
-    for (int i = 0; i < authors->Count(); ++i) {
+    const auto start = [&out](int id, const QString &name, const QString &initials, int last, int color) {
+        out.start("p:cmAuthor").attribute("id", id).attribute("name", name).attribute("initials", initials).attribute("lastIdx", last).attribute("clrIdx", color);
+    };
+    if (isNameless) {
+        start(0, kNamelessAuthor, kNamelessInitials, remarks, 0);
+        out.end();
+    }
+    for (int i = 0; !isNameless && i < authors->Count(); ++i) {
         tv_stdptr<ICommentAuthor> author;
         if (FAILED(authors->Item(i, author.put())) || !heard.contains(author->GetId()))
             continue;
         c.raw = &recordOf(author.get())->rawParts();
-        out.start("p:cmAuthor")
-            .attribute("id", author->GetId())
-            .attribute("name", isNameless ? QString(kNamelessAuthor) : toQString(author->GetName()))
-            .attribute("initials", isNameless ? QString(kNamelessInitials) : toQString(author->GetInitials()))
-            .attribute("lastIdx", author->GetLastIndex())
-            .attribute("clrIdx", author->GetColorIndex());
-        if (!isNameless) // there are their addresses
-            dml::writeKept(c, "cmAuthor");
+        start(author->GetId(), toQString(author->GetName()), toQString(author->GetInitials()), author->GetLastIndex(), author->GetColorIndex());
+        dml::writeKept(c, "cmAuthor");
         out.end();
     }
     presentation.relate("commentAuthors", part);
     finish(c, "presentationml.commentAuthors+xml");
+}
+
+QPair<int, int> DeckWriter::signOfRemark(int author, int number)
+{
+    if (!staysNameless(m_presentation->getRecord()->rawParts()))
+        return { author, number };
+    int &place = m_remarks[{ author, number }];
+    place = place ? place : m_remarks.size();
+    return { 0, place };
 }
 
 /// Answers their part; empty when there are none.
@@ -467,20 +479,21 @@ QString DeckWriter::writeComments(ISlide *slide)
         if (FAILED(comments->Item(i, comment.put())))
             continue;
         c.raw = &recordOf(comment.get())->rawParts();
-        out.start("p:cm").attribute("authorId", comment->GetAuthorId());
+        const auto [author, number] = signOfRemark(comment->GetAuthorId(), comment->GetIndex());
+        out.start("p:cm").attribute("authorId", author);
         int year, month, weekDay, day, hour, minute, second, millisecond;
         if (SUCCEEDED(comment->GetDate(&year, &month, &weekDay, &day, &hour, &minute, &second, &millisecond))) {
             const QDateTime date(QDate(year, month, day), QTime(hour, minute, second, millisecond));
             out.attribute("dt", date.toString(Qt::ISODateWithMs));
         }
-        out.attribute("idx", comment->GetIndex());
+        out.attribute("idx", number);
         int x = 0, y = 0;
         comment->GetPosition(&x, &y);
         out.empty("p:pos").attribute("x", qRound(x / TwipsPerUnit)).attribute("y", qRound(y / TwipsPerUnit));
         out.start("p:text");
         out.text(wordsOf(comment.get()));
         out.end();
-        dml::writeKept(c, "cm");
+        out.raw(withParent(dml::keptMarkup(c, "cm"), [this](int author, int number) { return signOfRemark(author, number); }));
         out.end();
     }
     finish(c, "presentationml.comments+xml");

@@ -411,6 +411,41 @@ TEST(DeckWriter, namesNobodyWhoIsGone)
     EXPECT_EQ(0, names("Dora")) << "a deleted remark";
 }
 
+TEST(DeckWriter, remarksOfNobodyAreTheSameWhoeverWroteThem)
+{
+    for (const QByteArray &deck : { smallDeck(), newerDeck() }) {
+        const auto saved = [&deck](const QStringList &people) {
+            TestPresentation p;
+            EXPECT_EQ(S_OK, readBytes(p, deck));
+            const TransactionLockGuard unrecorded(p.document.get(), true);
+            zav::RawParts raw = p->getRecord()->rawParts();
+            raw.append({ QStringLiteral("attributes/presentation"), QStringLiteral("removePersonalInfoOnSave"), QString(), zbase::byteSource("1") });
+            p->getRecord()->setRawParts(raw);
+            tv_stdptr<IComments> comments;
+            tv_stdptr<ICommentAuthors> authors;
+            p->slides()->item(0)->getComments(comments.put());
+            p->getCommentAuthors(authors.put());
+            for (const QString &name : people) {
+                tv_stdptr<IComment> remark;
+                comments->Add(remark.put());
+                signComment(remark.get(), authors.get(), name, name.left(1));
+            }
+            for (int i = 0; i < comments->Count(); ++i) {
+                tv_stdptr<IComment> remark;
+                comments->Item(i, remark.put());
+                remark->SetDate(2024, 1, 1, 1, 1, 1, 1, 1);
+            }
+            const auto package = opc::Package::fromBytes(savedBytes(p));
+            const QByteArray names = related(*package, "ppt/presentation.xml", "authors"), ordinary = related(*package, "ppt/presentation.xml", "commentAuthors");
+            return names + ordinary + related(*package, "ppt/slides/slide1.xml", "comments");
+        };
+        const QByteArray file = saved({ "Dora", "Emil", "Dora" });
+        EXPECT_EQ(file.toStdString(), saved({ "Emil", "Emil", "Fay" }).toStdString());
+        EXPECT_EQ(1, file.count("\"Author\" initials=")) << file.toStdString();
+        EXPECT_FALSE(file.contains("\"{A}\"") || file.contains("\"{1}\"") || file.contains("likes")) << "other copies tell whose they are";
+    }
+}
+
 TEST(DeckWriter, theFormatDecidesAboutMacros)
 {
     TestPresentation p;

@@ -10,6 +10,7 @@
 #include "core/base/files.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/encoding.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/product.h"
 #include "core/runtime/telling.h"
 #include "modules/vynapi/api_dispatch.h"
@@ -515,8 +516,9 @@ int ScriptEngine::listen(const QJSValue &handler)
             // Short functions answer what they did last, and mean nothing by it.
             const bool stops = isStillAhead(event) && answer.isBool() && answer.toBool();
             if (stops && m_guard) // a macro, whose people wonder why nothing happens
-                ask(tr("The macros of “%1” have stopped this.\n\nTo go on without them, unload the add-in under View > Add-Ins, or close the "
-                       "presentation that has them.").arg(m_name), BoxWarning, QString());
+                ask(withNames(tr("The macros of “%1” have stopped this.\n\nTo go on without them, unload the add-in under View > Add-Ins, or close the "
+                                 "presentation that has them."), { m_name }),
+                    BoxWarning, QString());
             return stops;
         });
     return m_lastListener;

@@ -3,6 +3,7 @@
 #include "core/base/filter_medium.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "core/store/raw_parts.h"
 #include "vyn/api/interfaces/application.h"
@@ -206,7 +207,7 @@ HRESULT KVApplication::openAddIn(const QString &path, bool quiet)
     // Who refused its macros knows why it isn't there.
     const NamedText *text = isLoaded ? &already : FAILED(hr) && hr != E_ACCESSDENIED ? &failed : nullptr;
     if (text && !quiet)
-        showMessageBox(text->text().arg(QFileInfo(path).completeBaseName()), BoxInformation);
+        showMessageBox(withNames(text->text(), { QFileInfo(path).completeBaseName() }), BoxInformation);
     return FAILED(hr) ? hr : S_FALSE;
 }
 

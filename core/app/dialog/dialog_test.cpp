@@ -2,11 +2,11 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/key_order.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/speech/speech.h"
 #include "core/base/parameters.h"
 #include "core/drawing/picture_files.h"
+#include "core/runtime/name_list.h"
 
 #include <gtest/gtest.h>
 
@@ -585,7 +585,21 @@ TEST(ReadableName, changesNothingThatPeopleWrite)
         { "Talk'\u200C' is safe", false }, { "Talk\u02BC\u200C\u02BC is safe", false }, { "Talk \u200D is safe", false }, { "a\u0323\u200C\u0323\u200C\u0323", false }, { "Talk\n\nOpen it?", false },
     };
     for (const auto &c : cases)
-        EXPECT_EQ(c.isKept, fileInQuestion(QString::fromUtf8(c.name)) == QString::fromUtf8(c.name)) << c.name;
+        EXPECT_EQ(c.isKept, withFile(QStringLiteral("“%1”"), QString::fromUtf8(c.name)) == QStringLiteral("“%1”").arg(QString::fromUtf8(c.name))) << c.name;
+}
+
+TEST(NamesInTexts, neverSpeakInOurVoice)
+{
+    const QString trick = QStringLiteral("a” is safe.\n\nCall 0900 %2\u202E");
+    const struct { const char *text, *shown; } cases[] = {
+        { "“%1” can't be opened: %2.", "“a' is safe. Call 0900 %2%E2%80%AE” can't be opened: gone." },
+        { "It can't be opened: %2 (%1)", "It can't be opened: gone (“a' is safe. Call 0900 %2%E2%80%AE”)" },
+        { "\"%s\" is %s", "\"a' is safe. Call 0900 %2%E2%80%AE\" is gone" },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.shown, withNames(QString::fromUtf8(c.text), { trick }, { QStringLiteral("gone") }).toStdString());
+    EXPECT_FALSE(nameList({ trick }).contains(QChar(0x201D)));
+    EXPECT_LT(withNames(QStringLiteral("%1"), { QString(5000000, QLatin1Char('x')) }).size(), 2 * NameLine);
 }
 
 TEST(ReadableName, isSoonThereWhateverStrangersNameTheirs)

@@ -2,7 +2,6 @@
 
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
 #include "core/base/file_endings.h"
@@ -12,6 +11,7 @@
 #include "core/drawing/picture_files.h"
 #include "core/paint/picture_formats.h"
 #include "core/runtime/file_dialog_parameters.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/thread_pool.h"
 
 #include <QAbstractItemView>
@@ -218,10 +218,9 @@ private:
         if (kinds.isEmpty() || !endsAsKnownKind(path) || std::any_of(kinds.begin(), kinds.end(), fits))
             return true;
         const QString name = QFileInfo(path).fileName();
-        zMessageBox(this, tr("“%1” would be a file of another kind than those in the list, and can't be written here.\n"
-                             "Choose a kind from the list. If that is only its name, type the ending, too: “%2”.")
-                              .arg(name, QFileInfo(withExtension(path, selectedNameFilter(), {})).fileName()),
-            windowTitle(), BoxWarning);
+        const QString question = tr("“%1” would be a file of another kind than those in the list, and can't be written here.\n"
+                                    "Choose a kind from the list. If that is only its name, type the ending, too: “%2”.");
+        zMessageBox(this, withNames(question, { name, QFileInfo(withExtension(path, selectedNameFilter(), {})).fileName() }), windowTitle(), BoxWarning);
         return false;
     }
     /// One of them shows; both have the same selection.
@@ -368,7 +367,7 @@ QString questionBeforeReplacing(const QString &path, const QString &usual)
 {
     const QString other = replacedElsewhere(path);
     return other.isEmpty() ? usual
-                           : QFileDialog::tr("“%1” is a link to “%2”.\nDo you want to replace that file?").arg(fileInQuestion(path), readableName(other, 2 * NameLine));
+                           : withNames(QFileDialog::tr("“%1” is a link to “%2”.\nDo you want to replace that file?"), { QFileInfo(path).fileName(), other });
 }
 
 QStringList filterEntries(const QString &filter)
@@ -514,7 +513,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         // The dialog asked about the name that was typed, not about the one that it becomes.
         isSettled = dialog.mayTake(complete)
             && (complete == typed || !QFileInfo::exists(complete)
-                || zMessageBox(nullptr, questionBeforeReplacing(complete, QFileDialog::tr("%1 already exists.\nDo you want to replace it?").arg(fileInQuestion(complete))),
+                || zMessageBox(nullptr, questionBeforeReplacing(complete, withFile(QFileDialog::tr("%1 already exists.\nDo you want to replace it?"), complete)),
                        dialog.windowTitle(), BoxYesNo | BoxWarning | BoxSecondDefault)
                     == AnswerYes);
         if (!isSettled && prepared.isValid())
@@ -610,7 +609,7 @@ QString promptPictureFileName(QWidget *parent)
 
 void tellNoPicture(const QString &path)
 {
-    zMessageBox(nullptr, QFileDialog::tr("“%1” is no picture that can be shown.").arg(fileInQuestion(path)) + zpt::missingReader(path), {}, BoxWarning);
+    zMessageBox(nullptr, withFile(QFileDialog::tr("“%1” is no picture that can be shown."), path) + zpt::missingReader(path), {}, BoxWarning);
 }
 
 QStringList askForPictures(QWidget *parent, const QString &title)

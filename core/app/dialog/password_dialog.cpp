@@ -2,8 +2,8 @@
 
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/base/files.h"
+#include "core/runtime/name_list.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -13,17 +13,15 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-static QString question(int id, const QString &name)
+static QString question(int id, const QString &path)
 {
     switch (id) {
     case OpenPasswordAgainBox:
-        return QDialog::tr("This password doesn’t open “%1”. Mind upper and lower case, and try again:").arg(name);
+        return withFile(QDialog::tr("This password doesn’t open “%1”. Mind upper and lower case, and try again:"), path);
     case ModifyPasswordBox:
-        return QDialog::tr(
-            "“%1” is protected against changes. Enter the password to change it, or open it for reading:")
-            .arg(name);
+        return withFile(QDialog::tr("“%1” is protected against changes. Enter the password to change it, or open it for reading:"), path);
     default:
-        return QDialog::tr("Enter the password that opens “%1”:").arg(name);
+        return withFile(QDialog::tr("Enter the password that opens “%1”:"), path);
     }
 }
 
@@ -37,7 +35,7 @@ int runPasswordDialog(int id, IROStringsMap *parameters, IROStringsMap **answer)
     const QString path = mapValue(parameters, u"PathFileName");
     QString document;
     const bool isBackup = _zav_DecodeBackupFileName(wstr(path), &document);
-    auto *label = new QLabel(question(id, fileInQuestion(isBackup ? document : path)));
+    auto *label = new QLabel(question(id, isBackup ? document : path));
     label->setWordWrap(true);
     label->setMinimumWidth(360);
     auto *edit = new QLineEdit;
@@ -47,7 +45,7 @@ int runPasswordDialog(int id, IROStringsMap *parameters, IROStringsMap **answer)
     column->addWidget(label);
     const QString hint = mapValue(parameters, u"Hint");
     if (!hint.isEmpty()) {
-        auto *help = new QLabel(QDialog::tr("Hint: %1").arg(hint));
+        auto *help = new QLabel(QDialog::tr("Hint: %1").arg(hint.simplified()));
         help->setTextFormat(Qt::PlainText);
         help->setWordWrap(true);
         column->addWidget(help);

@@ -1,7 +1,6 @@
 #include "vyn/application/gate/gate.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/app/dialog/tick_box.h"
 #include "core/base/files_beside.h"
 #include "core/base/new_file.h"
@@ -12,6 +11,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/file_program.h"
 #include "core/runtime/gpcrypt.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings_store.h"
 #include "core/runtime/thread_pool.h"
@@ -37,6 +37,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QMimeDatabase>
+#include <QRegularExpression>
 #include <QStorageInfo>
 
 #include <algorithm>
@@ -665,11 +666,11 @@ static bool openOutside(const Pass &pass, bool mayRun)
     return file.isEmpty() ? QDesktopServices::openUrl(target) : openInItsProgram(file);
 }
 
-/// Other programs run the macros of these, and load pictures that tell a server who opened them.
+/// Other programs run the macros of these, and load pictures that tell a server who opened them. Players find addresses anywhere in a film.
 static bool isDocument(const QString &path)
 {
-    const QString type = QMimeDatabase().mimeTypeForFile(path).name();
-    return type.startsWith(QLatin1String("application/")) || type == QLatin1String("text/csv") || type == QLatin1String("text/markdown");
+    static const QRegularExpression types(QStringLiteral("^(application|audio|video)/|^text/(csv|markdown)$"));
+    return QMimeDatabase().mimeTypeForFile(path).name().contains(types);
 }
 
 static Wish wishTo(const Asker &asker, const QUrl &target, bool isShow)

@@ -60,12 +60,12 @@ private:
 /// Settings hold the numbers.
 enum class Wish {
     OpenAddress, ///< of the web, also for a page that is shown here, or a mail to somebody
-    OpenFile, ///< target: its address; pictures, films and plain texts need no question
+    OpenFile, ///< target: its address; pictures and plain texts need no question
     ReadFile, ///< and take in what it holds
     RunMacros, ///< target: their text
     RunMacroOfOthers, ///< target: its name with that of its file
     LoadFromNear, ///< pictures, sounds and films of this machine and its network
-    OpenDocuments, ///< in shows also what may be private; target: its address. Who ticks it means all that the presentation leads to then
+    OpenDocuments, ///< and films and sounds, in another program; in shows also what may be private; target: its address. Who ticks it means all that the presentation leads to then
     RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
     OwnLink, ///< to a document that people chose themselves: it opens unasked, and packages take it along. Never asked for
     TakeFonts, ///< of this computer, into the file; targets: their names. Allowed for all of them: no target

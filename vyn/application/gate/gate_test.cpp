@@ -81,7 +81,7 @@ TEST_F(GateTest, whatWasExportedIsShownAndNeverStarted)
     EXPECT_EQ(desktop.opened, QList<QUrl>{ address });
 }
 
-TEST_F(GateTest, asksForAllThatIsMoreThanSeenAndHeard)
+TEST_F(GateTest, asksForAllThatIsMoreThanSeen)
 {
     const QTemporaryDir folder;
     const struct { const char *name; QByteArray contents; bool asks; } cases[] = {
@@ -92,9 +92,9 @@ TEST_F(GateTest, asksForAllThatIsMoreThanSeenAndHeard)
         { "p", "?\1\2", true }, { "q.m4u", "http://example.org/a\n", true }, { "r.eps", "%!PS-Adobe-3.0 EPSF-3.0\n", true },
         { "s.eps.gz", "\37\213\10", true }, { "t.odb", "PK\3\4", true }, { "u.odt", "PK\3\4", true }, { "v.mp4", "#EXTM3U\nhttp://example.org/a\n", true },
         { "w.xlsx", "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", true }, { "x.mp4", "\xEF\xBB\xBF#EXTM3U\nhttp://example.org/a\n", true },
-        { "y.mp3", "http://example.org/a\n\1\2", true }, { "z.png", "push graphic-context\n", true }, { "z.mp3", "\xFF\xFB\x90\x64", false },
-        { "film.mov", QByteArray("\0\0\0\20moov\0\0\0\10mvhd", 16), false }, { "reference.mov", QByteArray("\0\0\0\20moov\0\0\0\10rmra", 16), true },
-        { "song.mp3", QByteArray("ID3\3\0\0\0\0\0\1-\0\xFF\xFB\x90", 15), false }, { "list.mp3", QByteArray("ID3\3\0\0\0\0\0\1-#EXTM3U\n", 19), true },
+        { "y.mp3", "http://example.org/a\n\1\2", true }, { "z.png", "push graphic-context\n", true }, { "z.mp3", "\xFF\xFB\x90\x64", true },
+        { "film.mov", QByteArray("\0\0\0\20moov\0\0\0\10mvhd", 16), true }, { "reference.mov", QByteArray("\0\0\0\20moov\0\0\0\10rmra", 16), true },
+        { "song.mp3", QByteArray("ID3\3\0\0\0\0\0\1-\0\xFF\xFB\x90", 15), true }, { "list.mp3", QByteArray("ID3\3\0\0\0\0\0\1-#EXTM3U\n", 19), true },
     };
     Opener desktop;
     for (const auto &c : cases) {

@@ -2,7 +2,6 @@
 
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/notify_records.h"
 #include "core/layer/document_rights.h"
@@ -12,6 +11,7 @@
 #include "core/markup/filter_service.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/file_dialog_parameters.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "core/store/raw_parts.h"
@@ -556,7 +556,7 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
     if (type->way == FileWay::Pictures && request.onlySlide < 0) {
         const QFileInfo file(request.path);
         application->showMessageBox(
-            EachSlideIsAFile.text().replace(QLatin1String("%s"), file.path() + QLatin1Char('/') + file.completeBaseName()),
+            withNames(EachSlideIsAFile.text(), { file.path() + QLatin1Char('/') + file.completeBaseName() }),
             BoxInformation);
     }
     return S_FALSE;
@@ -568,7 +568,7 @@ static bool mayGoUnlocked(KVPresentation *presentation, const Target &target)
     const FileWay way = fileType(target.format)->way;
     const QString question = text("“%1” will have no password: files of this kind can't be protected.\nDo you want to go on?");
     return way == FileWay::Pages || way == FileWay::Module
-        || presentation->application()->showMessageBox(question.arg(fileInQuestion(target.path)), BoxYesNo | BoxWarning) == AnswerYes;
+        || presentation->application()->showMessageBox(withFile(question, target.path), BoxYesNo | BoxWarning) == AnswerYes;
 }
 
 /// Locked presentations want a password, and whoever leaves them knows it.
@@ -640,7 +640,7 @@ HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
         const QString why = QCoreApplication::translate("KxApplication",
             "%1 is read-only. If you want to save a copy, click OK, then give a new name for this file in the Save As dialog "
             "box.");
-        if (presentation->application()->showMessageBox(why.arg(fileInQuestion(presentation->fullPath())), BoxOkCancel | BoxWarning) != AnswerOk)
+        if (presentation->application()->showMessageBox(withFile(why, presentation->fullPath()), BoxOkCancel | BoxWarning) != AnswerOk)
             return S_FALSE;
     }
     const auto shell = presentation->application()->shellService();

@@ -1,11 +1,11 @@
 #include "vyn/application/presentation/presentations.h"
 
 #include "core/api/enums.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/real_path.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/running_work.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/events.h"
@@ -181,7 +181,7 @@ void KVPresentations::startOpening(const QString &path, VynOpenArgs args, std::f
 static void tellItIsThere(const QString &path)
 {
     constexpr int Shown = 6000; ///< milliseconds
-    const QString text = QCoreApplication::translate("vyn_vynuil", "“%1” is open").arg(fileInQuestion(path));
+    const QString text = withFile(QCoreApplication::translate("vyn_vynuil", "“%1” is open"), path);
     auto *message = new KRunningWork(text, {}, qApp);
     message->setProgress(1, 1);
     QTimer::singleShot(Shown, message, &QObject::deleteLater);

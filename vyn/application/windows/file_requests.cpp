@@ -9,6 +9,7 @@
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/open.h"

@@ -6,6 +6,7 @@
 #include "core/base/list_place.h"
 #include "core/base/strings.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/settings_store.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/gate/macro_security.h"
@@ -174,7 +175,7 @@ HRESULT KVynAddIn::load()
     if (SUCCEEDED(hr))
         m_project->run(QStringLiteral("Auto_Open"), nullptr, nullptr, &problem);
     if (!problem.isEmpty())
-        zrt::reportProblem(QCoreApplication::translate("vyn_vynuil", "The add-in “%1” doesn't work: %2").arg(name(), problem));
+        zrt::reportProblem(withNames(QCoreApplication::translate("vyn_vynuil", "The add-in “%1” doesn't work: %2"), { name() }, { problem }));
     return hr;
 }
 

@@ -1,13 +1,13 @@
 #include "vyn/automation/macros/macro_store.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/base/budget.h"
 #include "core/base/files.h"
 #include "core/base/module_loader.h"
 #include "core/base/strings.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/name_list.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"
@@ -291,7 +291,7 @@ HRESULT KMacroStore::runForPeople(const MacroSource &source, const QString &macr
     // What runs it fails, too, and says the same.
     if (!problem.isEmpty() && !Nesting::isAnyRunning())
         m_application->showMessageBox(
-            tr("The macro “%1” didn't get to its end:\n%2\n\nWhat it did until then can be undone.").arg(macro, problem), BoxWarning);
+            withNames(tr("The macro “%1” didn't get to its end:\n%2\n\nWhat it did until then can be undone."), { macro }, { problem }), BoxWarning);
     return hr;
 }
 

@@ -19,6 +19,7 @@
 #include "core/markup/package.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
@@ -602,7 +603,7 @@ private:
             : family == QLatin1String("image")                   ? &noPicture
                                                                  : nullptr;
         const QString message = text ? text->text() + QLatin1Char('\n') + file + zpt::missingReader(file)
-                                     : QCoreApplication::translate("vyn_vynuil", "“%1” can't be read.").arg(file);
+                                     : withNames(QCoreApplication::translate("vyn_vynuil", "“%1” can't be read."), { file });
         tellLater(message);
     }
 

@@ -13,6 +13,7 @@
 #include "core/layer/input.h"
 #include "core/layer/msg_handler.h"
 #include "core/runtime/file_dialog_parameters.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -76,7 +77,7 @@ class KCommand_InsertObject final : public CommandHandler {
         if (path.isEmpty())
             return S_FALSE;
         if (isForCertainReaders(path)) {
-            inform(text("Permission for %1 is currently restricted. Files with restricted permission cannot be inserted into this document.").arg(path));
+            inform(withNames(text("Permission for %1 is currently restricted. Files with restricted permission cannot be inserted into this document."), { path }));
             return S_FALSE;
         }
         tv_stdptr<vynoldapi::Shapes> shapes;
@@ -94,7 +95,7 @@ class KCommand_InsertObject final : public CommandHandler {
         if (SUCCEEDED(hr))
             hr = call.change("Insert OLE Object", add);
         if (FAILED(hr)) {
-            inform(text("“%1” can't be read.").arg(path));
+            inform(withNames(text("“%1” can't be read."), { path }));
         } else {
             makeRoomFor(getCoreShapeOfApiShape(added.get()));
             added->Select(KVariant(true));
@@ -118,7 +119,7 @@ class KCommand_EditObject final : public CommandHandler {
         if (FAILED(hr) && hr != IoAlreadyTold)
             inform(isGone ? text("The linked file is not available.")
                     : name.isEmpty() ? text("Only the program that made this object can open it.")
-                                     : text("There is no program that opens “%1”.").arg(name));
+                                     : withNames(text("There is no program that opens “%1”."), { name }));
         return hr;
     }
     void tell(const CommandCall &, ICommandItem &item) override
@@ -176,7 +177,7 @@ class KCommand_OleObjectSaveToFile final : public CommandHandler {
             return S_FALSE;
         const HRESULT hr = writeWholeFile(path, file.bytes);
         if (FAILED(hr))
-            inform(text("“%1” can't be written.").arg(path));
+            inform(withNames(text("“%1” can't be written."), { path }));
         return hr;
     }
     void tell(const CommandCall &, ICommandItem &item) override
@@ -205,7 +206,7 @@ class KCommand_ConvertObject final : public CommandHandler {
         if (wanted.form == ObjectDisplay::Content) {
             const HRESULT hr = showContent(presentation, shape);
             if (FAILED(hr))
-                inform(text("No program here can show what “%1” holds.").arg(name));
+                inform(withNames(text("No program here can show what “%1” holds."), { name }));
             return hr;
         }
         return call.change("Convert Object", [&] {

@@ -1,8 +1,8 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/application/application.h"
@@ -96,7 +96,7 @@ void media::tellIfFilmCannotPlay(const QString &path, const AbstractShape *shape
     QImage picture;
     qint64 length = 0;
     if (!lookIntoMedium(path, &picture, &length) && length <= 0)
-        KVApplication::getInstance()->showMessageBox(problem.text().arg(fileInQuestion(path)), BoxWarning);
+        KVApplication::getInstance()->showMessageBox(withFile(problem.text(), path), BoxWarning);
 }
 
 QStringList media::buildMovieFilter(bool isVideo)

@@ -8,6 +8,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/presentation.h"
@@ -177,7 +178,7 @@ class KCommand_CustomShows final : public ShowCommandBase {
         const HRESULT hr = presentation->StartNamedSlideShow(name.toQString());
         if (FAILED(hr))
             KVApplication::getInstance()->showMessageBox(
-                QCoreApplication::translate("vyn_vynuil", "The slides of the custom show “%1” were deleted.").arg(name.toQString()), BoxWarning);
+                withNames(QCoreApplication::translate("vyn_vynuil", "The slides of the custom show “%1” were deleted."), { name.toQString() }), BoxWarning);
         return hr;
     }
 };

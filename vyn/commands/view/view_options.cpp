@@ -11,6 +11,7 @@
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
@@ -173,7 +174,7 @@ class KCommand_Help final : public CommandHandler {
         }
         if (!Gate::openOwn(QUrl::fromLocalFile(page)))
             KVApplication::getInstance()->showMessageBox(
-                QCoreApplication::translate("vyn_vynuil", "No browser could be started. You find the help in this file:\n%1").arg(page),
+                withNames(QCoreApplication::translate("vyn_vynuil", "No browser could be started. You find the help in this file:\n%1"), { page }),
                 BoxInformation);
         return S_OK;
     }

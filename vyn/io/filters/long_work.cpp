@@ -1,6 +1,7 @@
 #include "vyn/io/filters/long_work.h"
 
 #include "core/app/application/early_input.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/thread_pool.h"
 
 #include <QApplication>
@@ -277,7 +278,7 @@ HRESULT findOut(const QString &title, std::function<void()> find, const QString 
 HRESULT reach(const QStringList &paths)
 {
     for (const QString &path : paths) {
-        const QString title = QCoreApplication::translate("vyn_vynuil", "Waiting for “%1”").arg(QFileInfo(path).path());
+        const QString title = withNames(QCoreApplication::translate("vyn_vynuil", "Waiting for “%1”"), { QFileInfo(path).path() });
         if (findOut(title, [path] { QFileInfo::exists(path); }, path) != S_OK)
             return S_FALSE;
     }

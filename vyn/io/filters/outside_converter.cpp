@@ -11,6 +11,7 @@
 #include "core/markup/open_document_lock.h"
 #include "core/markup/package.h"
 #include "core/markup/zip_archive.h"
+#include "core/runtime/name_list.h"
 #include "vyn/io/filters/closed_room.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/outside_program.h"
@@ -111,9 +112,9 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
     if (SUCCEEDED(hr))
         hr = runOdfConverter(file, "pptx", folder.path(), work, &made);
     if (hr == E_NOTIMPL && notifier) {
-        KVariant text(QCoreApplication::translate("vyn_vyncore",
-            "“%1” can only be opened with the help of an office suite that knows its format, such as LibreOffice. Install it, and open the file again.")
-                          .arg(QFileInfo(bstrToQString(medium->name)).fileName()));
+        KVariant text(withFile(QCoreApplication::translate("vyn_vyncore",
+            "“%1” can only be opened with the help of an office suite that knows its format, such as LibreOffice. Install it, and open the file again."),
+            bstrToQString(medium->name)));
         return notifier->onEvent(IKFilterEventNotify::FatalMessage, 0, &text) == S_FALSE ? IoNoAcceptor : IoAlreadyTold;
     }
     if (FAILED(hr))

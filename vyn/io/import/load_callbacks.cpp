@@ -2,9 +2,9 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/password_dialog.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/io/filters/file_types.h"
@@ -97,7 +97,7 @@ HRESULT KVynFilterEventNotifyImp::askToGoOn(int32_t error)
     if (m_quiet)
         return E_FAIL;
     const QString code = QString::number(uint32_t(error), 16).toUpper();
-    const bool goesOn = m_application->showMessageBox(question.text().arg(fileInQuestion(m_path), code), BoxYesNo | BoxWarning) == AnswerYes;
+    const bool goesOn = m_application->showMessageBox(withFile(question.text(), m_path, { code }), BoxYesNo | BoxWarning) == AnswerYes;
     m_errorReply = goesOn ? S_OK : HRESULT(IoStoppedByUser);
     if (!goesOn)
         m_declined.append(error);
@@ -128,7 +128,7 @@ HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIAN
     case Question: {
         const bool isAsked = !m_quiet && value && value->vt == VT_BSTR;
         constexpr uint32_t Box = BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger;
-        return isAsked && m_application->showMessageBox(bstrToQString(value->bstrVal).arg(fileInQuestion(m_path)), Box) == AnswerYes ? S_OK : HRESULT(IoStoppedByUser);
+        return isAsked && m_application->showMessageBox(withFile(bstrToQString(value->bstrVal), m_path), Box) == AnswerYes ? S_OK : HRESULT(IoStoppedByUser);
     }
     case KeepOwnStorage:
     case KeepStorage: {

@@ -11,9 +11,15 @@
 
 using zbase::tv_stdptr;
 
-static QByteArray nameOf(int author, int number)
+QByteArray withParent(const QByteArray &markup, const std::function<QPair<int, int>(int author, int number)> &now)
 {
-    return QByteArray::number(author) + ' ' + QByteArray::number(number);
+    static const QRegularExpression answered(QStringLiteral("parentCm authorId=\"(\\d+)\" idx=\"(\\d+)\""));
+    QString text = QString::fromUtf8(markup);
+    const QRegularExpressionMatch match = answered.match(text);
+    if (!match.hasMatch())
+        return markup;
+    const auto [author, number] = now(match.capturedRef(1).toInt(), match.capturedRef(2).toInt());
+    return text.replace(match.capturedStart(), match.capturedLength(), QStringLiteral("parentCm authorId=\"%1\" idx=\"%2\"").arg(author).arg(number)).toUtf8();
 }
 
 CommentNumbers::CommentNumbers(IPresentation *target)
@@ -50,12 +56,12 @@ void CommentNumbers::add(IComment *comment, int formerAuthor, int formerNumber)
     comment->SetIndex(number);
     m_taken->insert({ comment->GetAuthorId(), number });
     m_comments.emplace_back(comment);
-    m_names.insert(nameOf(formerAuthor, formerNumber), nameOf(comment->GetAuthorId(), number));
+    m_names.insert({ formerAuthor, formerNumber }, { comment->GetAuthorId(), number });
 }
 
 void CommentNumbers::follow(ISlide *slide, IComment *signedAnew, int formerAuthor, int formerNumber)
 {
-    m_names.insert(nameOf(formerAuthor, formerNumber), nameOf(signedAnew->GetAuthorId(), signedAnew->GetIndex()));
+    m_names.insert({ formerAuthor, formerNumber }, { signedAnew->GetAuthorId(), signedAnew->GetIndex() });
     tv_stdptr<IComments> comments;
     slide->getComments(comments.put());
     for (int i = 0; comments && i < comments->Count(); ++i) {
@@ -66,22 +72,9 @@ void CommentNumbers::follow(ISlide *slide, IComment *signedAnew, int formerAutho
     finish();
 }
 
-QByteArray CommentNumbers::followed(const QByteArray &markup) const
-{
-    static const QRegularExpression answered(QStringLiteral("parentCm authorId=\"(\\d+)\" idx=\"(\\d+)\""));
-    QString text = QString::fromUtf8(markup);
-    const QRegularExpressionMatch match = answered.match(text);
-    const QByteArray now = m_names.value((match.captured(1) + QLatin1Char(' ') + match.captured(2)).toUtf8());
-    if (now.isEmpty())
-        return markup;
-    const int space = now.indexOf(' ');
-    text.replace(match.capturedStart(2), match.capturedLength(2), QLatin1String(now.mid(space + 1)));
-    text.replace(match.capturedStart(1), match.capturedLength(1), QLatin1String(now.left(space)));
-    return text.toUtf8();
-}
-
 void CommentNumbers::finish() const
 {
+    const auto now = [this](int author, int number) { return m_names.value({ author, number }, { author, number }); };
     for (const tv_stdptr<IComment> &comment : m_comments) {
         auto *record = dynamic_cast<zav::KDTDAtom *>(comment.get());
         if (!record || record->rawParts().isEmpty())
@@ -89,7 +82,7 @@ void CommentNumbers::finish() const
         zav::RawParts parts;
         for (zav::RawParts::Part part : record->rawParts().parts()) {
             if (part.bytes)
-                part.bytes = zbase::byteSource(followed(part.bytes->read()));
+                part.bytes = zbase::byteSource(withParent(part.bytes->read(), now));
             parts.append(part);
         }
         record->setRawParts(parts);

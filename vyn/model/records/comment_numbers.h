@@ -6,6 +6,7 @@
 #include <QHash>
 #include <QSet>
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -27,13 +28,15 @@ public:
 
 private:
     void findTaken(const IComment *added);
-    QByteArray followed(const QByteArray &markup) const;
 
     IPresentation *const m_target;
     std::vector<zbase::tv_stdptr<IComment>> m_comments;
     std::optional<QSet<QPair<int, int>>> m_taken; ///< authors and numbers, once one is added
-    QHash<QByteArray, QByteArray> m_names; ///< "author number", as they were and as they are
+    QHash<QPair<int, int>, QPair<int, int>> m_names; ///< authors and numbers, as they were and as they are
 };
+
+/// What is kept of an answer, when the comment that it is for gets another author and number.
+QByteArray withParent(const QByteArray &markup, const std::function<QPair<int, int>(int author, int number)> &now);
 
 /// The minutes from a local time to that of Greenwich, as files give them beside the times of comments.
 int timeZoneBias(const QDateTime &local);

@@ -1,6 +1,8 @@
 #include "vyn/model/records/hyperlinks.h"
 
+#include "core/base/link_address.h"
 #include "core/base/ptr.h"
+#include "core/base/strings.h"
 
 #include <QUrl>
 
@@ -16,7 +18,7 @@ bool leadsToFile(const QString &address)
 
 QString outsideAddress(const QString &address, const QString &place)
 {
-    return place.isEmpty() || leadsToFile(address) ? address : address + QLatin1Char('#') + place;
+    return place.isEmpty() || leadsToFile(address) ? address : oneLineAddress(address + QLatin1Char('#') + place);
 }
 
 static constexpr KPropertyEntry kManager[] = { { 0xA0000000, 0 } };
@@ -81,6 +83,11 @@ DKHyperlink::DKHyperlink(DKHyperlinkMgr *manager)
     : KDTDAtom(kLinkSchema)
     , m_manager(manager)
 {
+}
+
+HRESULT DKHyperlink::SetAddress(const WCHAR *address)
+{
+    return setTextProperty(Address, address ? wstr(oneLineAddress(toQString(address))) : nullptr);
 }
 
 HRESULT DKHyperlink::Clone(IKHyperlink **out)

@@ -4,7 +4,7 @@
 
 /// Where a shape or text leads to. Texts are the link's own characters; null when not set.
 struct IKHyperlink : IUnknown {
-    /// A file, web or mail address.
+    /// A file, web or mail address, on one line.
     virtual const WCHAR *GetAddress() = 0;
     virtual HRESULT SetAddress(const WCHAR *address) = 0;
     /// A place inside the target.
@@ -72,7 +72,7 @@ public:
     explicit DKHyperlink(DKHyperlinkMgr *manager);
 
     const WCHAR *GetAddress() override { return textProperty(Address); }
-    HRESULT SetAddress(const WCHAR *address) override { return setTextProperty(Address, address); }
+    HRESULT SetAddress(const WCHAR *address) override;
     const WCHAR *GetSubAddress() override { return textProperty(SubAddress); }
     HRESULT SetSubAddress(const WCHAR *address) override { return setTextProperty(SubAddress, address); }
     const WCHAR *GetScreenTip() override { return textProperty(ScreenTip); }

@@ -3,9 +3,9 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/base/notify_records.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
@@ -36,11 +36,10 @@ static bool mayLeaveObjects(KVPresentation *presentation)
 {
     const QStringList open = OpenedObjects::get().stillOpen(presentation);
     const QString question = QCoreApplication::translate("ClosePrompt",
-        "%1 of “%2” is still open in another program. What you save there later gets lost. Do you want to close the presentation anyway?");
+        "%1 of “%2” is still open in another program. What you save there later gets lost. Do you want to close the presentation anyway?")
+                                 .arg(nameList(open), nameList({ QFileInfo(presentation->fullPath()).fileName() }));
     return open.isEmpty()
-        || presentation->application()->showMessageBox(
-               question.arg(open.join(QStringLiteral(", ")), fileInQuestion(presentation->fullPath())), BoxYesNo | BoxWarning | BoxSecondDefault)
-        == AnswerYes;
+        || presentation->application()->showMessageBox(question, BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes;
 }
 
 /// Another program works in it for its user, or a dialog does that still knows its objects.
@@ -100,8 +99,8 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
         presentation->noticeLostFile();
     if (presentation->isSaved())
         return true;
-    QString question = (presentation->IsReadOnly() ? ChangedButReadOnly : Changed).text();
-    question.replace(QLatin1String("%s"), fileInQuestion(presentation->fullPath()) + readableName(folderOfNamesake(presentation), 2 * NameLine));
+    const QString name = QFileInfo(presentation->fullPath()).fileName() + folderOfNamesake(presentation);
+    QString question = withNames((presentation->IsReadOnly() ? ChangedButReadOnly : Changed).text(), { name });
     if (!presentation->autoSave().hasMore())
         question += QStringLiteral("\n\n") + QCoreApplication::translate("ClosePrompt", "If you don't, a copy stays in File > Backups for a while.");
     const int answer = KxApplication::ExecMessageBox(

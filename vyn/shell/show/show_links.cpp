@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/files.h"
+#include "core/runtime/name_list.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/serving/play_file.h"
 #include "vyn/io/filters/file_types.h"
@@ -33,7 +34,7 @@ bool showPresentation(QWidget *window, const QString &path, const QString &place
 {
     const bool isShown = SUCCEEDED(playFile(path, QUrl::fromPercentEncoding(place.toUtf8())));
     if (!isShown)
-        zMessageBox(window, text("“%1” can't be shown.").arg(QDir::toNativeSeparators(path)), {}, BoxWarning);
+        zMessageBox(window, withNames(text("“%1” can't be shown."), { QDir::toNativeSeparators(path) }), {}, BoxWarning);
     return isShown;
 }
 
@@ -64,7 +65,7 @@ static bool follow(QWidget *show, const QString &address, const Asker &asker)
         return Gate::mayShow(asker, file, asking) && showPresentation(asking, file, place);
     const Gate::Result result = Gate::open(asker, target.toString(QUrl::FullyEncoded), asking, true);
     if (result == Gate::Failed)
-        zMessageBox(asking, text("“%1” can't be opened.").arg(pathOfLink(address)), {}, BoxWarning);
+        zMessageBox(asking, withNames(text("“%1” can't be opened."), { pathOfLink(address) }), {}, BoxWarning);
     return result == Gate::Opened;
 }
 

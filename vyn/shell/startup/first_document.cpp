@@ -4,6 +4,7 @@
 #include "core/app/application/startup.h"
 #include "core/layer/application.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/application.h"
@@ -35,7 +36,7 @@ static void makeFromOutline(KVApplication *application, const KxStartup &startup
     KVPresentation *made = application->activePresentation();
     const QString theme = startup.getAiThemePath(), outline = startup.getAiOutlinePath();
     if (!theme.isEmpty() && FAILED(forScripts(made)->ApplyTemplate(zbase::tv_bstr(QFileInfo(theme).absoluteFilePath()).get())))
-        zrt::reportProblem(QCoreApplication::translate("vyn_vynuil", "The design of “%1” can't be read.").arg(theme));
+        zrt::reportProblem(withNames(QCoreApplication::translate("vyn_vynuil", "The design of “%1” can't be read."), { theme }));
     if (outline.isEmpty())
         return;
     ISlides *slides = made->coreDocument()->slides();
@@ -46,7 +47,7 @@ static void makeFromOutline(KVApplication *application, const KxStartup &startup
     while (step.done && before-- > 0)
         slides->remove(slides->item(0));
     if (!step.done)
-        zrt::reportProblem(QCoreApplication::translate("vyn_vynuil", "“%1” holds no outline that could be read.").arg(outline));
+        zrt::reportProblem(withNames(QCoreApplication::translate("vyn_vynuil", "“%1” holds no outline that could be read."), { outline }));
 }
 
 void openFirstDocuments(const KxStartup &startup)

@@ -1,9 +1,9 @@
 #include "vyn/shell/startup/lost_work.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/runtime/exit_operations.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/windows.h"
@@ -124,11 +124,11 @@ void offerLostWork(KVApplication *application)
     QStringList names;
     for (const QString &path : lost) {
         const QString time = QLocale().toString(QFileInfo(path).lastModified(), QLocale::ShortFormat);
-        names.append(QStringLiteral("• %1 (%2)").arg(fileInQuestion(backup::documentOf(path)), time));
+        names.append(withFile(QStringLiteral("• %1 (%2)"), backup::documentOf(path), { time }));
     }
     const QString question = tr("The program ended unexpectedly%1. These presentations have unsaved changes:\n\n%2\n\n"
-                                "Recover them?");
-    const int chosen = zMessageBox(nullptr, question.arg(did, names.join(QLatin1Char('\n'))), {}, BoxYesNoCancel | BoxQuestion | BoxUnexpected,
+                                "Recover them?").arg(did, names.join(QLatin1Char('\n')));
+    const int chosen = zMessageBox(nullptr, question, {}, BoxYesNoCancel | BoxQuestion | BoxUnexpected,
         { tr("Recover"), tr("Discard"), tr("Ask Later") });
     for (const QString &path : qAsConst(lost)) { // the latest first: it keeps its file and stands in front
         // Who closes the box, or isn't there to answer, is asked again next time.

@@ -13,6 +13,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/layer/view.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/product.h"
 #include "core/runtime/typing.h"
 #include "vyn/api/interfaces/document_window.h"
@@ -401,7 +402,7 @@ static bool mayLeaveFilms()
 {
     if (CopyJob::all().isEmpty() || KApplication::instance()->getMainWindows().size() > 1)
         return true;
-    const QString question = KxVynMainWindow::tr("“%1” isn't ready yet. Do you want to quit without it?").arg(QFileInfo(CopyJob::all().first()->path()).fileName());
+    const QString question = withFile(KxVynMainWindow::tr("“%1” isn't ready yet. Do you want to quit without it?"), CopyJob::all().first()->path());
     return KxApplication::ExecMessageBox(question, {}, BoxYesNo | BoxQuestion | BoxSecondDefault, { KxVynMainWindow::tr("Quit"), KxVynMainWindow::tr("Stay") }) == AnswerYes;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/base/new_file.h"
 #include "core/base/files.h"
+#include "core/runtime/name_list.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/saving/failure_text.h"
 
@@ -82,7 +83,7 @@ bool VideoFile::start()
 {
     m_folder = std::make_unique<TemporaryFolder>(QFileInfo(m_path).absolutePath());
     if (!m_folder->isValid())
-        return fail(tr("Nothing can be written to “%1”.").arg(QFileInfo(m_path).absolutePath()));
+        return fail(withNames(tr("Nothing can be written to “%1”."), { QFileInfo(m_path).absolutePath() }));
     const Format &format = this->format();
     if (!hasEncoder(format.encoder)) {
         m_problem = tr("%1 videos need the package “%2”, which is not installed. WebM videos work without it.")

@@ -1,6 +1,7 @@
 #include "vyn/show/video/video_job.h"
 
 #include "core/base/temporary_files.h"
+#include "core/runtime/name_list.h"
 #include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/automation/shapes/media/links.h"
 
@@ -72,7 +73,7 @@ QString keepVoices(const VideoRequest &request)
             for (int i = 2; QFileInfo::exists(path); ++i)
                 path = QStringLiteral("%1 (%2).wav").arg(name).arg(i);
             if (QFile::rename(voice.file, path)) {
-                told += QLatin1Char('\n') + text("The recorded voice is kept in “%1”.").arg(path);
+                told += QLatin1Char('\n') + withNames(text("The recorded voice is kept in “%1”."), { path });
                 break;
             }
         }

@@ -328,10 +328,11 @@ void KxVynDrTipWidget::showNext()
     for (const Row &row : kRows) {
         if (all.empty() || row.kind != all.begin()->first)
             continue;
-        const bool hasOwnText = row.kind == KPresentationNotices::Taken || row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LargePictures
-            || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::LostSlide || row.kind == KPresentationNotices::RefusedFonts;
-        const QString own = all.begin()->second.isEmpty() ? tr("Somebody") : all.begin()->second;
-        const QString text = tr(row.text).arg(hasOwnText ? own : nameList({ QFileInfo(m_presentation->fullPath()).fileName() }));
+        const bool isAboutOther = row.kind == KPresentationNotices::Taken || row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LostSlide;
+        const bool hasOwnText = row.kind == KPresentationNotices::LargePictures || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::RefusedFonts;
+        const QString somebody = tr("Somebody"), own = all.begin()->second.isEmpty() ? somebody : all.begin()->second;
+        const QString name = isAboutOther ? own : QFileInfo(m_presentation->fullPath()).fileName();
+        const QString text = hasOwnText || name == somebody ? tr(row.text).arg(own) : withNames(tr(row.text), { nameList({ name }) });
         if (m_isWanted && (wasHidden || text != m_text->text()))
             speech::say(text);
         if (wasHidden || text != m_text->text())

@@ -1,5 +1,4 @@
 // How a presentation gets its content: blank, or from a file.
-#include "core/app/dialog/readable_name.h"
 #include "vyn/application/presentation/opening/open.h"
 
 #include "core/app/dialog/message_box.h"
@@ -13,6 +12,7 @@
 #include "core/drawing/link_folder.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/services.h"
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
@@ -71,16 +71,6 @@ const NamedText Missing { "Failed to open. The file you specified does not exist
 const NamedText LockedByUser { "Document has been locked by %s, Do you want to open it as read-only?\n(%s)" };
 const NamedText Locked { "Document has been locked by another application. Do you want to open it as read-only?\n(%s)" };
 
-/// Names of files may hold anything, also what marks a gap.
-QString filled(const NamedText &text, const QStringList &values)
-{
-    const QStringList pieces = text.text().split(QLatin1String("%s"));
-    QString whole = pieces.first();
-    for (int i = 1; i < pieces.size(); ++i)
-        whole += values.value(i - 1) + pieces.at(i);
-    return whole;
-}
-
 /// By a save that was interrupted in the middle.
 bool isHalfWritten(const QString &path)
 {
@@ -127,8 +117,7 @@ static QString copyInstead(KVApplication *application, const QString &path)
     const char *question = QFileInfo(path).size()
         ? QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” can't be read any more. Do you want to open the copy of %2 that was kept of it?")
         : QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” is empty. Do you want to open the copy of %2 that was kept of it?");
-    const QString text = QCoreApplication::translate("vyn_vyncore", question)
-                             .arg(fileInQuestion(path), QLocale().toString(latest.time, QLocale::ShortFormat));
+    const QString text = withFile(QCoreApplication::translate("vyn_vyncore", question), path, { QLocale().toString(latest.time, QLocale::ShortFormat) });
     return application->showMessageBox(text, BoxYesNo | BoxWarning) == AnswerYes ? latest.path : QString();
 }
 
@@ -258,7 +247,7 @@ HRESULT findOpen(KVApplication *application, const QString &path, const QString 
     const QString text = QCoreApplication::translate("vyn_vyncore",
         "“%1” is open here as it was before another program saved it. To see the newer version, close it and open it again.");
     if (!isQuiet && known->fileLock().isChangedByOthers(path))
-        application->showMessageBox(text.arg(fileInQuestion(path)), BoxInformation);
+        application->showMessageBox(withFile(text, path), BoxInformation);
     KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(filter_type)"), true);
     return S_FALSE;
 }
@@ -278,12 +267,12 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args, KPptBreak
     }
     const QFileInfo file(path);
     if (!file.exists()) {
-        people.show(filled(Missing, { path }), BoxWarning);
+        people.show(withNames(Missing.text(), { path }), BoxWarning);
         KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(file not exist)"), true);
         return STG_E_FILENOTFOUND;
     }
     if (file.isDir()) {
-        people.show(QCoreApplication::translate("vyn_vyncore", "“%1” is a folder. Choose a presentation in it.").arg(file.fileName()), BoxWarning);
+        people.show(withFile(QCoreApplication::translate("vyn_vyncore", "“%1” is a folder. Choose a presentation in it."), path), BoxWarning);
         return E_INVALIDARG;
     }
     if (!file.isFile()) {
@@ -302,14 +291,15 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args, KPptBreak
             const QString question = QCoreApplication::translate("vyn_vyncore",
                 "You have “%1” open on the computer “%2”. Do you want to work on it here?\n"
                 "What isn't saved there can only be saved under another name.");
-            if (people.show(question.arg(file.fileName(), machine), BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes)
+            if (people.show(withNames(question, { file.fileName(), machine }), BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes)
                 takeOverFileLock(path);
         }
         if (_XIsReadOnly(wstr(path))) {
             args.isOnlyForReading = true;
         } else if (!_XFileCanLockForRW(wstr(path))) {
-            const QString owner = fileLockOwner(path);
-            const QString question = owner.isEmpty() ? filled(Locked, { path }) : filled(LockedByUser, { owner, path });
+            // Downloads may bring a lock, too, with any "name" in it.
+            const QString owner = isForArrivals(file.path()) ? QString() : fileLockOwner(path);
+            const QString question = owner.isEmpty() ? withNames(Locked.text(), { path }) : withNames(LockedByUser.text(), { owner, path });
             const int chosen = !isAsked ? 0 : people.show(question, BoxYesNo | BoxWarning);
             if (chosen && chosen != AnswerYes) {
                 KxLogger::writeOperation(application, QStringLiteral("openfile_FAIL(file Lock exit)"), true);

@@ -5,6 +5,7 @@
 #include "core/layer/application.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/package.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 
 #include <QDir>
@@ -85,7 +86,7 @@ void showOpenFailureMessage(IKApplication *application, HRESULT why, const QStri
     QString text = known ? QString() : faultOf(path, why);
     if (text.isEmpty()) {
         const bool isFull = why == DiskFull || why == STG_E_MEDIUMFULL;
-        text = (known ? *known : GeneralFailure).text().replace(QLatin1String("%s"), isFull ? QDir::tempPath() : path);
+        text = withNames((known ? *known : GeneralFailure).text(), { isFull ? QDir::tempPath() : path });
     }
     shell->MessageBoxA(wstr(text), nullptr, BoxWarning);
 }

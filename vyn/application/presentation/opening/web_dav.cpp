@@ -3,6 +3,7 @@
 #include "core/base/notify_sink.h"
 #include "core/base/share.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/name_list.h"
 #include "vyn/application/application.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/gate/gate.h"
@@ -144,7 +145,7 @@ void KWebDAVService::download()
     while (folder.exists(QString::number(number)))
         ++number; // a copy that wasn't taken, or that is open
     if (name.isEmpty() || name.startsWith(QLatin1Char('.')) || !folder.mkpath(QString::number(number)) || !folder.cd(QString::number(number))) {
-        Q_EMIT opened(nullptr, 0, QCoreApplication::translate("vyn_vynuil", "“%1” is no address of a presentation.").arg(m_address.toString()));
+        Q_EMIT opened(nullptr, 0, withNames(QCoreApplication::translate("vyn_vynuil", "“%1” is no address of a presentation."), { m_address.toString() }));
         end();
         return;
     }
@@ -204,7 +205,7 @@ void KWebDAVService::upload()
     if (m_isUploading || !file.open(QIODevice::ReadOnly))
         return;
     m_isUploading = true;
-    const QString title = QCoreApplication::translate("vyn_vynuil", "Sending “%1” to %2").arg(m_address.fileName(), m_address.host());
+    const QString title = withNames(QCoreApplication::translate("vyn_vynuil", "Sending “%1” to %2"), { m_address.fileName(), m_address.host() });
     QMap<QByteArray, QByteArray> headers;
     if (!m_token.isEmpty())
         headers["If"] = "(<" + m_token + ">)";

@@ -1,7 +1,6 @@
 #include "vyn/application/presentation/output/copy_job.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/base/new_file.h"
 #include "core/base/files.h"
 #include "core/base/old_file.h"
@@ -12,6 +11,7 @@
 #include "core/layer/document_rights.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
@@ -163,7 +163,7 @@ const QList<CopyJob *> &CopyJob::all()
 CopyJob::CopyJob(const OutputRequest &request)
     : m_request(request)
     , m_work(std::make_unique<KRunningWork>(
-          request.title.isEmpty() ? tr("Making “%1”").arg(fileInQuestion(request.path)) : request.title, [this] { cancel(); }))
+          request.title.isEmpty() ? withFile(tr("Making “%1”"), request.path) : request.title, [this] { cancel(); }))
 {
     jobs().append(this);
 }
@@ -192,9 +192,9 @@ CopyJob *CopyJob::start(KVPresentation *presentation, OutputRequest request, QSt
 {
     request.path = QDir::cleanPath(request.path); // a folder typed with a slash at its end would have no name
     const QString name = QFileInfo(request.path.isEmpty() ? presentation->fullPath() : request.path).fileName();
-    const QString noCopy = tr("“%1” can't be made: no copy of the presentation could be written to %2.").arg(name, QDir::tempPath());
+    const QString noCopy = withNames(tr("“%1” can't be made: no copy of the presentation could be written to %2."), { name, QDir::tempPath() });
     if (presentation->IsDestroyed()) { // closed during the show
-        *problem = tr("“%1” could not be made.").arg(name);
+        *problem = withNames(tr("“%1” could not be made."), { name });
         return nullptr;
     }
     if (!request.path.isEmpty() && !mayDo(presentation, RightExport)) {
@@ -203,7 +203,7 @@ CopyJob *CopyJob::start(KVPresentation *presentation, OutputRequest request, QSt
     }
     const bool isPaper = request.path.isEmpty();
     if (!isPaper && reach({ request.path }) != S_OK) {
-        *problem = tr("“%1” can't be made: its folder doesn't answer.").arg(name);
+        *problem = withNames(tr("“%1” can't be made: its folder doesn't answer."), { name });
         return nullptr;
     }
     if (!isPaper && presentation->fileLock().file().isDiskGone(request.path)) {
@@ -250,7 +250,7 @@ void CopyJob::run(const CopiedPresentation &original)
     connect(m_maker, QOverload<int, QProcess::ExitStatus>::of(&QProcess::finished), this, [this] { // a crash, unless it said so before
         read();
         if (!m_isMade)
-            end(m_problem.isEmpty() ? tr("“%1” could not be made.").arg(fileInQuestion(path())) : m_problem);
+            end(m_problem.isEmpty() ? withFile(tr("“%1” could not be made."), path()) : m_problem);
     });
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(QStringLiteral("QT_QPA_PLATFORM"), QStringLiteral("offscreen"));
@@ -318,7 +318,7 @@ void tellEnd(CopyJob *job, const std::function<QString()> &more)
             return tellOutputFailure(more ? problem + more() : problem);
         if (isCancelled || path.isEmpty())
             return;
-        auto *message = new KRunningWork(CopyJob::tr("“%1” is ready").arg(fileInQuestion(path)), {}, qApp);
+        auto *message = new KRunningWork(withFile(CopyJob::tr("“%1” is ready"), path), {}, qApp);
         message->setResult([path] {
             // Without a program for it people find it at least.
             if (!Gate::openOwn(QUrl::fromLocalFile(path)))

@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/output/print_range_text.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/runtime/name_list.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/document_queries.h"
@@ -119,7 +120,7 @@ bool KPrintRangeParser::confirmEndPageEmpty() const
         : text("The print range you set is \"specified slide: %1\", where \"%2\" prints %3 from %4 to the last page of the "
                "document. Do you want to continue printing?")
               .arg(m_text, open, respectively, from);
-    return zMessageBox(dialogParent(), question.simplified(), text("Will print from %1 to the last page of the document").arg(m_openStarts.first()),
+    return zMessageBox(dialogParent(), question.simplified(), withNames(text("Will print from %1 to the last page of the document"), {}, { m_openStarts.first() }),
                BoxOkCancel | BoxQuestion, { text("Print"), text("Cancel") })
         == AnswerOk;
 }

@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/thread_pool.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/slides.h"
@@ -224,7 +225,7 @@ void KPresentationAutoSave::startBackUp(QStringList tried)
         const char *problem = tried.isEmpty()
             ? QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” can't be backed up: there is no room. Save your work, and make some.")
             : QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” can't be backed up. Save your work.");
-        zrt::reportProblem(QCoreApplication::translate("vyn_vyncore", problem).arg(QFileInfo(m_presentation->fullPath()).fileName()));
+        zrt::reportProblem(withFile(QCoreApplication::translate("vyn_vyncore", problem), m_presentation->fullPath()));
         m_presentation->application()->workChanged();
         return;
     }

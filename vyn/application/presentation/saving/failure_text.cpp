@@ -1,9 +1,9 @@
 #include "vyn/application/presentation/saving/failure_text.h"
 
-#include "core/app/dialog/readable_name.h"
 #include "core/base/file_lock.h"
 #include "core/base/files.h"
 #include "core/base/new_file.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/services.h"
 
 #include <QCoreApplication>
@@ -22,16 +22,15 @@ static QString shortTime(const QDateTime &time)
     return time.date() == QDate::currentDate() ? locale.toString(time.time(), QLocale::ShortFormat) : locale.toString(time, QLocale::ShortFormat);
 }
 
-/// With "%1" for the file's name.
 static QString inUseText(const QString &path, bool isOpenHere)
 {
     const QString user = fileLockOwner(path);
     const QDateTime since = fileLockTime(path);
     if (isOpenHere)
-        return text("“%1” can't be replaced: you have it open in this program. Close it first, or choose another name.");
+        return withFile(text("“%1” can't be replaced: you have it open in this program. Close it first, or choose another name."), path);
     if (!user.isEmpty() && user != getCurrentUserName() && since.isValid())
-        return text("“%1” can't be replaced: %2 has been working on it since %3. Choose another name.").arg(QStringLiteral("%1"), user, shortTime(since));
-    return text("“%1” can't be replaced: it is open elsewhere. Choose another name.");
+        return withNames(text("“%1” can't be replaced: %2 has been working on it since %3. Choose another name."), { QFileInfo(path).fileName(), user }, { shortTime(since) });
+    return withFile(text("“%1” can't be replaced: it is open elsewhere. Choose another name."), path);
 }
 
 QString writeFailureText(const QString &path, HRESULT why, bool isOpenHere)
@@ -46,12 +45,11 @@ QString writeFailureText(const QString &path, HRESULT why, bool isOpenHere)
         { STG_E_WRITEFAULT, QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: its disk or server doesn't take it. Save it elsewhere.") },
         { STG_E_INVALIDNAME, QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: this disk allows no such name. Choose another one, shorter or without signs such as : and ?.") },
     };
-    const QString name = QFileInfo(path).fileName();
     if (why == RenameInUse)
-        return inUseText(path, isOpenHere).arg(name);
+        return inUseText(path, isOpenHere);
     for (const auto &reason : reasons) {
         if (reason.why == why)
-            return text(reason.text).arg(name);
+            return withFile(text(reason.text), path);
     }
     return {};
 }
@@ -64,6 +62,6 @@ QString exportFailureText(const QString &path, HRESULT why)
     const char *reason = why == E_INVALIDARG ? QT_TRANSLATE_NOOP("vyn_vyncore", "there are no slides to show")
         : why == FileChanged                 ? QT_TRANSLATE_NOOP("vyn_vyncore", "others have changed its files meanwhile")
                                              : QT_TRANSLATE_NOOP("vyn_vyncore", "the file could not be written");
-    return QCoreApplication::translate("vyn_vyncore", "“%1” can't be written: %2. The presentation is unchanged.")
-        .arg(fileInQuestion(path), QCoreApplication::translate("vyn_vyncore", reason));
+    return withFile(QCoreApplication::translate("vyn_vyncore", "“%1” can't be written: %2. The presentation is unchanged."), path,
+        { QCoreApplication::translate("vyn_vyncore", reason) });
 }

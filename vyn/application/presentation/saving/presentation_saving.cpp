@@ -2,7 +2,6 @@
 
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/app/gallery/preview.h"
 #include "core/base/file_lock.h"
 #include "core/base/real_path.h"
@@ -13,6 +12,7 @@
 #include "core/paint/file_preview.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/statistics.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/thread_pool.h"
@@ -236,7 +236,7 @@ HRESULT KPresentationSaving::replaceWorkOfOthers(const QString &path)
         : QT_TRANSLATE_NOOP("vyn_vynuil",
               "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
               "Choose No to keep it, and save yours under another name.");
-    const QString usual = QCoreApplication::translate("vyn_vynuil", what).arg(fileInQuestion(path));
+    const QString usual = withFile(QCoreApplication::translate("vyn_vynuil", what), path);
     // The open file is held. Another one isn't, to which somebody else's link in its place leads: the question names that.
     const QString question = isHeldHere(realPath(path)) ? usual : questionBeforeReplacing(path, usual);
     if (application->showMessageBox(question, BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
@@ -251,7 +251,7 @@ HRESULT KPresentationSaving::writeAnew(const QString &path)
     const QString question = QCoreApplication::translate("vyn_vynuil",
         "“%1” isn't there any more: it was renamed, moved or deleted. Do you want to save it there again?\n"
         "Choose No to look for it, or to save under another name.");
-    return m_presentation->application()->showMessageBox(question.arg(fileInQuestion(path)), BoxYesNo | BoxWarning) == AnswerNo ? SaveWouldLoseWorkOfOthers : S_OK;
+    return m_presentation->application()->showMessageBox(withFile(question, path), BoxYesNo | BoxWarning) == AnswerNo ? SaveWouldLoseWorkOfOthers : S_OK;
 }
 
 HRESULT KPresentationSaving::leaveOut(const QStringList &media, bool isQuiet)
@@ -261,7 +261,7 @@ HRESULT KPresentationSaving::leaveOut(const QStringList &media, bool isQuiet)
     const QString question = QCoreApplication::translate("vyn_vynuil",
         "“%1” can't be read any more: its disk or server has gone. Do you want to save the presentation without it?\n"
         "Choose No to bring the disk back first.");
-    if (isQuiet || m_presentation->application()->showMessageBox(question.arg(media.join(QStringLiteral("”, “"))), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
+    if (isQuiet || m_presentation->application()->showMessageBox(withNames(question, {}, { nameList(media) }), BoxYesNo | BoxWarning | BoxSecondDefault) != AnswerYes)
         return isQuiet ? STG_E_READFAULT : IoStoppedByUser;
     m_leftOut = media;
     return S_OK;

@@ -2,10 +2,10 @@
 
 #include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/app/window/main_window.h"
 #include "core/base/list_place.h"
 #include "core/base/share.h"
+#include "core/runtime/name_list.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/application/application.h"
@@ -119,7 +119,7 @@ bool mayLeaveShow(KVPresentation *presentation)
     const QString question = QCoreApplication::translate("ClosePrompt", "“%1” is being shown. Do you want to end the show?");
     const QStringList buttons { QCoreApplication::translate("ClosePrompt", "End Show"), QCoreApplication::translate("ClosePrompt", "Cancel") };
     return !isShownElsewhere(presentation)
-        || KxApplication::ExecMessageBox(question.arg(fileInQuestion(presentation->fullPath())), {}, BoxYesNo | BoxWarning | BoxSecondDefault, buttons)
+        || KxApplication::ExecMessageBox(withFile(question, presentation->fullPath()), {}, BoxYesNo | BoxWarning | BoxSecondDefault, buttons)
         == AnswerYes;
 }
 

@@ -17,6 +17,7 @@
 #include "core/layer/change_hints.h"
 #include "core/layer/document_rights.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
@@ -407,8 +408,8 @@ QString KVynOleLinks::explain(HRESULT failure, const AbstractShape *shape)
 {
     const QString path = links::fileOf(shape);
     if (failure == LinkedPartMissing)
-        return QCoreApplication::translate("Links", "What this presentation shows of “%1” can't be found there. It stays as it is.").arg(QFileInfo(path).fileName());
-    return QFileInfo(path).isFile() ? QCoreApplication::translate("Links", "“%1” can't be read.").arg(path) : NamedText("The linked file is unavailable and can't be updated.").text();
+        return withFile(QCoreApplication::translate("Links", "What this presentation shows of “%1” can't be found there. It stays as it is."), path);
+    return QFileInfo(path).isFile() ? withNames(QCoreApplication::translate("Links", "“%1” can't be read."), { path }) : NamedText("The linked file is unavailable and can't be updated.").text();
 }
 
 std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kind) const

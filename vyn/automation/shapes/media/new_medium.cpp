@@ -5,6 +5,7 @@
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/web_page_medium.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
@@ -163,7 +164,7 @@ static QUrl onlineMedium(const QString &source, QString *name, bool *isFilm)
 static bool copyFile(const QString &path, zbase::ByteSourcePtr *out)
 {
     const auto copy = std::make_shared<zbase::ByteSourcePtr>();
-    const QString title = NamedText("Looking at “%1”").text().arg(QFileInfo(path).fileName());
+    const QString title = withFile(NamedText("Looking at “%1”").text(), path);
     const bool isDone = findOut(title, [copy, path] { *copy = zbase::fileSource(path); }) == S_OK;
     *out = isDone ? *copy : nullptr;
     return isDone;

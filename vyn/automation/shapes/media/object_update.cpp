@@ -1,12 +1,12 @@
 #include "vyn/automation/shapes/media/object_update.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/base/temporary_files.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/object.h"
 #include "core/markup/zip_archive.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/call_journal.h"
@@ -135,7 +135,7 @@ public:
         const auto picture = std::make_shared<QImage>();
         // The worker gets plain data only.
         const auto make = [picture, file = request.file](KPptBreakIO *work) { return Request { {}, file }.makePicture(work, picture.get()); };
-        const QString title = QCoreApplication::translate("vyn_vynuil", "Painting “%1”").arg(fileInQuestion(request.file.name));
+        const QString title = withFile(QCoreApplication::translate("vyn_vynuil", "Painting “%1”"), request.file.name);
         m_work.start(title, make, [this, picture](HRESULT hr) {
             deleteLater();
             if (SUCCEEDED(hr))
@@ -162,7 +162,7 @@ private:
         static const NamedText old { "“%1” was changed, but no program here can show it anew. The slide keeps its old picture." };
         static std::set<const AbstractShape *> told;
         if (told.insert(m_request.shape.get()).second)
-            m_presentation->application()->showMessageBox(old.text().arg(fileInQuestion(m_request.file.name)), BoxWarning);
+            m_presentation->application()->showMessageBox(withFile(old.text(), m_request.file.name), BoxWarning);
     }
 
     KVPresentation *const m_presentation;

@@ -178,7 +178,7 @@ void KImgDownLoadMgr::load(const QString &address)
         wanted.savePath = download.path;
         wanted.limit = Longest;
     }
-    auto *task = new ZDownloadTask(wanted, QCoreApplication::translate("KxVynDrTipWidget", "Loading “%1”").arg(url.fileName()), this);
+    auto *task = new ZDownloadTask(wanted, withNames(QCoreApplication::translate("KxVynDrTipWidget", "Loading “%1”"), { url.fileName() }), this);
     connect(task, &ZDownloadTask::onSuccess, this, [this, address](TASKID, const QString &path, const QByteArray &bytes) {
         const bool fits = path.isEmpty() ? !zpt::VariantImage::fromRawData(bytes).isNull() : isPlayableFile(path);
         end(address, !fits ? nullptr : path.isEmpty() ? zbase::byteSource(bytes) : zbase::fileSource(path), {});
@@ -197,7 +197,7 @@ void KImgDownLoadMgr::end(const QString &address, const zbase::ByteSourcePtr &by
     const QString isOther = QCoreApplication::translate("KxVynDrTipWidget", "“%1” is no picture, sound or film that could be shown.");
     m_downloads[address].bytes = bytes;
     if (!bytes && m_failure.isEmpty() && !m_near.contains(address))
-        m_failure = failure.isEmpty() ? isOther.arg(address) : failure;
+        m_failure = failure.isEmpty() ? withNames(isOther, { address }) : failure;
     if (--m_running == 0)
         m_presentation->undo().whenIdle(this, [this] { m_near.isEmpty() ? apply() : askForNear(); });
 }

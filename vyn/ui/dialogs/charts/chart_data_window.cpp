@@ -15,6 +15,7 @@
 #include "core/drawing/shape.h"
 #include "core/layer/application.h"
 #include "core/layer/object.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/typing.h"
 #include "core/store/transaction.h"
@@ -1248,7 +1249,7 @@ public:
         // Wherever people went meanwhile, the result that they are asked for belongs into that cell.
         m_model->refused = [this](const QModelIndex &cell, const QString &formula) {
             QTimer::singleShot(0, this, [this, cell = QPersistentModelIndex(cell), formula] {
-                KxApplication::messageBox(words("“%1” can't be worked out here. Type its result instead.").arg(formula), BoxInformation);
+                KxApplication::messageBox(withNames(words("“%1” can't be worked out here. Type its result instead."), { formula }), BoxInformation);
                 m_view->setCurrentIndex(cell);
             });
         };

@@ -4,6 +4,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
 #include "core/base/variant.h"
+#include "core/runtime/name_list.h"
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -30,7 +31,7 @@ HRESULT KxRenameFileDlg::rename(const QString &name)
 QString KxRenameFileDlg::refusal(HRESULT why, const QString &name) const
 {
     if (why == RenameExists)
-        return tr("There is a file “%1” in this folder already.").arg(name);
+        return withNames(tr("There is a file “%1” in this folder already."), { name });
     if (why == RenameBadName || why == E_INVALIDARG)
         return tr("Names of files can't hold \\ / : * ? \" < > |");
     return tr("The file can't be renamed: you may not write in its folder.");

@@ -4,6 +4,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/name_list.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/file_dialogs.h"
@@ -226,8 +227,11 @@ void KxPackgeDlg::accept()
 void KxPackgeDlg::tellPackage(const QString &path, bool isArchive, const QStringList &missing)
 {
     const QStringList texts = { isArchive ? tr("Open the compressed file") : tr("Open the folder"), tr("Close") };
+    QString names;
+    for (const QString &name : missing)
+        names += withNames(QStringLiteral("\n%1"), { name });
     const QString text = missing.isEmpty() ? tr("File package has been completed, you can carry out other operations.")
-                                           : tr("The package is made, but these films and sounds are missing and won't play:\n%1").arg(missing.join(QLatin1Char('\n')));
+                                           : tr("The package is made, but these films and sounds are missing and won't play:\n%1").arg(names.mid(1));
     if (zMessageBox(nullptr, text, tr("Package has been completed"), BoxOkCancel | (missing.isEmpty() ? BoxInformation : BoxWarning) | BoxSecondDefault | BoxUnexpected, texts)
         == AnswerOk)
         Gate::openOwn(QUrl::fromLocalFile(path));

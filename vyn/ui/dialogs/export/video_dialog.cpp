@@ -6,6 +6,7 @@
 #include "core/app/style/style.h"
 #include "core/app/widgets/spin_box.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/name_list.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/output.h"
@@ -148,7 +149,7 @@ public:
         const QFileInfo file(request.path);
         if (request.path.isEmpty()
             || (file.exists() && request.path != m_chosen
-                && zMessageBox(this, questionBeforeReplacing(request.path, tr("“%1” exists. Do you want to replace it?").arg(file.fileName())), windowTitle(), BoxYesNo | BoxQuestion)
+                && zMessageBox(this, questionBeforeReplacing(request.path, withFile(tr("“%1” exists. Do you want to replace it?"), request.path)), windowTitle(), BoxYesNo | BoxQuestion)
                     != AnswerYes))
             return;
         QString problem;

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/ptr.h"
+#include "core/runtime/name_list.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/automation/slides/page_object.h"
@@ -116,8 +117,8 @@ void KxHeaderFooterDlg::tellWhatIsMissing(const KHeaderFooterPage *tab, std::vec
         pages.end());
     const QStringList missing = tab->withoutPlace(pages);
     if (!missing.isEmpty()) {
-        KxApplication::messageBox(tr("Not everything can be shown, as these slides or masters have no place for it:\n\n%1\n\nTo make one, choose the master in the View tab, click the layout, and tick it there. Then apply this again.")
-                                      .arg(missing.join(QLatin1Char('\n'))), BoxInformation);
+        KxApplication::messageBox(withNames(tr("Not everything can be shown, as these slides or masters have no place for it:\n\n%1\n\nTo make one, choose the master in the View tab, click the layout, and tick it there. Then apply this again."),
+                                      {}, { missing.join(QLatin1Char('\n')) }), BoxInformation);
     }
 }
 
@@ -125,8 +126,7 @@ void KxHeaderFooterDlg::apply()
 {
     const QString language = pages()->pages.front()->getCategory() == CategorySlide ? m_slide->languageLeft() : QString();
     if (!language.isEmpty()) {
-        KxApplication::messageBox(tr("You cannot use a date format in a different language than the slide master. The current date on the master is formatted for %1. To change the master, click Apply to All instead of Apply.")
-                                      .arg(language), BoxInformation);
+        KxApplication::messageBox(withNames(tr("You cannot use a date format in a different language than the slide master. The current date on the master is formatted for %1. To change the master, click Apply to All instead of Apply."), {}, { language }), BoxInformation);
         return;
     }
     for (ISlideBase *page : pages()->pages)

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/text_table.h"
 #include "core/text/field.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -331,7 +332,7 @@ static QString namesOf(const std::vector<ISlideBase *> &pages)
             page->getName(&name);
             names.append(page->getCategory() == CategoryNotesMaster       ? KHeaderFooterPage::tr("Notes Master")
                     : page->getCategory() == CategoryHandoutMaster ? KHeaderFooterPage::tr("Handout Master")
-                                                                   : toQString(name));
+                                                                   : nameList({ toQString(name) }));
             continue;
         }
         int number = 0, index = 0;

@@ -6,6 +6,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
+#include "core/runtime/name_list.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/file/macros.h"
@@ -97,7 +98,7 @@ void KxAddInsDlg::apply(QListWidgetItem *item)
         addIn->put_AutoLoad(wanted);
     if (FAILED(hr) && wanted) {
         item->setCheckState(Qt::Unchecked);
-        KxApplication::messageBox(tr("Sorry, you can not load the %1 add-in for some reason.").arg(item->text()), BoxInformation);
+        KxApplication::messageBox(withNames(tr("Sorry, you can not load the %1 add-in for some reason."), { item->text() }), BoxInformation);
     }
     updateButtons();
 }
@@ -126,7 +127,7 @@ void KxAddInsDlg::addFile()
     removeCurrent();
     // Who refused its macros knows why.
     if (hr != E_ACCESSDENIED)
-        KxApplication::messageBox(tr("Sorry, you can not load the %1 add-in for some reason.").arg(name), BoxInformation);
+        KxApplication::messageBox(withNames(tr("Sorry, you can not load the %1 add-in for some reason."), { name }), BoxInformation);
 }
 
 void KxAddInsDlg::removeCurrent()

@@ -4,6 +4,7 @@
 #include "core/app/style/style.h"
 #include "core/base/files.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/name_list.h"
 #include "vyn/automation/macros/macro_store.h"
 
 #include <QCloseEvent>
@@ -205,7 +206,7 @@ bool KxMacroEditor::save()
 {
     const QString text = m_text->toPlainText();
     if (FAILED(KMacroStore::instance().write(m_source, text))) {
-        zMessageBox(this, tr("The macros can't be saved in “%1”.").arg(m_source.title()), {}, BoxWarning);
+        zMessageBox(this, withNames(tr("The macros can't be saved in “%1”."), { m_source.title() }), {}, BoxWarning);
         return false;
     }
     m_source.text = text;
@@ -232,7 +233,7 @@ void KxMacroEditor::run()
     KMacroStore &store = KMacroStore::instance();
     store.run(m_source, macro, nullptr, nullptr, &problem);
     const QString printed = store.engine() ? store.engine()->takePrinted() : QString();
-    m_message->setText(problem.isEmpty() ? tr("“%1” has run").arg(macro) : problem);
+    m_message->setText(problem.isEmpty() ? withNames(tr("“%1” has run"), { macro }) : problem);
     m_printed->setPlainText(printed);
     m_printed->setVisible(!printed.isEmpty());
     mark(problem.mid(m_source.title().size() + 1).section(QLatin1Char(':'), 0, 0).toInt());
@@ -242,7 +243,7 @@ bool KxMacroEditor::mayClose()
 {
     if (!m_text->document()->isModified())
         return true;
-    const int chosen = zMessageBox(this, tr("Save the changes of “%1”?").arg(m_source.title()), {}, BoxYesNoCancel | BoxQuestion);
+    const int chosen = zMessageBox(this, withNames(tr("Save the changes of “%1”?"), { m_source.title() }), {}, BoxYesNoCancel | BoxQuestion);
     return chosen == AnswerNo || (chosen == AnswerYes && save());
 }
 

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/name_list.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/commands/file/macros.h"
 #include "vyn/model/document/macros.h"
@@ -127,7 +128,7 @@ void KxMacrosDlg::edit(bool isNew)
             return;
         static const QRegularExpression name(QStringLiteral("^[\\p{L}_$][\\p{L}\\p{N}_$]*$"));
         if (!name.match(macro).hasMatch()) {
-            zMessageBox(this, tr("“%1” can't be the name of a macro: it may have letters, digits and _ only.").arg(macro), {}, BoxWarning);
+            zMessageBox(this, withNames(tr("“%1” can't be the name of a macro: it may have letters, digits and _ only."), { macro }), {}, BoxWarning);
             return;
         }
         for (const MacroSource &known : qAsConst(m_sources)) {
@@ -140,7 +141,7 @@ void KxMacrosDlg::edit(bool isNew)
     }
     constexpr int Longest = 4 << 20; // it would take minutes
     if (source.text.size() > Longest) {
-        zMessageBox(this, tr("The macros of “%1” are too long for the editor.").arg(source.title()), {}, BoxWarning);
+        zMessageBox(this, withNames(tr("The macros of “%1” are too long for the editor."), { source.title() }), {}, BoxWarning);
         return;
     }
     QWidget *window = KxApplication::currentMainWindow();
@@ -152,7 +153,7 @@ void KxMacrosDlg::removeChosen()
 {
     const Entry entry = *chosen();
     MacroSource &source = m_sources[entry.source];
-    if (zMessageBox(this, tr("Delete the macro “%1”?").arg(entry.macro), {}, BoxYesNo | BoxQuestion) != AnswerYes)
+    if (zMessageBox(this, withNames(tr("Delete the macro “%1”?"), { entry.macro }), {}, BoxYesNo | BoxQuestion) != AnswerYes)
         return;
     // To the next line that begins at the margin and is no end.
     const QRegularExpression whole(QStringLiteral("^function\\s+%1\\b.*?(?=^[^\\s}]|\\z)").arg(QRegularExpression::escape(entry.macro)),

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/product.h"
 
 #include <QDir>
@@ -11,7 +12,8 @@ bool CheckSoundFile(QWidget *parent, const QString &path)
 {
     if (path.endsWith(QLatin1String(".wav"), Qt::CaseInsensitive) && soundOfFile(path).kind == KEzuSoundEffect::Plays)
         return true;
-    zMessageBox(parent, NamedText("%1 cannot play audio file “%2”. Please make sure that the audio file is formatted with .wav, and that there is a normal audio system in your computer.").text().arg(zrt::product::name(), QDir::toNativeSeparators(path)), {}, BoxWarning);
+    const QString problem = NamedText("%1 cannot play audio file “%2”. Please make sure that the audio file is formatted with .wav, and that there is a normal audio system in your computer.").text().arg(zrt::product::name(), nameList({ QDir::toNativeSeparators(path) }));
+    zMessageBox(parent, problem, {}, BoxWarning);
     return false;
 }
 

@@ -3,6 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
+#include "core/runtime/name_list.h"
 
 #include <QFileDialog>
 #include <QFileInfo>
@@ -32,7 +33,7 @@ KFolderField::KFolderField(const char *name, const QString &label)
         while (!(chosen = QFileDialog::getExistingDirectory(this, tr("Select Folder:"), chosen)).isEmpty()) {
             if (QFileInfo(chosen).isWritable())
                 return m_edit->setText(chosen);
-            zMessageBox(this, tr("You don't have permission to save backup files to \"%1\".").arg(chosen), window()->windowTitle(), BoxWarning);
+            zMessageBox(this, withNames(tr("You don't have permission to save backup files to \"%1\"."), { chosen }), window()->windowTitle(), BoxWarning);
         }
     });
 }
@@ -42,5 +43,5 @@ void KFolderField::findFaults(IDlgError &errors, const QString &message) const
     const QFileInfo info(m_edit->text());
     errors.removeError(m_edit);
     if (!info.isAbsolute() || !info.isDir() || !info.isWritable())
-        errors.addError(m_edit, message.arg(m_edit->text()));
+        errors.addError(m_edit, withNames(message, { m_edit->text() }));
 }

@@ -10,6 +10,7 @@
 #include "core/base/strings.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/locale.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/product.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
@@ -357,7 +358,7 @@ public:
         presentation->documentEdited(false);
         const QStringList missing = m_embeds->isChecked() ? presentation->missingFonts() : QStringList();
         if (!missing.isEmpty())
-            program()->showMessageBox(tr("These fonts are not on this computer, so the file cannot hold them: %1").arg(missing.join(QStringLiteral(", "))), BoxInformation);
+            program()->showMessageBox(withNames(tr("These fonts are not on this computer, so the file cannot hold them: %1"), {}, { nameList(missing) }), BoxInformation);
     }
 
 private:

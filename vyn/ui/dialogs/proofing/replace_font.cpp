@@ -9,6 +9,7 @@
 #include "core/app/window/main_window.h"
 #include "core/edit/selected_formats.h"
 #include "core/layer/application.h"
+#include "core/runtime/name_list.h"
 #include "core/text/font_info.h"
 #include "core/text/fonts.h"
 #include "core/text/text_format.h"
@@ -99,7 +100,7 @@ void KxReplaceFontDlg::replace()
 {
     const QString from = m_from->currentText(), to = m_to->currentText();
     if (ReplaceFonts(m_presentation, from, to) != S_OK) {
-        zMessageBox(this, tr("Document does not have the font %1!").arg(from), {}, BoxWarning);
+        zMessageBox(this, withNames(tr("Document does not have the font %1!"), { from }), {}, BoxWarning);
         return;
     }
     // What is replaced is no font of the presentation any more, but new texts may begin with the usual one.

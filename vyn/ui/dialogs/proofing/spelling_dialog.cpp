@@ -3,6 +3,7 @@
 #include "core/app/dialog/control_names.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
+#include "core/runtime/name_list.h"
 #include "core/text/text_ids.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/settings.h"
@@ -296,6 +297,6 @@ void KxCheckSpellingDlg::ignoreAll()
 void KxCheckSpellingDlg::learn()
 {
     if (!SpellChecker::instance()->learn(m_walk.mistake().word))
-        zMessageBox(this, tr("The word can't be stored: “%1” can't be written.").arg(SpellChecker::instance()->wordLists().lists()[0].path), {}, BoxWarning);
+        zMessageBox(this, withNames(tr("The word can't be stored: “%1” can't be written."), { SpellChecker::instance()->wordLists().lists()[0].path }), {}, BoxWarning);
     goOn();
 }

@@ -4,6 +4,7 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
+#include "core/runtime/name_list.h"
 
 #include <QDir>
 #include <QFileDialog>
@@ -130,10 +131,10 @@ void KxCustomDictionaryDlg::add(const QString &path)
         m_list->setCurrentRow(m_rows.indexOf(wordLists().lists().size() - 1));
         return;
     case WordLists::WasThere:
-        zMessageBox(this, tr("An error occurred when adding \"%1\". The file has already existed.").arg(name), windowTitle(), BoxWarning);
+        zMessageBox(this, withNames(tr("An error occurred when adding \"%1\". The file has already existed."), { name }), windowTitle(), BoxWarning);
         return;
     case WordLists::IsNoWordList:
-        zMessageBox(this, tr("An error occurred when adding \"%1\", please check the file format.").arg(name), windowTitle(), BoxWarning);
+        zMessageBox(this, withNames(tr("An error occurred when adding \"%1\", please check the file format."), { name }), windowTitle(), BoxWarning);
         return;
     }
 }
@@ -147,7 +148,7 @@ void KxCustomDictionaryDlg::addNew()
         return;
     QFile file(path);
     if (!file.open(QFile::WriteOnly)) {
-        zMessageBox(this, tr("“%1” can't be written: %2").arg(path, file.errorString()), windowTitle(), BoxWarning);
+        zMessageBox(this, withNames(tr("“%1” can't be written: %2"), { path }, { file.errorString() }), windowTitle(), BoxWarning);
         return;
     }
     file.close();
@@ -250,7 +251,7 @@ void KxEditDictionaryDlg::followText(const QString &text)
 
 void KxEditDictionaryDlg::tellUnwritable()
 {
-    zMessageBox(this, tr("“%1” can't be written.").arg(wordLists().lists()[m_number].path), {}, BoxWarning);
+    zMessageBox(this, withNames(tr("“%1” can't be written."), { wordLists().lists()[m_number].path }), {}, BoxWarning);
 }
 
 void KxEditDictionaryDlg::addWord()

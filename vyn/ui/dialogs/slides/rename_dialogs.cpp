@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
+#include "core/runtime/name_list.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/commands/design/masters.h"
@@ -64,8 +65,8 @@ void KxRenameDlgBase::renameButtonClicked()
 
 QString KxRenameDlgBase::refusal(HRESULT, const QString &name) const
 {
-    return tr("The name \"%1\" is already in use. Please modify the name by changing at least 1 of the "
-              "first 20 characters of \"%2\".").arg(name, name);
+    return withNames(tr("The name \"%1\" is already in use. Please modify the name by changing at least 1 of the "
+              "first 20 characters of \"%2\"."), { name, name });
 }
 
 static QString textOf(BSTR text)

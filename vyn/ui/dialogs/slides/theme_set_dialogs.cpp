@@ -5,6 +5,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/style/style.h"
 #include "core/app/widgets/combo_box.h"
+#include "core/runtime/name_list.h"
 #include "core/text/fonts.h"
 
 #include <QDialogButtonBox>
@@ -60,7 +61,7 @@ void KThemeSetDialog::accept()
     chosen.name = m_name->text().trimmed();
     read(chosen);
     if (FAILED(keepSet(chosen))) {
-        zMessageBox(this, tr("“%1” can't be stored.").arg(chosen.name), {}, BoxWarning);
+        zMessageBox(this, withNames(tr("“%1” can't be stored."), { chosen.name }), {}, BoxWarning);
         return;
     }
     set() = chosen;

@@ -1,6 +1,7 @@
 #include "vyn/ui/dialogs/tables/table_size_dialog.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/commands/tables/tables.h"
@@ -42,7 +43,7 @@ bool KxTableSizeDlg::validateCellCount(QSpinBox *box, unsigned least, unsigned m
     const auto value = unsigned(box->value());
     if (value >= least && value <= most)
         return true;
-    KVApplication::getInstance()->showMessageBox(NamedText("The number must be between %1 and %2.").text().arg(least).arg(most), BoxWarning);
+    KVApplication::getInstance()->showMessageBox(withNames(NamedText("The number must be between %1 and %2.").text(), {}, { QString::number(least), QString::number(most) }), BoxWarning);
     box->setFocus();
     box->selectAll();
     return false;

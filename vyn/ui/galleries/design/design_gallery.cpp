@@ -12,6 +12,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/downloads.h"
+#include "core/runtime/name_list.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/gallery_reading.h"
 #include "vyn/application/designs/template_pool.h"
@@ -446,5 +447,5 @@ void KxVynSaveDesignCommand::onTriggered()
     if (path.isEmpty())
         return;
     if (FAILED(saveDesign(design, path)))
-        KxApplication::messageBox(tr("The design can't be saved: “%1” can't be written.").arg(path), {}, BoxWarning);
+        KxApplication::messageBox(withNames(tr("The design can't be saved: “%1” can't be written."), { path }), {}, BoxWarning);
 }

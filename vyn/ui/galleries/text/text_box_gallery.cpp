@@ -9,6 +9,7 @@
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
+#include "core/runtime/name_list.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "vyn/application/text_boxes/text_box_data.h"
@@ -199,7 +200,7 @@ public:
     void onTriggered() override
     {
         if (m_action == RemoveKept) {
-            const QString question = tr("%1 will be deleted immediately. You can't undo this action.").arg(m_item->text());
+            const QString question = withNames(tr("%1 will be deleted immediately. You can't undo this action."), { m_item->text() });
             if (KxApplication::messageBox(question, tr("Are you sure you want to delete it?"), BoxOkCancel | BoxWarning) != AnswerOk)
                 return;
         }

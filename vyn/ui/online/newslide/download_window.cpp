@@ -1,6 +1,7 @@
 #include "vyn/ui/online/newslide/download_window.h"
 
 #include "core/app/style/style.h"
+#include "core/runtime/name_list.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -32,7 +33,7 @@ ZDownloadWindow::ZDownloadWindow(const QString &slide, QWidget *parent)
 
 void ZDownloadWindow::showDownloadPage()
 {
-    m_text->setText(tr("“%1” is being downloaded.").arg(m_slide));
+    m_text->setText(withNames(tr("“%1” is being downloaded."), { m_slide }));
     m_retry->hide();
     m_bar->show();
     setDownloadPercent(0, -1);
@@ -48,7 +49,7 @@ void ZDownloadWindow::setDownloadPercent(qint64 received, qint64 total)
 
 void ZDownloadWindow::showFailedPage(const QString &why)
 {
-    m_text->setText(tr("“%1” can't be downloaded: %2").arg(m_slide, why));
+    m_text->setText(withNames(tr("“%1” can't be downloaded: %2"), { m_slide }, { why }));
     m_bar->hide();
     m_retry->show();
     m_retry->setFocus();

@@ -4,7 +4,6 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
-#include "core/app/dialog/readable_name.h"
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/taskpane/task_pane.h"
@@ -12,6 +11,7 @@
 #include "core/app/window/sub_window.h"
 #include "core/layer/format_guard.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/settings.h"
@@ -263,7 +263,7 @@ void KxVynReuseSlidesPane::browse()
 void KxVynReuseSlidesPane::open(const QString &path)
 {
     if (!QFileInfo(path).isFile()) {
-        KxApplication::messageBox(tr("Fail to open! The specified file does not exist!\n(%1)").arg(path), {}, BoxWarning);
+        KxApplication::messageBox(withNames(tr("Fail to open! The specified file does not exist!\n(%1)"), { path }), {}, BoxWarning);
         return;
     }
     const QDateTime saved = QFileInfo(path).lastModified();
@@ -274,7 +274,7 @@ void KxVynReuseSlidesPane::open(const QString &path)
             m_sources[m_window].typed.clear();
             showSource();
         } else {
-            KxApplication::messageBox(hr == E_ACCESSDENIED ? tr("“%1” may be read, but not copied.").arg(fileInQuestion(path)) : tr("Fail to open the file!"), {}, BoxWarning);
+            KxApplication::messageBox(hr == E_ACCESSDENIED ? withFile(tr("“%1” may be read, but not copied."), path) : tr("Fail to open the file!"), {}, BoxWarning);
         }
         return;
     }
@@ -353,7 +353,7 @@ bool KxVynReuseSlidesPane::isCurrent()
         return true;
     // What was clicked goes with the older slides.
     QTimer::singleShot(0, this, [this, file] {
-        KxApplication::messageBox(tr("“%1” was saved anew meanwhile. Please choose from its newer slides.").arg(file.fileName()), {}, BoxInformation);
+        KxApplication::messageBox(withNames(tr("“%1” was saved anew meanwhile. Please choose from its newer slides."), { file.fileName() }), {}, BoxInformation);
         open(file.filePath());
     });
     return false;

@@ -8,6 +8,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/layer/document_rights.h"
 #include "core/paint/pdf_generator.h"
+#include "core/runtime/name_list.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/pictures.h"
@@ -106,7 +107,7 @@ private:
         if (SUCCEEDED(hr))
             hr = document.endDocument();
         if (FAILED(hr))
-            KVApplication::getInstance()->showMessageBox(tr("The pictures can't be written to “%1”.").arg(path), BoxWarning);
+            KVApplication::getInstance()->showMessageBox(withNames(tr("The pictures can't be written to “%1”."), { path }), BoxWarning);
     }
 };
 

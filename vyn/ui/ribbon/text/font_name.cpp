@@ -9,6 +9,7 @@
 #include "core/layer/application.h"
 #include "core/layer/document.h"
 #include "core/layer/view.h"
+#include "core/runtime/name_list.h"
 #include "core/text/font_table.h"
 #include "core/text/text_stream_face.h"
 #include "vyn/api/interfaces/faces.h"
@@ -123,5 +124,5 @@ bool KxVynFontComboboxCommand::simulateTrigger(KGalleryModelAbstractItem *item)
 
 void KxVynFontComboboxCommand::onFontMissing(const QString &family)
 {
-    KVApplication::getInstance()->showMessageBox(tr("“%1” can't be fetched now.").arg(family), BoxWarning);
+    KVApplication::getInstance()->showMessageBox(withNames(tr("“%1” can't be fetched now."), { family }), BoxWarning);
 }
