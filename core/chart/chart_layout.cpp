@@ -637,6 +637,14 @@ void Layout::placeLegend()
     }
 }
 
+QRectF Layout::legendFrame() const
+{
+    QRectF all;
+    for (const LegendEntry &entry : m_legend)
+        all |= entry.box;
+    return all.isNull() || !m_legendBox.isNull() ? m_legendBox : all.adjusted(-3, -2, 3, 2);
+}
+
 bool Layout::moveLegend()
 {
     if (m_legend.empty() || std::isnan(m_source.legend.x) || std::isnan(m_source.legend.y))
@@ -648,11 +656,10 @@ bool Layout::moveLegend()
         arrangeEntries();
         return true;
     }
-    QRectF all;
-    for (const LegendEntry &entry : m_legend)
-        all |= entry.box;
+    const QRectF usual = legendFrame();
+    const QPointF most = m_chart.bottomRight() - QPointF(usual.width(), usual.height());
     for (LegendEntry &entry : m_legend)
-        entry.box.translate(wanted - all.topLeft());
+        entry.box.translate(QPointF(std::min(wanted.x(), most.x()), std::min(wanted.y(), most.y())) - usual.topLeft());
     return true;
 }
 

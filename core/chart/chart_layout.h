@@ -118,8 +118,8 @@ public:
     /// Beside the entry's sign.
     QRectF wordsOf(const LegendEntry &entry) const;
     TextLook entryText(const LegendEntry &entry) const;
-    /// Null when it is as large as its entries.
-    const QRectF &legendBox() const { return m_legendBox; }
+    /// Around its entries, or as large as somebody made it; null without any.
+    QRectF legendFrame() const;
     /// What all words look like that don't say it.
     const TextLook &text() const { return m_text; }
     TextLook axisTitleText(const Axis &axis) const;
@@ -174,7 +174,8 @@ private:
 
     const Source &m_source;
     const QRectF m_chart;
-    QRectF m_free, m_plot, m_title, m_table, m_legendBox;
+    QRectF m_free, m_plot, m_title, m_table;
+    QRectF m_legendBox; ///< null when it is as large as its entries
     QPointF m_depth;
     std::vector<double> m_days; ///< of the categories; empty when words name them
     double m_valueStep = 0; ///< that the legend has told already

@@ -528,13 +528,9 @@ void SceneBuilder::key(const Group &group, const Series &series, int point, cons
 
 void SceneBuilder::legend()
 {
-    QRectF all;
-    for (const LegendEntry &entry : m_layout.legend())
-        all |= entry.box;
-    all = m_layout.legendBox().isNull() ? all.adjusted(-3, -2, 3, 2) : m_layout.legendBox();
     as({ Part::Legend });
     if (!m_source.legend.look.isEmpty() && !m_layout.legend().empty())
-        add(all, frameLook(m_source.legend.look));
+        add(m_layout.legendFrame(), frameLook(m_source.legend.look));
     for (const LegendEntry &entry : m_layout.legend()) {
         entry.step < 0 ? as({ Part::LegendEntry, entry.series->index, entry.point, 0, entry.trendline }) : as({ Part::Legend });
         if (entry.step >= 0) {
@@ -748,7 +744,7 @@ Scene SceneBuilder::build()
     title();
     const QRectF plot = m_layout.plot();
     m_scene.plot = { plot.topLeft() * TwipsPerPoint, plot.size() * TwipsPerPoint };
-    m_scene.legend = { m_layout.legendBox().topLeft() * TwipsPerPoint, m_layout.legendBox().size() * TwipsPerPoint };
+    m_scene.legend = { m_layout.legendFrame().topLeft() * TwipsPerPoint, m_layout.legendFrame().size() * TwipsPerPoint };
     m_scene.reach = m_scene.plot;
     for (const SceneText &text : m_scene.texts)
         m_scene.reach |= boxOf(text);

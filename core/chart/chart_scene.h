@@ -102,7 +102,7 @@ struct Scene {
     };
     std::vector<DataPoint> unmarked; ///< of lines that show no sign there
     QRectF plot; ///< without the words around it
-    QRectF legend; ///< null when it is as large as its entries
+    QRectF legend; ///< null without one
     QRectF reach; ///< what may be painted: words and a plot that were placed by hand can lie outside of the chart
 
     /// The topmost element at a point. `reach`: how far beside a thin line it is still found.

@@ -70,6 +70,8 @@ HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part,
             setLabelSize(element, { place.width() / all.width(), place.height() / all.height() });
         return S_OK;
     }
+    // Who only moves a legend leaves it as large as its names, whatever they will be.
+    const bool isSized = element.is("c:plotArea") || (element.is("c:legend") && (place.size() != before.size() || element.find("c:layout/c:manualLayout/c:w")));
     element.make("c:layout")->remove("c:manualLayout");
     Node *layout = element.make("c:layout/c:manualLayout");
     if (element.is("c:plotArea"))
@@ -78,7 +80,7 @@ HRESULT movePart(Node &element, const KCTChartLayer *chart, const PartRef &part,
     layout->set("c:yMode", "edge");
     layout->set("c:x", place.left() / all.width());
     layout->set("c:y", place.top() / all.height());
-    if (element.is("c:legend") || element.is("c:plotArea")) {
+    if (isSized) {
         layout->set("c:w", place.width() / all.width());
         layout->set("c:h", place.height() / all.height());
     }

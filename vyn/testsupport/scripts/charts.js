@@ -138,6 +138,14 @@ deck.SaveCopyAs(arguments[0] + "/labels.xml");
 same(["secret", "open"].map(word => readFile(arguments[0] + "/labels.xml").includes(">" + word + "<")), "false,true", "labels after deleting a row");
 labelled.Delete();
 
+// One that was moved has room for the names that come later.
+chart.Legend.Left = 10;
+const room = chart.Legend.Width;
+chart.SeriesCollection(1).Name = "A longer name";
+same([Math.round(chart.Legend.Left), chart.Legend.Width > room + 10], "10,true", "a moved legend with a longer name");
+for (let i = 0; i < 2; ++i)
+    deck.Undo();
+
 // A legend is as large as somebody wants it.
 chart.Legend.Left = 10;
 chart.Legend.Width = 80;
