@@ -102,6 +102,12 @@ QString drawnName(const QString &link, const QByteArray &secret)
     return QStringLiteral("link-%1/%2").arg(QLatin1String(code), name);
 }
 
+bool isDrawnName(const QString &link)
+{
+    static const QRegularExpression drawn(QStringLiteral("^link-[0-9a-f]{12}/"));
+    return link.contains(drawn);
+}
+
 bool isGuessedLink(const QString &link) { return link.startsWith(kExact + QLatin1String("~/")); }
 
 bool isExactLink(const QString &link) { return link.startsWith(kExact); }

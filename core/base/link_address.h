@@ -20,6 +20,7 @@ QString guessedLink(const QString &path);
 /// Another name for a link that nobody chose in this document: it tells no place, and without the secret nobody can make it up. Only this computer
 /// knows what it means (see LinkFolder).
 QString drawnName(const QString &link, const QByteArray &secret);
+bool isDrawnName(const QString &link);
 bool isGuessedLink(const QString &link);
 bool isExactLink(const QString &link);
 /// What a document calls a file that its markup leads to: a path, unless only that very one is meant.

@@ -434,6 +434,7 @@ TEST(LinkTarget, filesThatMovedWithTheDocumentAreFound)
         EXPECT_EQ(QUrl::fromLocalFile(file.fileName()), outsideTarget(QLatin1String(address), folder.path())) << address;
         EXPECT_TRUE(outsideTarget(QLatin1String(address)).isEmpty()) << address;
     }
+    EXPECT_TRUE(outsideTarget(QStringLiteral("link-86786175a966/a b.csv"), folder.path()).isEmpty()) << "a name for another file";
 }
 
 TEST(LinkTarget, mailLinksAttachNothing)

@@ -16,6 +16,8 @@ enum class Search { AsNamed, AlsoMoved };
 
 static QUrl targetOf(const QString &address, const QString &folder, Search search)
 {
+    if (isDrawnName(address)) // nobody knows any more what it meant: a file of its last name is another one
+        return {};
     const QUrl url(address);
     if (url.scheme() == QLatin1String("mailto"))
         return plainMailLink(url);

@@ -18,6 +18,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/insert_slides.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/model/document/presentation.h"
@@ -85,23 +86,25 @@ struct KVynReuseSlidesDocMgr {
 HRESULT KVynReuseSlidesDocMgr::Load(const QString &path, std::shared_ptr<OpenFreePresentationFileHelper> *out)
 {
     struct Source {
-        QString path;
+        QString path, receiver; ///< which learns what links in it mean
         QDateTime changed;
         std::weak_ptr<OpenFreePresentationFileHelper> presentation;
     };
     static std::vector<Source> sources;
+    KVPresentation *const receiver = KVApplication::getInstance()->activePresentation();
+    const QString identity = receiver ? receiver->coreDocument()->identity() : QString();
     const QDateTime changed = QFileInfo(path).lastModified();
     for (const Source &source : sources) {
         const auto known = source.presentation.lock();
-        if (known && source.path == path && source.changed == changed)
+        if (known && source.path == path && source.receiver == identity && source.changed == changed)
             return *out = known, S_OK;
     }
     auto read = std::make_shared<OpenFreePresentationFileHelper>();
-    const HRESULT hr = read->readChosen(path, KVApplication::getInstance()->activePresentation());
+    const HRESULT hr = read->readChosen(path, receiver);
     if (FAILED(hr))
         return hr;
     sources.erase(std::remove_if(sources.begin(), sources.end(), [](const Source &source) { return source.presentation.expired(); }), sources.end());
-    sources.push_back({ path, changed, read });
+    sources.push_back({ path, identity, changed, read });
     return *out = read, S_OK;
 }
 
