@@ -290,12 +290,12 @@ QPainterPath shifted(const QPainterPath &path, double distance, double scale)
 /// So many dashes that nobody can tell them from a line, and painting would take seconds.
 bool isEndless(const QPainterPath &path, const QPen &pen)
 {
-    constexpr double Most = 20000;
-    double period = 0;
-    for (double dash : pen.dashPattern())
-        period += dash;
-    const QRectF box = path.controlPointRect();
-    return period > 0 && 2 * (box.width() + box.height()) > Most * period * qMax(pen.widthF(), 1.0);
+    constexpr double MostAround = 20000, Most = 100000;
+    QPen seen = pen;
+    seen.setWidthF(qMax(pen.widthF(), 1.0));
+    QPainterPath box;
+    box.addRect(path.controlPointRect());
+    return dashCount(box, seen) > MostAround || dashCount(path, seen) > Most;
 }
 
 /// Only horizontal and vertical lines: these look clean on whole pixels.
