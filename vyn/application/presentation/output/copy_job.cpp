@@ -274,7 +274,7 @@ void CopyJob::read()
         } else if (line.startsWith(Problem)) {
             m_problem = QString::fromUtf8(line.mid(1));
         } else if (line.startsWith(Done) && !m_isCancelled && !std::exchange(m_isMade, true)) {
-            place();
+            path().isEmpty() ? end({}) : place();
         }
     }
 }
@@ -377,9 +377,10 @@ int runCopyJob(const QString &folder)
     const OutputMaker make = makers().value(request.maker);
     // Whoever wants it may end before.
     const HeldFolder place(QFileInfo(request.path).path() + QLatin1String("/."));
-    request.path = place.path() + QLatin1Char('/') + QFileInfo(request.path).fileName();
+    const QString name = QFileInfo(request.path).fileName();
+    request.path = name.isEmpty() ? name : place.path() + QLatin1Char('/') + name; // paper has none
     // What the window takes for missing is missing here, too. To write the result may take its time.
-    neverWaitForServers(QFileInfo(request.path).canonicalPath());
+    neverWaitForServers(QDir(place.path()).canonicalPath());
     open.openPassword = original.password;
     const bool isOpen = make && SUCCEEDED(KVApplication::getInstance()->presentations()->openFile(copyIn(folder), open, presentation.put())) && presentation;
     if (isOpen)
