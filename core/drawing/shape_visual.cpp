@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/effect_painter.h"
+#include "core/drawing/file_description.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/ink.h"
 #include "core/drawing/outline_painter.h"
@@ -642,7 +643,7 @@ zpt::PartInfo ShapeVisual::documentPart() const
     const AbstractShape *shape = coreShape();
     if (!shape || shape->isBackground())
         return { zpt::PartKind::Decoration };
-    const bool isDescribed = !shape->hasTable() && !shape->description().isEmpty();
+    const bool isDescribed = !shape->hasTable() && !shape->description().isEmpty() && !isDescribedByFile(*shape);
     return isDescribed ? zpt::PartInfo { zpt::PartKind::Figure, shape->description() } : zpt::PartInfo();
 }
 
