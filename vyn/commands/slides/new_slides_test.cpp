@@ -224,7 +224,7 @@ TEST_F(NewSlidesTest, ofALongOutlineCanBeStopped)
     const struct {
         int titles;
         HRESULT result;
-    } cases[] = { { 60000, S_FALSE }, { 3, S_OK } };
+    } cases[] = { { 300000, S_FALSE }, { 3, S_OK } };
     for (const auto &c : cases) {
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
