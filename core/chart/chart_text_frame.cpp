@@ -11,6 +11,7 @@
 #include "core/layer/layer_types.h"
 #include "core/markup/dml.h"
 #include "core/maths/math_editor.h"
+#include "core/store/transaction.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
@@ -301,8 +302,9 @@ void KCTTextFrame::notifyModelChanging(unsigned hint)
 
 void KCTTextFrame::notifyModelChanged(unsigned hint)
 {
-    // That lines lie otherwise says nothing of the text.
-    if (!m_isBusy && hint & ~ChangeHint::TextLayout)
+    // That lines lie otherwise says nothing of the text, and undo brings back the markup itself, which texts may follow only later.
+    const IKTransactionTool *history = getTransactionTool();
+    if (!m_isBusy && hint & ~ChangeHint::TextLayout && !(history && history->isReplaying()))
         write();
     AbstractTextFrame::notifyModelChanged(hint);
 }

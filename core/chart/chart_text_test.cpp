@@ -136,6 +136,17 @@ TEST_F(ChartText, textsFollowOnlyWhenSomebodyAsks)
     EXPECT_GT(asked / 2, moveInHistory(false));
 }
 
+// Texts that nobody has looked at since must not write what they were.
+TEST_F(ChartText, undoOfHowWordsStandIsWhole)
+{
+    ASSERT_TRUE(chart->textFrame({ Part::Title }));
+    const QByteArray before = chart->markup();
+    ASSERT_EQ(S_OK, run(commands.GetCmdBaseLineAlignment(), CmdBaseLine));
+    ASSERT_NE(before, chart->markup());
+    document->tool->Undo(0, 1);
+    EXPECT_EQ(before, chart->markup());
+}
+
 TEST_F(ChartText, automaticWordsKeepTheirLookWhenSomebodyTypes)
 {
     chart->edit([](Node &root) {

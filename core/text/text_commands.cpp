@@ -711,7 +711,7 @@ template <class Edit> static HRESULT changeFrames(KDgTxCmds *commands, const WCH
     return commands->change(name, [&](const TextTarget &text) {
         HRESULT hr = E_FAIL;
         for (const TextPiece &piece : text.pieces()) {
-            hr = goOnChanging() ? edit(static_cast<IKTextFrame *>(piece.frame())) : E_ABORT;
+            hr = edit(static_cast<IKTextFrame *>(piece.frame()));
             if (FAILED(hr))
                 break;
         }

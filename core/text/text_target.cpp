@@ -190,6 +190,8 @@ template <class Change> static HRESULT forEachPiece(const TextTarget &text, Chan
     for (const TextPiece &piece : text.pieces()) {
         if (!goOnChanging())
             return E_ABORT;
+        if (!piece.isAlive()) // also brings texts of charts up to date after a break
+            continue;
         const BreaksAllowed whole(false); // what follows a change belongs to it
         const HRESULT hr = change(piece);
         if (FAILED(hr))
@@ -263,6 +265,8 @@ HRESULT TextTarget::changeParas(const ParaVisit &change) const
     for (const TextPiece &piece : pieces()) {
         if (!goOnChanging())
             return E_ABORT;
+        if (!piece.isAlive())
+            continue;
         const BreaksAllowed whole(false);
         hr = forEachPara(piece, [&](KTextParaBase *para, const TextPiece &where) -> HRESULT {
             const HRESULT changed = change(para, where);
