@@ -392,8 +392,7 @@ void KCTChartLayer::setMarkup(const QByteArray &markup)
 
 KCTTextFrame *KCTChartLayer::textFrame(const PartRef &part)
 {
-    if (std::exchange(m_areTextsLate, false))
-        followTexts();
+    catchUp();
     for (AbstractModel *child : children()) {
         auto *frame = dynamic_cast<KCTTextFrame *>(child);
         if (frame && frame->of() == part)
@@ -559,8 +558,19 @@ int KCTChartLayer::renameData(const std::function<QString(const QString &)> &new
 void KCTChartLayer::onSelfAfterTransaction(ZavTransactionType)
 {
     const RawParts::Part *chart = chartPart();
-    m_areTextsLate = chart && LateCells::areWaiting(chart->bytes);
+    const auto isTypedIn = [](const AbstractModel *child) {
+        const auto *frame = dynamic_cast<const KCTTextFrame *>(child);
+        return frame && frame->isTypedIn();
+    };
+    // Following needs a layout of the chart. All others wait until somebody asks for them.
+    m_areTextsLate = (chart && LateCells::areWaiting(chart->bytes)) || std::none_of(children().begin(), children().end(), isTypedIn);
     if (!m_areTextsLate)
+        followTexts();
+}
+
+void KCTChartLayer::catchUp()
+{
+    if (std::exchange(m_areTextsLate, false))
         followTexts();
 }
 

@@ -97,6 +97,8 @@ public:
 
     /// The words of an element, made on first call; null for elements that show none.
     KCTTextFrame *textFrame(const PartRef &part);
+    /// Texts that were made say what the chart does now.
+    void catchUp();
     /// Of the selected element, else of all.
     std::vector<drawing::AbstractTextFrame *> innerTexts() override;
     /// Titles and labels that people wrote themselves.
@@ -168,7 +170,7 @@ private:
     void refresh() const;
 
     ZavAtomPtr m_data;
-    bool m_areTextsLate = false; ///< nobody has looked at new values yet
+    bool m_areTextsLate = false; ///< nobody has looked at what changed yet
     // Derived, from the bytes that stand beside them.
     zbase::ByteSourcePtr m_asRead;
     mutable zbase::ByteSourcePtr m_known, m_knownBook, m_knownTheme;

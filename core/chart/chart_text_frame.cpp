@@ -11,6 +11,7 @@
 #include "core/layer/layer_types.h"
 #include "core/markup/dml.h"
 #include "core/maths/math_editor.h"
+#include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 
@@ -221,6 +222,21 @@ static QByteArray withFonts(QByteArray look, IThemeAgent *theme)
     for (const char *name : { "+mn-lt", "+mj-lt", "+mn-ea" })
         look.replace('"' + QByteArray(name) + '"', '"' + fontOf(QLatin1String(name), theme).toHtmlEscaped().toUtf8() + '"');
     return look;
+}
+
+bool KCTTextFrame::isInUse() const
+{
+    if (chart())
+        chart()->catchUp();
+    return AbstractTextFrame::isInUse();
+}
+
+bool KCTTextFrame::isTypedIn() const
+{
+    return std::any_of(visuals().begin(), visuals().end(), [](const ViewVisual &view) {
+        const auto *visual = dynamic_cast<const AbstractTextframeVisual *>(view.visual);
+        return visual && visual->isTextEditState();
+    });
 }
 
 void KCTTextFrame::follow()

@@ -22,6 +22,9 @@ public:
     bool canWrite() const { return m_isBusy || hasOwnWords(m_of); }
     /// Reads again if the markup isn't what it knows. An element that is gone has an empty text.
     void follow();
+    bool isTypedIn() const;
+    /// Whoever holds the text asks before each use: then it says what the chart does.
+    bool isInUse() const override;
 
     int getLayerType() const override;
     QList<zav::KStyleSheet *> getTextStyleSheets() override;

@@ -78,6 +78,7 @@ TEST_F(ChartText, isLeftAloneByAStepThatFails)
 
 static QString textOf(drawing::AbstractTextFrame *frame)
 {
+    EXPECT_TRUE(frame->isInUse()); // as all ask who hold it for later
     return QString::fromUtf16(frame->textstream()->GetTextContent(0)).remove(QLatin1Char('\r'));
 }
 
@@ -113,6 +114,26 @@ TEST_F(ChartText, wordsThatAreTypedGoIntoTheTitle)
     EXPECT_EQ(QStringLiteral("Sales"), textOf(title));
     document->tool->Redo(0, 1);
     EXPECT_EQ(QStringLiteral("Sales 2027"), textOf(title));
+}
+
+// Undo of a format for thousands of charts would lay out each of them.
+TEST_F(ChartText, textsFollowOnlyWhenSomebodyAsks)
+{
+    KCTTextFrame *title = chart->textFrame({ Part::Title });
+    ASSERT_EQ(S_OK, run(commands.GetCmdBasicFont(), CmdBold));
+    const auto moveInHistory = [&](bool asks) {
+        constexpr int Often = 50;
+        const WorkingTime time;
+        for (int i = 0; i < Often; ++i) {
+            document->tool->Undo(0, 1);
+            EXPECT_TRUE(!asks || title->isInUse());
+            document->tool->Redo(0, 1);
+            EXPECT_TRUE(!asks || title->isInUse());
+        }
+        return time.milliseconds();
+    };
+    const double asked = moveInHistory(true);
+    EXPECT_GT(asked / 2, moveInHistory(false));
 }
 
 TEST_F(ChartText, automaticWordsKeepTheirLookWhenSomebodyTypes)

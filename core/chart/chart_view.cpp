@@ -74,6 +74,17 @@ static void paintSelected(QPainter *painter, const Scene &scene, const PartRef &
         painter->drawEllipse(corner, size, size);
 }
 
+QRectF ChartVisual::calcDirtyRegion()
+{
+    // The chart is painted anew as a whole. Where its texts lie needs a layout of each, and nobody sees those that aren't typed in.
+    for (AbstractVisual *child : existingSubVisuals()) {
+        const auto *text = dynamic_cast<drawing::AbstractTextframeVisual *>(child);
+        if (text && !text->isTextEditState())
+            child->clearRedrawCache();
+    }
+    return DefaultVisual::calcDirtyRegion();
+}
+
 void ChartVisual::paintEvent(VisualPaintEvent *event)
 {
     const drawing::AbstractShape *frame = chart()->frame();

@@ -22,6 +22,7 @@ public:
     bool isLayerVisual() const override { return true; }
     QRectF boundingRectSelf(int flag = 0) const override;
     QRectF getDirtyRect(RedrawHint hint) const override;
+    QRectF calcDirtyRegion() override;
     void paintEvent(VisualPaintEvent *event) override;
     zpt::PartInfo documentPart() const override;
     /// The frame is taken as any shape; the control only listens.

@@ -182,12 +182,23 @@ static void visitColors(Node &node, const std::function<void(Node &)> &visit)
         visitColors(*child, visit);
 }
 
+static bool areAlike(const SchemeColorInterpreter &first, const SchemeColorInterpreter &second)
+{
+    for (int color = 0; color < Color::SchemeColorCount; ++color) {
+        if (first.toRgb(Color(Color::SchemeColor(color))) != second.toRgb(Color(Color::SchemeColor(color))))
+            return false;
+    }
+    return true;
+}
+
 void keepSeriesSeen(KCTChartLayer *chart, const SchemeColorInterpreter &pageBefore, const QColor &pageGroundBefore, const QColor &pageGroundNow)
 {
     IThemeAgent *theme = chart->theme();
     if (!theme || !theme->colorScheme())
         return;
     const SchemeColorInterpreter colors = theme->colorInterpreter(), before = theme == chart->pageTheme() ? pageBefore : colors;
+    if (pageGroundBefore == pageGroundNow && areAlike(before, colors))
+        return; // all looks as it did, and the chart needs no layout to tell
     const Fill own = chart->fillOf({ Part::ChartArea });
     const auto groundIn = [&own](const SchemeColorInterpreter &scheme, const QColor &page) {
         return page.isValid() && own.type() != FillSolid ? page : scheme.toRgb(own.type() == FillSolid ? own.color() : Color(Color::Background1));

@@ -6,6 +6,7 @@
 #include "core/paint/smooth_edges.h"
 
 #include <QPaintEngine>
+#include <QLineF>
 #include <QPainterPath>
 
 #include <cmath>
@@ -131,17 +132,27 @@ void strokeCrowded(QPainter *painter, const QPainterPath &path, const QPen &pen)
     fillCrowded(painter, strokeOf(painter, path, pen), pen.brush());
 }
 
+double dashCount(const QPainterPath &path, const QPen &pen)
+{
+    if (pen.style() == Qt::SolidLine)
+        return 0;
+    const QVector<qreal> dashes = pen.dashPattern();
+    double length = 0;
+    for (int i = 1; i < path.elementCount(); ++i) {
+        if (!path.elementAt(i).isMoveTo())
+            length += QLineF(path.elementAt(i - 1), path.elementAt(i)).length();
+    }
+    return length / pen.widthF() / std::accumulate(dashes.begin(), dashes.end(), 0.0);
+}
+
 bool strokeIfCrowded(QPainter *painter, const QPainterPath &path, const QPen &pen)
 {
     constexpr double Narrow = 50, FewDashes = 1000; // device pixels
     const double scale = deviceScale(painter), width = std::max(1.0, pen.widthF() * scale); // thinner ones are as wide, too
-    const QVector<qreal> dashes = pen.style() == Qt::SolidLine ? QVector<qreal>() : pen.dashPattern();
-    const QRectF box = path.controlPointRect();
-    const double mostDashes = dashes.isEmpty() ? 0 : 2 * (box.width() + box.height()) * scale / width / std::accumulate(dashes.begin(), dashes.end(), 0.0);
-    if (width < Narrow && mostDashes < FewDashes)
-        return false;
     QPen seen = pen;
     seen.setWidthF(width / scale);
+    if (width < Narrow && dashCount(path, seen) < FewDashes)
+        return false;
     const QPainterPath area = strokeOf(painter, path, seen);
     const int64_t work = workIfCrowded(painter, area);
     if (work && Budget::take(work))

@@ -15,6 +15,8 @@ int64_t workIfCrowded(const QPainter *painter, const QPainterPath &path);
 /// As QPainter does it with smooth edges, in a time that only grows with the path's length.
 void fillCrowded(QPainter *painter, const QPainterPath &path, const QBrush &brush);
 void strokeCrowded(QPainter *painter, const QPainterPath &path, const QPen &pen);
+/// How often the pen repeats its dashes along the path, about; 0 for solid lines.
+double dashCount(const QPainterPath &path, const QPen &pen);
 /// The edges of a line that is wider than its bends cross each other as often, though the path itself is short, and so do the
 /// dashes of one that has thousands. False: painters may paint it.
 bool strokeIfCrowded(QPainter *painter, const QPainterPath &path, const QPen &pen);

@@ -79,6 +79,9 @@ public:
     /// Whether people made or loaded the link to the file that it shows there, which is more than to let the document go on showing it. Others may have
     /// guessed the same file.
     bool isChosen(const QString &link, const QString &file) const;
+    /// Whether what the link leads to may be painted or played now. Files that are written for others get what people chose or hand on, and nothing that
+    /// others may have guessed.
+    bool takes(const QString &link, const QString &file) const;
     /// What a file shows: read once, however many link to it, until somebody changes it.
     zpt::VariantImage picture(QFile &file);
     void set(const QString &path)
@@ -142,13 +145,16 @@ private:
 /// would tell them what lies here under names that they guessed.
 class WrittenForOthers {
 public:
-    WrittenForOthers();
+    /// handedOn: files that people let others have all the same, without links in them.
+    explicit WrittenForOthers(const QStringList &handedOn = {});
     ~WrittenForOthers();
     WrittenForOthers(const WrittenForOthers &) = delete;
     static bool isNow();
 
 private:
-    const bool m_outer;
+    friend class LinkFolder;
+    const QStringList m_handedOn;
+    const WrittenForOthers *const m_outer;
 };
 
 LinkFolder &linkFolderOf(IKPictureStore *store);

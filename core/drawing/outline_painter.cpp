@@ -80,6 +80,42 @@ QVector<Subpath> subpaths(const QPainterPath &path)
     return parts;
 }
 
+/// The lines and curves that reach into a place, and the corners between them.
+QPainterPath piecesAt(const QRectF &place, const QPainterPath &path)
+{
+    QPainterPath pieces;
+    bool isJoined = false;
+    const auto add = [&](int i) {
+        const int points = path.elementAt(i).isCurveTo() ? 3 : 1;
+        QPointF least = path.elementAt(i - 1), most = least;
+        for (int j = i; j < i + points; ++j) {
+            const QPainterPath::Element &e = path.elementAt(j);
+            least = { qMin(least.x(), e.x), qMin(least.y(), e.y) };
+            most = { qMax(most.x(), e.x), qMax(most.y(), e.y) };
+        }
+        const bool isThere = least.x() <= place.right() && most.x() >= place.left() && least.y() <= place.bottom() && most.y() >= place.top();
+        if (isThere && !isJoined)
+            pieces.moveTo(path.elementAt(i - 1));
+        if (isThere && points == 1)
+            pieces.lineTo(path.elementAt(i));
+        else if (isThere)
+            pieces.cubicTo(path.elementAt(i), path.elementAt(i + 1), path.elementAt(i + 2));
+        isJoined = isThere;
+        return points;
+    };
+    for (int i = 0, start = 0; i <= path.elementCount();) {
+        if (i < path.elementCount() && !path.elementAt(i).isMoveTo()) {
+            i += add(i);
+            continue;
+        }
+        if (i > start + 1 && QPointF(path.elementAt(start)) == QPointF(path.elementAt(i - 1)))
+            add(start + 1); // for the corner at which it closes
+        isJoined = false;
+        start = i++;
+    }
+    return pieces;
+}
+
 double length(const QPointF &p)
 {
     return std::hypot(p.x(), p.y());
@@ -254,12 +290,12 @@ QPainterPath shifted(const QPainterPath &path, double distance, double scale)
 /// So many dashes that nobody can tell them from a line, and painting would take seconds.
 bool isEndless(const QPainterPath &path, const QPen &pen)
 {
-    constexpr double Most = 20000;
-    double period = 0;
-    for (double dash : pen.dashPattern())
-        period += dash;
-    const QRectF box = path.controlPointRect();
-    return period > 0 && 2 * (box.width() + box.height()) > Most * period * qMax(pen.widthF(), 1.0);
+    constexpr double MostAround = 20000, Most = 100000;
+    QPen seen = pen;
+    seen.setWidthF(qMax(pen.widthF(), 1.0));
+    QPainterPath box;
+    box.addRect(path.controlPointRect());
+    return dashCount(box, seen) > MostAround || dashCount(path, seen) > Most;
 }
 
 /// Only horizontal and vertical lines: these look clean on whole pixels.
@@ -445,19 +481,42 @@ void strokeOutline(QPainter *painter, const QPainterPath &whole, const OutlineFe
         ifCrowded ? fillCrowded(painter, area, brush) : painter->fillPath(area, brush);
 }
 
+/// How far corners and ends reach from the path, in halves of the line's width.
+static double cornerReach(const OutlineFetcher &line)
+{
+    return line.getLine().joinType() == JoinMiter ? qBound(1.5, line.getLine().miterLimit(), 8.0) : 1.5;
+}
+
+static QPainterPath undashed(const QPainterPath &path, const OutlineFetcher &line, double width)
+{
+    QPainterPathStroker stroker(outlinePen(line));
+    stroker.setDashPattern(Qt::SolidLine);
+    stroker.setWidth(width);
+    QPainterPath area = stroker.createStroke(path);
+    area.setFillRule(Qt::WindingFill);
+    return area;
+}
+
 QPainterPath outlineArea(const QPainterPath &path, const OutlineFetcher &line, double minWidth)
 {
     QPainterPath area;
     area.setFillRule(Qt::WindingFill);
     const Strokes all = strokes(path, line, 1);
-    for (const Strokes::Stroke &stroke : all.lines) {
-        QPainterPathStroker stroker(outlinePen(line));
-        stroker.setDashPattern(Qt::SolidLine);
-        stroker.setWidth(qMax(stroke.width, minWidth));
-        area.addPath(stroker.createStroke(stroke.path));
-    }
+    for (const Strokes::Stroke &stroke : all.lines)
+        area.addPath(undashed(stroke.path, line, qMax(stroke.width, minWidth)));
     area.addPath(all.heads);
     return area;
+}
+
+bool isOnOutline(const QPointF &point, const QPainterPath &path, const OutlineFetcher &line, double minWidth)
+{
+    constexpr int Crowd = 2000;
+    const Strokes all = strokes(path, line, 1);
+    return all.heads.contains(point) || std::any_of(all.lines.begin(), all.lines.end(), [&](const Strokes::Stroke &stroke) {
+        const double width = qMax(stroke.width, minWidth), reach = width / 2 * cornerReach(line);
+        const QPainterPath pieces = piecesAt(QRectF(point, QSizeF()).adjusted(-reach, -reach, reach, reach), stroke.path);
+        return pieces.elementCount() > Crowd || undashed(pieces, line, width).contains(point);
+    });
 }
 
 double outlineReach(const OutlineFetcher &line)

@@ -101,9 +101,7 @@ private:
         const QString folder = m_folder ? m_folder->path() : QString(), link = m_folder ? m_folder->meaningOf(fileName()) : fileName();
         for (const QString &name : link.isEmpty() ? QStringList() : spellingsOf(link)) {
             QFile file(QDir(folder).absoluteFilePath(name));
-            const auto mayRead = [&](const QString &path) {
-                return !m_folder || (m_folder->mayRead(path, isExactLink(link)) && (!WrittenForOthers::isNow() || m_folder->isChosen(fileName(), path)));
-            };
+            const auto mayRead = [&](const QString &path) { return !m_folder || m_folder->takes(fileName(), path); };
             // In a shared folder, its name may lead elsewhere by now.
             if ((!folder.isEmpty() || !QDir::isRelativePath(name)) && mayRead(file.fileName()) && openToRead(file)
                 && mayRead(QFile::symLinkTarget(pathOfNameless(file))))
@@ -409,13 +407,21 @@ bool LinkFolder::isChosen(const QString &link, const QString &file) const
     return !file.isEmpty() && !isGuessedLink(link) && !hasMoved(link) && isAllowed(QFileInfo(file).canonicalFilePath());
 }
 
-static thread_local bool s_isForOthers = false;
-WrittenForOthers::WrittenForOthers()
-    : m_outer(std::exchange(s_isForOthers, true))
+static thread_local const WrittenForOthers *s_forOthers = nullptr;
+WrittenForOthers::WrittenForOthers(const QStringList &handedOn)
+    : m_handedOn(handedOn)
+    , m_outer(std::exchange(s_forOthers, this))
 {
 }
-WrittenForOthers::~WrittenForOthers() { s_isForOthers = m_outer; }
-bool WrittenForOthers::isNow() { return s_isForOthers; }
+WrittenForOthers::~WrittenForOthers() { s_forOthers = m_outer; }
+bool WrittenForOthers::isNow() { return s_forOthers; }
+
+bool LinkFolder::takes(const QString &link, const QString &file) const
+{
+    const bool isHandedOn = s_forOthers && !s_forOthers->m_handedOn.isEmpty() && !wouldCallHost(file, path())
+        && s_forOthers->m_handedOn.contains(QFileInfo(file).canonicalFilePath());
+    return isHandedOn || (mayRead(file, isExactLink(meaningOf(link))) && (!s_forOthers || isChosen(link, file)));
+}
 
 zpt::VariantImage LinkFolder::picture(QFile &file)
 {

@@ -424,6 +424,13 @@ TEST(Renderer, scribblesArePaintedInTime)
     const QImage image = painted(model);
     EXPECT_LT(time.milliseconds(), 4000);
     EXPECT_GT(qAlpha(image.pixel(200, 170)), 200);
+
+    model.size *= 4;
+    model.effectList = EffectList();
+    model.line.setDashType(DashSysDot); // two million dots
+    const WorkingTime dotted;
+    EXPECT_GT(qAlpha(painted(model).pixel(200, 170)), 200);
+    EXPECT_LT(dotted.milliseconds(), 4000);
 }
 
 // Charts of measurements have a hundred values in each column of pixels.

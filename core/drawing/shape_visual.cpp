@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/effect_painter.h"
+#include "core/drawing/file_description.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/ink.h"
 #include "core/drawing/outline_painter.h"
@@ -642,7 +643,7 @@ zpt::PartInfo ShapeVisual::documentPart() const
     const AbstractShape *shape = coreShape();
     if (!shape || shape->isBackground())
         return { zpt::PartKind::Decoration };
-    const bool isDescribed = !shape->hasTable() && !shape->description().isEmpty();
+    const bool isDescribed = !shape->hasTable() && !shape->description().isEmpty() && !isDescribedByFile(*shape);
     return isDescribed ? zpt::PartInfo { zpt::PartKind::Figure, shape->description() } : zpt::PartInfo();
 }
 
@@ -686,14 +687,12 @@ ZavHitTest ShapeVisual::hitTestSelf(const QPointF &point, bool)
         return shape->ink().isNear(point, rect().size(), shape->ink().getLineWidthBy(ink::Emu) / EmuPerTwip / 2 + reach) ? hit : ZavHitTest();
     const bool whole = needHitTestGeomerty(point);
     const OutlineFetcher line = outline();
-    constexpr int MostTraced = 50000; // points; whoever moves the mouse would wait for all of them, so more are found by their box
-    int traced = 0;
     for (const PainterPathItem &item : getPaths()) {
         if (whole && (item.fill || !item.stroke) && item.path.contains(point))
             return hit;
         // A shape without fill and line is still found at its edge.
         if (item.stroke && item.path.controlPointRect().adjusted(-reach, -reach, reach, reach).contains(point)
-            && ((traced += item.path.elementCount()) > MostTraced || outlineArea(item.path, line, reach).contains(point)))
+            && isOnOutline(point, item.path, line, reach))
             return hit;
     }
     return {};

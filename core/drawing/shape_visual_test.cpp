@@ -10,6 +10,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 using namespace drawing;
 
 namespace {
@@ -199,21 +201,50 @@ TEST_F(ShapeVisuals, areHitWhereTheyAreSeen)
 /// Each move of the mouse asks.
 TEST_F(ShapeVisuals, ofManyPointsAreHitInTime)
 {
-    QPolygonF points;
-    for (int i = 0; i < 100000; ++i)
-        points.append(QPointF(i * 7919 % 9973, i * 6857 % 9973));
-    QPainterPath path;
-    path.addPolygon(points);
-    Geometry2D form;
-    form.setPath(path);
+    QPolygonF scribble, coast;
+    for (int i = 0; i < 100000; ++i) {
+        scribble.append(QPointF(i * 7919 % 9973, i * 6857 % 9973));
+        const double angle = i * 2 * M_PI / 100000, reach = 4000 + i * 7919 % 900;
+        coast.append(QPointF(5000, 5000) + reach * QPointF(std::cos(angle), std::sin(angle)));
+    }
     AbstractShape *shape = page->add({ 100, 100, 100, 100 }, 0);
-    shape->setGeometry2D(form);
     shape->setFill(Fill::No);
     AbstractVisual *tree = page->tree->getVisual(page->pane->getContext());
-    const WorkingTime time;
-    for (int move = 0; move < 10; ++move)
-        EXPECT_EQ(static_cast<IKShape *>(shape), tree->hitTest(150 * TwipsPerPixel, 150 * TwipsPerPixel).object);
-    EXPECT_LT(time.milliseconds(), 2000);
+    const struct {
+        const QPolygonF &points;
+        double x, y;
+        bool isHit;
+    } cases[] = { { scribble, 150, 150, true }, { coast, 150, 150, false }, { coast, 106, 150, true }, { coast, 106, 106, false } };
+    for (const auto &c : cases) {
+        QPainterPath path;
+        path.addPolygon(c.points);
+        Geometry2D form;
+        form.setPath(path);
+        shape->setGeometry2D(form);
+        shape->notifyModelChanged(ChangeHint::Geometry);
+        const WorkingTime time;
+        for (int move = 0; move < 10; ++move)
+            EXPECT_EQ(c.isHit ? static_cast<IKShape *>(shape) : nullptr, tree->hitTest(c.x * TwipsPerPixel, c.y * TwipsPerPixel).object) << c.x << ' ' << c.y;
+        EXPECT_LT(time.milliseconds(), 2000) << c.x << ' ' << c.y;
+    }
+}
+
+/// Only what lies near is traced, but the corners are whole, also where the line closes.
+TEST_F(ShapeVisuals, areHitAtTheCornersOfWideLines)
+{
+    AbstractShape *frame = page->add({ 100, 100, 100, 100 }, 0);
+    frame->setFill(Fill::No);
+    Outline line;
+    line.setFill(Fill(Color::fromRgb(0)));
+    line.setWidth(40 * TwipsPerPixel * EmuPerTwip);
+    line.setJoinType(JoinMiter);
+    frame->setOutline(line);
+    AbstractVisual *tree = page->tree->getVisual(page->pane->getContext());
+    for (const double x : { 94.0, 206.0 }) {
+        for (const double y : { 94.0, 206.0 })
+            EXPECT_TRUE(tree->hitTest(x * TwipsPerPixel, y * TwipsPerPixel).object) << x << ' ' << y;
+    }
+    EXPECT_FALSE(tree->hitTest(150 * TwipsPerPixel, 150 * TwipsPerPixel).object);
 }
 
 TEST_F(ShapeVisuals, adjustHandlesReachTheShape)

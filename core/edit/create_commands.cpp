@@ -3,6 +3,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/file_description.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_files.h"
@@ -357,7 +358,7 @@ AbstractShape *placePicture(ShapeTreeControl *drawing, const Fill &picture, cons
         return shape;
     shape->setPicture(picture);
     shape->setLock(LockAspect, true);
-    shape->setDescription(QFileInfo(path).completeBaseName());
+    describeByFile(shape, QFileInfo(path).completeBaseName());
     const QRectF page = pageOf(drawing);
     const QSizeF size = naturalSize(picture, page.size());
     // Several are fanned out, so that each can be grabbed; at an edge they go on from the opposite one.
@@ -420,7 +421,7 @@ private:
         const Fill linked = isLinked ? pictureFrom(drawing, path, true) : Fill();
         const Fill &picture = linked.isNull() ? stored : linked;
         // What was said of the old picture isn't true of the new one.
-        shape->setDescription(isLinked ? path : QFileInfo(path).completeBaseName());
+        describeByFile(shape, isLinked ? path : QFileInfo(path).completeBaseName());
         ShapeVisual *visual = drawing->visualOf(shape);
         shape->notifyModelChanging(ChangeHint::Fill);
         const QRectF frame = visual ? visual->getAnchorRect() : QRectF();

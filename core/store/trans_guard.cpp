@@ -2,6 +2,14 @@
 
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
+#include "core/store/long_change.h"
+
+static thread_local const QString *s_step = nullptr;
+
+QString nameOfOpenStep()
+{
+    return s_step ? *s_step : QString();
+}
 
 KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const WCHAR *name, ZavCommitTransMode mode)
     : KTransToolGuard(tool, toQString(name), mode)
@@ -29,6 +37,8 @@ KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const QString &name, Z
     try {
         m_tool->StartTrans(1);
         m_depth = m_tool->GetTransDepth();
+        if (m_depth == 1)
+            s_step = &m_name;
     } catch (...) {
         m_tool->Release();
         m_tool = nullptr;
@@ -39,6 +49,8 @@ KTransToolGuard::~KTransToolGuard()
 {
     if (!m_tool)
         return;
+    if (s_step == &m_name)
+        s_step = nullptr;
     try {
         while (m_tool->GetTransDepth() > m_depth) {
             qWarning("A transaction was left open inside \"%s\"", qPrintable(m_name));

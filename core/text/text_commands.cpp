@@ -11,6 +11,7 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
+#include "core/store/long_change.h"
 #include "core/store/trans_guard.h"
 #include "core/text/font_info.h"
 #include "core/text/font_table.h"
@@ -191,6 +192,7 @@ HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(const T
     const TextTarget text = texts(true);
     if (text.isEmpty())
         return NotHandled;
+    const BreaksAllowed betweenTexts(true);
     const HRESULT hr = text.editAndFit([&] { return edit(text); });
     if (FAILED(hr))
         return hr;
@@ -709,7 +711,7 @@ template <class Edit> static HRESULT changeFrames(KDgTxCmds *commands, const WCH
     return commands->change(name, [&](const TextTarget &text) {
         HRESULT hr = E_FAIL;
         for (const TextPiece &piece : text.pieces()) {
-            hr = edit(static_cast<IKTextFrame *>(piece.frame()));
+            hr = goOnChanging() ? edit(static_cast<IKTextFrame *>(piece.frame())) : E_ABORT;
             if (FAILED(hr))
                 break;
         }

@@ -3,6 +3,7 @@
 #include "core/drawing/shape.h"
 #include "core/layer/context.h"
 #include "core/layer/visuals_for_now.h"
+#include "core/store/long_change.h"
 #include "core/text/math_face.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_selection.h"
@@ -187,6 +188,9 @@ template <class Change> static HRESULT forEachPiece(const TextTarget &text, Chan
 {
     HRESULT all = E_FAIL;
     for (const TextPiece &piece : text.pieces()) {
+        if (!goOnChanging())
+            return E_ABORT;
+        const BreaksAllowed whole(false); // what follows a change belongs to it
         const HRESULT hr = change(piece);
         if (FAILED(hr))
             return hr;
@@ -257,6 +261,9 @@ HRESULT TextTarget::changeParas(const ParaVisit &change) const
 {
     HRESULT hr = E_FAIL;
     for (const TextPiece &piece : pieces()) {
+        if (!goOnChanging())
+            return E_ABORT;
+        const BreaksAllowed whole(false);
         hr = forEachPara(piece, [&](KTextParaBase *para, const TextPiece &where) -> HRESULT {
             const HRESULT changed = change(para, where);
             const TxBeanGCPRange range = where.where();
@@ -284,10 +291,17 @@ HRESULT TextTarget::editAndFit(const std::function<HRESULT()> &edit) const
     std::map<drawing::AbstractTextFrame *, TextPiece> edited;
     const bool isOutermost = !s_edited;
     const QScopedValueRollback<std::map<drawing::AbstractTextFrame *, TextPiece> *> scope(s_edited, isOutermost ? &edited : s_edited);
+    const ChangeBreaks apart([] { // what happens in a break is no part of this
+        const QScopedValueRollback<std::map<drawing::AbstractTextFrame *, TextPiece> *> alone(s_edited, nullptr);
+        return goOnChanging();
+    });
     const HRESULT hr = edit();
     for (const TextPiece &piece : SUCCEEDED(hr) ? pieces() : std::vector<TextPiece>())
         s_edited->emplace(piece.frame(), piece);
     for (const auto &[frame, piece] : edited) { // empty inside of another edit
+        if (!goOnChanging())
+            return E_ABORT;
+        const BreaksAllowed whole(false);
         if (!piece.isAlive())
             continue;
         std::optional<VisualsForNow> measured;

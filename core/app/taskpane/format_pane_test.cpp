@@ -9,11 +9,13 @@
 #include "core/app/widgets/spin_box.h"
 #include "core/app/widgets/unit_edit.h"
 #include "core/app/window_for_tests.h"
+#include "core/base/working_time_for_tests.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
+#include "core/drawing/shown_document_for_tests.h"
 #include "core/drawing/textures.h"
 
 #include <QButtonGroup>
@@ -255,14 +257,14 @@ TEST_F(FormatPaneTest, aLockedRatioStaysWhateverSideIsTyped)
 namespace {
 class ShapeList : public KxTpSelectShapeCommand {
 public:
-    TestDocument *document = nullptr;
+    ShapeTree *tree = nullptr;
     const AbstractShape *unlisted = nullptr;
     using KxTpSelectShapeCommand::KxTpSelectShapeCommand;
     void initShapeIdList(QList<int> &ids) override
     {
         m_shapes.clear();
-        for (int i = document->tree->getChildCount() - 1; i >= 0; --i) {
-            auto *shape = dynamic_cast<AbstractShape *>(document->tree->getChild(i));
+        for (int i = tree->getChildCount() - 1; i >= 0; --i) {
+            auto *shape = dynamic_cast<AbstractShape *>(tree->getChild(i));
             if (shape == unlisted)
                 continue;
             ids.append(int(shape->id()));
@@ -275,7 +277,7 @@ public:
 TEST_F(FormatPaneTest, theListOfShapesChangesTheSlide)
 {
     ShapeList command(&pane, &pane);
-    command.document = document.get();
+    command.tree = document->tree;
     QList<int> ids;
     command.initShapeIdList(ids);
     ASSERT_EQ((QList<int> { int(second->id()), int(first->id()) }), ids) << "the front shape comes first";
@@ -294,7 +296,7 @@ TEST_F(FormatPaneTest, arrowsMoveTheChosenShapePastTheNextThatIsListed)
 {
     AbstractShape *third = document->add(ShapeRect, { 0, 0, 1000000, 500000 });
     ShapeList command(&pane, &pane);
-    command.document = document.get();
+    command.tree = document->tree;
     command.unlisted = second;
     KxTpSelectShape list(&command, nullptr);
     auto *rows = list.findChild<QListWidget *>();
@@ -307,6 +309,32 @@ TEST_F(FormatPaneTest, arrowsMoveTheChosenShapePastTheNextThatIsListed)
     EXPECT_FALSE(arrows[0]->isEnabled());
     arrows[1]->click();
     EXPECT_EQ(third, document->tree->getChild(2)) << "the same shape moved back";
+}
+
+// A list that seeks through its selection for each row takes half a minute.
+TEST(SelectionPane, followsThousandsOfSelectedShapes)
+{
+    constexpr int Many = 5000;
+    auto *document = new ShownDocument;
+    auto *tree = adopt(static_cast<AbstractModel *>(document), new ShapeTree);
+    for (int i = 0; i < Many; ++i)
+        tree->createIndividualShape(ShapeRect);
+    {
+        QObject host;
+        ShapeList command(&host, &host);
+        command.tree = tree;
+        KxTpSelectShape list(&command, nullptr);
+        for (int i = 1; i < Many; ++i)
+            tree->childAt(i)->getVisual(document->pane->getContext())->select(true);
+        const WorkingTime time;
+        list.refresh();
+        EXPECT_LT(time.milliseconds(), 2000);
+        const auto *rows = list.findChild<QListWidget *>();
+        EXPECT_EQ(Many - 1, rows->selectedItems().size());
+        EXPECT_FALSE(rows->item(Many - 1)->isSelected()) << "the rearmost";
+    }
+    document->destroyDataOfView(document->pane->getContext());
+    document->decRef();
 }
 
 TEST_F(FormatPaneTest, picturesOfTheDocumentAreTextures)

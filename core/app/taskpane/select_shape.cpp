@@ -299,12 +299,19 @@ void KxTpSelectShape::refresh()
         }
     }
     const QList<QListWidgetItem *> before = m_list->selectedItems();
-    for (int i = 0; i < m_list->count(); ++i) {
+    // All at once, as neighbours: a list seeks through its selection for each row that joins.
+    QItemSelection now;
+    for (int i = 0, first = 0; i < m_list->count(); ++i) {
         drawing::AbstractShape *shape = m_command->shapeOf(m_list->item(i)->data(IdRole).toInt());
         const drawing::ShapeVisual *visual = shape ? shape->getActiveShapeVisual() : nullptr;
-        if (visual)
-            m_list->item(i)->setSelected(visual->isSelected());
+        if (visual ? !visual->isSelected() : !m_list->item(i)->isSelected())
+            first = i + 1;
+        else if (const QModelIndex row = m_list->model()->index(i, 0); first == i)
+            now.append(QItemSelectionRange(row));
+        else
+            now.last() = QItemSelectionRange(now.last().topLeft(), row);
     }
+    m_list->selectionModel()->select(now, QItemSelectionModel::ClearAndSelect);
     // Arrows and F2 mean what was selected on the slide.
     const QList<QListWidgetItem *> selected = m_list->selectedItems();
     if (selected != before && !isRenaming && !selected.isEmpty() && !selected.contains(m_list->currentItem()))

@@ -512,8 +512,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
         return { tr("“%1” takes the fonts of its texts along. Everybody who gets it would get these of your computer, too:\n\n%2").arg(asker, target),
             { tr("Take Along"), tr("Leave Out") } };
     case Wish::HandOnFile:
-        return { tr("“%1” shows these files of your computer. If you take them along, they become part of your presentation, and go to everybody who gets it.\n\n%2")
-                     .arg(asker, target),
+        return { tr("“%1” shows or plays these files of your computer. If you take them along, everybody who gets what you make of it gets them, too.\n\n%2").arg(asker, target),
             { tr("Take Along"), tr("Leave Out") } };
     case Wish::OwnLink:
     case Wish::ShowFile:

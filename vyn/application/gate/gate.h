@@ -72,7 +72,7 @@ enum class Wish {
     MovedLink, ///< no wish at all: what links of the file mean since that lay elsewhere. It allows nothing, so it holds whoever saves the file
     LoadFromWeb, ///< pictures, sounds and films; targets: their servers
     ShowFile, ///< and neither keep nor pass on what it holds: it showed that unasked when it lay elsewhere. Never asked for
-    HandOnFile, ///< that it shows, to presentations that take over its pages
+    HandOnFile, ///< that it shows or plays, to presentations that take over its pages and to files that are made of it for others
 };
 
 /// Something that people allowed a file, once and for all.

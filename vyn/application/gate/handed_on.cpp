@@ -2,6 +2,7 @@
 
 #include "core/markup/package.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -40,4 +41,16 @@ WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, co
     KVPresentation *origin = originOf(data);
     askForPictures(origin ? Asker::of(origin) : Asker::ofFile(source.file), opc::Package::fromBytes(pages).get(), &source);
     return source;
+}
+
+QStringList askForGuesses(IKDocument *presentation, HandedOn what)
+{
+    auto *asker = dynamic_cast<KVPresentation *>(presentation);
+    return !asker || what == HandedOn::Nothing ? QStringList() : agreedFiles(Asker::of(asker), guessedFiles(asker, what == HandedOn::PicturesAndMedia));
+}
+
+FileForOthers::FileForOthers(IKDocument *presentation, HandedOn what)
+{
+    if (what != HandedOn::Nothing && !drawing::WrittenForOthers::isNow())
+        m_written.emplace(askForGuesses(presentation, what));
 }

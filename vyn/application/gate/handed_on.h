@@ -1,5 +1,6 @@
 #pragma once
-// Pictures that lie beside a presentation, and come along when another one takes over its pages or shapes.
+// Files that lie beside a presentation, and come along when another one takes over its pages or shapes, or when a file for others is made of it.
+#include "core/drawing/link_folder.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/io/import/whole_links.h"
 
@@ -15,3 +16,18 @@ QStringList agreedFiles(const Asker &owner, const QStringList &files);
 void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::Source *source);
 /// The same for a copy. pages: what of it comes in.
 WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, const QByteArray &pages);
+
+/// What a file for others holds of linked ones.
+enum class HandedOn { Nothing, Pictures, PicturesAndMedia };
+/// People agree to those that it would hold though nobody chose them: others may have guessed their names, and shown them where nobody sees them.
+QStringList askForGuesses(IKDocument *presentation, HandedOn what);
+
+/// Whoever makes a file for others of a presentation holds this meanwhile: of linked files, it gets what people chose or let come along. They are asked at
+/// the beginning, and only once where one such work does another.
+class FileForOthers {
+public:
+    explicit FileForOthers(IKDocument *presentation, HandedOn what = HandedOn::Pictures);
+
+private:
+    std::optional<drawing::WrittenForOthers> m_written;
+};

@@ -20,6 +20,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/protection.h"
+#include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/application/windows/command_reasons.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
@@ -31,6 +32,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 namespace {
 
@@ -260,6 +262,17 @@ HRESULT route(const CommandCall &call)
     return button ? press(button, call) : result;
 }
 
+/// People can stop what takes long.
+HRESULT routeWithBreaks(const CommandCall &call)
+{
+    auto *presentation = call.window && !call.preview ? dynamic_cast<KVPresentation *>(call.window->GetPresentation()) : nullptr;
+    const zbase::tv_stdptr<KVPresentation> alive(presentation); // the command may close it
+    std::optional<LongCommand> breaks;
+    if (presentation)
+        breaks.emplace(presentation);
+    return route(call);
+}
+
 }
 
 CommandCall::CommandCall(uint32_t id, KVMainWindow *mainWindow, KVDocumentWindow *window, IDataPump *arguments)
@@ -363,7 +376,7 @@ HRESULT runCommand(const CommandCall &call)
     const auto told = listeners(); // they may stop listening meanwhile
     for (CommandListener *listener : told)
         listener->commandBegins(call);
-    const HRESULT result = route(call);
+    const HRESULT result = routeWithBreaks(call);
     for (CommandListener *listener : told) {
         if (std::count(listeners().begin(), listeners().end(), listener))
             listener->commandEnded(call, result);

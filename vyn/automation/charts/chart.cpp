@@ -13,6 +13,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/paint/vector_file.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/automation/charts/chart_object.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/charts/old_chart_types.h"
@@ -469,6 +470,7 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         const QString path = bstrToQString(fileName), wanted = KVariant(filter).toQString().toLower();
         const bool canTell = VariantArg(filter).isMissing() || !wanted.isEmpty();
         const QString format = canWritePicture(wanted) ? wanted : QFileInfo(path).suffix().toLower();
+        const FileForOthers forOthers(documentOf(chart()));
         QByteArray file;
         SlideImgGenerator(document).withVisual(tree->getSlide(), { 0, 0, 1, 1 }, [&](AbstractVisual *page) {
             AbstractVisual *visual = frame->getVisual(page->getContext());

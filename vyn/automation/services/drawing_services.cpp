@@ -5,6 +5,7 @@
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/template_pool.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/services/service_table.h"
 #include "vyn/automation/services/value_list.h"
@@ -56,6 +57,7 @@ private:
             return E_INVALIDARG;
         if (!mayDo(KVApplication::getInstance()->activePresentation(), RightExport))
             return E_ACCESSDENIED;
+        const FileForOthers forOthers(KVApplication::getInstance()->activePresentation());
         QString path = bstrToQString(picture);
         if (QFileInfo(path).isDir()) {
             const WCHAR *name = nullptr;

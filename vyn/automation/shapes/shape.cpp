@@ -7,6 +7,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/file_description.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
@@ -713,7 +714,7 @@ HRESULT KVynShape::ChangePicture(const WCHAR *fileName)
     if (FAILED(hr))
         return hr;
     return changeEach("ChangePicture", [&](AbstractShape *shape) {
-        shape->setDescription(isLinked ? path : QFileInfo(path).completeBaseName());
+        describeByFile(shape, isLinked ? path : QFileInfo(path).completeBaseName());
         return changePicture(shape, picture);
     });
 }

@@ -6,6 +6,7 @@
 #include "vyn/application/designs/template_file.h"
 #include "vyn/automation/presentation/tags.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/slides/comments.h"
 #include "vyn/automation/slides/masters/master_objects.h"
@@ -321,6 +322,7 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
         format.remove(0, 1);
     if (!canWritePicture(format))
         return IoNoAcceptor;
+    const FileForOthers forOthers(this->page().document());
     QBuffer picture;
     picture.open(QIODevice::WriteOnly);
     return KDrawUtil4IO(own).write(&picture, format, { width, height }) ? writeWholeFile(path, picture.data()) : E_FAIL;

@@ -3,10 +3,12 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/protection.h"
+#include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/window_makers.h"
@@ -15,7 +17,10 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 
+#include <QApplication>
+#include <QDialog>
 #include <QEventLoop>
+#include <QThread>
 #include <QTimer>
 
 #include <gtest/gtest.h>
@@ -167,4 +172,47 @@ TEST_F(RouteTest, aChangeIsOneStepOrNone)
     EXPECT_EQ(before, presentation->undo().GetUndoCount());
     EXPECT_EQ(S_OK, addSlide(S_OK));
     EXPECT_EQ(before + 1, presentation->undo().GetUndoCount());
+}
+
+TEST_F(RouteTest, longCommandsAreOneStepAndCanBeStopped)
+{
+    constexpr int Many = 12, Slow = 80; // slides, milliseconds
+    KPresentation *document = presentation->coreDocument();
+    KPresentationUndo &undo = presentation->undo();
+    const auto count = [document] {
+        int slides = 0;
+        document->slides()->getCount(&slides);
+        return slides;
+    };
+    const int before = count();
+    for (const bool isStopped : { false, true }) {
+        const int steps = undo.GetUndoCount();
+        int boxes = 0;
+        QTimer hand;
+        QObject::connect(&hand, &QTimer::timeout, [&] {
+            auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            boxes += box != nullptr;
+            if (box && isStopped)
+                box->reject();
+        });
+        hand.start(1);
+        {
+            const LongCommand breaks(presentation);
+            const BreaksAllowed betweenSlides(true);
+            KTransToolGuard step(&undo, u"Many Slides");
+            int made = 0;
+            for (; made < Many && goOnChanging(); ++made) {
+                insertSlide(document, 0, zbase::tv_stdptr<ISlide>().put());
+                QThread::msleep(Slow);
+            }
+            EXPECT_EQ(isStopped, made < Many);
+            step.done = made == Many;
+        }
+        EXPECT_LT(0, boxes);
+        EXPECT_EQ(steps + !isStopped, undo.GetUndoCount());
+        EXPECT_EQ(before + (isStopped ? 0 : Many), count());
+        if (!isStopped)
+            undo.Undo(0, 1);
+        EXPECT_EQ(before, count());
+    }
 }

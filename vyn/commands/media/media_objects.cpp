@@ -1,5 +1,6 @@
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
+#include "core/drawing/file_description.h"
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/name_list.h"
@@ -62,7 +63,7 @@ class KCommand_ModifyMovieObject final : public CommandHandler {
             shape->setMedia(medium.atom.get());
             if (shape->nameValue() == shape->description()) // else somebody named it
                 shape->setNameValue(medium.name);
-            shape->setDescription(medium.name);
+            drawing::describeByFile(shape, medium.name);
             KEzuOperation timing(getSlideBase(shape));
             setMediaLength(timing, shape->id(), length);
             const HRESULT result = timing.store();

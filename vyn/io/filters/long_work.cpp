@@ -299,3 +299,8 @@ bool isAnybodyWaiting()
 {
     return s_waiting > 0;
 }
+
+bool mayRunEvents()
+{
+    return !s_withoutEvents && !s_waiting;
+}

@@ -48,3 +48,5 @@ struct WithoutEvents {
 void waitWithBox(const QString &title, const std::function<bool()> &isThere, const std::function<void()> &cancel,
     const std::function<std::pair<int, int>()> &progress = {});
 bool isAnybodyWaiting();
+/// Neither a script nor anybody else waits in its place.
+bool mayRunEvents();

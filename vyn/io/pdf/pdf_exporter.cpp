@@ -12,6 +12,7 @@
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comments.h"
@@ -232,6 +233,7 @@ void KVynPdfExporter::addPageLinks(IPrintService *pages, int page, zpt::CommonGe
 void KVynPdfExporter::addPageComments(IPrintService *pages, int page, zpt::CommonGenerator *generator)
 {
     constexpr double MarkSize = 24 * 15; // as large as a sign on the screen
+    const bool isNameless = staysNameless(m_presentation->getRecord()->rawParts());
     for (int item = 0; item < pages->GetSlideCount(); ++item) {
         tv_stdptr<IComments> comments;
         if (pages->GetPageOfSlide(item) != page || FAILED(pages->GetSlide(item)->getComments(comments.put())) || !comments)
@@ -243,7 +245,7 @@ void KVynPdfExporter::addPageComments(IPrintService *pages, int page, zpt::Commo
                 continue;
             const QRectF place = pages->GetSlideTransform(item).mapRect(QRectF(x, y, MarkSize, MarkSize));
             zpt::CommonAnnotation *remark = generator->createAnnotation(zpt::CommonAnnotation::Highlight, { place });
-            remark->setAuthor(toQString(comment->GetAuthorName()));
+            remark->setAuthor(isNameless ? QString(kNamelessAuthor) : toQString(comment->GetAuthorName()));
             remark->setText(toQString(comment->GetText()));
         }
     }

@@ -3,9 +3,13 @@
 #include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "core/drawing/shape.h"
+#include "core/layer/format_guard.h"
+#include "core/markup/zip_archive.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/notes_page.h"
@@ -101,6 +105,32 @@ TEST(PdfExport, writesNotesWhosePageHasNoPictureOfTheSlide)
     }
     ASSERT_EQ(S_OK, deck.write(PrintJob()));
     EXPECT_TRUE(deck.text().contains(QStringLiteral("Remember"))) << qPrintable(deck.text());
+}
+
+TEST(PdfExport, namesWhoWroteRemarksUnlessNobodyIsToBeNamed)
+{
+    for (const bool isNameless : { false, true }) {
+        Deck deck;
+        {
+            const TransactionLockGuard unrecorded(deck.document.document.get(), true);
+            tv_stdptr<IComments> comments;
+            tv_stdptr<ICommentAuthors> authors;
+            tv_stdptr<IComment> remark;
+            deck.document->slides()->item(0)->getComments(comments.put());
+            deck.document->getCommentAuthors(authors.put());
+            comments->Add(remark.put());
+            signComment(remark.get(), authors.get(), QStringLiteral("Dora"), QStringLiteral("D"));
+            zav::RawParts raw;
+            raw.append({ QStringLiteral("attributes/presentation"), QStringLiteral("removePersonalInfoOnSave"), QString(), zbase::byteSource(isNameless ? "1" : "0") });
+            deck.document->getRecord()->setRawParts(raw);
+            deck.document->setDataFlag(DKPresentationData::ShowsComments, true);
+        }
+        ASSERT_EQ(S_OK, KVynPdfExporter(deck.document.document.get()).ExportOfdFile(deck.path(), {}, nullptr));
+        const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(deck.path()));
+        ASSERT_TRUE(archive);
+        const auto namesHer = [&](const opc::ZipEntry &entry) { return archive->read(entry, entry.unpacked).contains("Dora"); };
+        EXPECT_NE(isNameless, std::any_of(archive->entries().begin(), archive->entries().end(), namesHer));
+    }
 }
 
 TEST(PdfExport, keepsVerticalColumnsTogether)

@@ -3,7 +3,6 @@
 #include "vyn/api/interfaces/show.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/saving/export_as.h"
-#include "vyn/automation/shapes/media/links.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/show/registration.h"
 #include "vyn/show/video/offscreen_object.h"
@@ -11,7 +10,6 @@
 
 static HRESULT writeFilm(KVPresentation *presentation, const QString &path)
 {
-    KVynOleLinks(presentation).LetMediaTravel();
     VideoRequest request;
     request.path = path;
     QString problem;

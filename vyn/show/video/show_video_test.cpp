@@ -22,7 +22,7 @@
 #include "vyn/model/slides/slide_sizes.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "core/app/dialog/message_box.h"
-#include "vyn/automation/shapes/media/links.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/show/video/filmed_media.h"
 #include "vyn/show/video/offscreen_interface.h"
@@ -250,13 +250,13 @@ TEST(ShowVideo, tellsWhatPlaysInItsPictures)
 }
 
 // A video goes to others. Somebody's own recording may lie where a stranger's deck looks for its music.
-TEST(ShowVideo, holdsNoSoundsOfOtherFoldersUnlessPeopleAgree)
+TEST(ShowVideo, holdsSoundsThatPeopleChoseOrLetComeAlong)
 {
     TestProgram program;
     KVPresentation *presentation = program.addPresentation();
     for (const char *folder : { "own", "mail" })
         ASSERT_TRUE(QDir(program.folder.path()).mkdir(QLatin1String(folder)));
-    const QString sound = program.file("own/talk.wav"), deck = program.file("mail/deck.pptx");
+    const QString sound = program.file("own/talk.wav");
     ASSERT_TRUE(QFile::copy(findBuiltInSound(QStringLiteral("applause.wav"))->path(), sound));
     zbase::tv_stdptr<vynoldapi::Shapes> shapes;
     zbase::tv_stdptr<vynoldapi::Shape> added;
@@ -266,9 +266,8 @@ TEST(ShowVideo, holdsNoSoundsOfOtherFoldersUnlessPeopleAgree)
     KEzuOperation timing(presentation->coreDocument()->slides()->item(0));
     setMediaPlayback(timing, medium, false, { true }, 1000);
     timing.store();
-    ASSERT_EQ(S_OK, presentation->writeCopy(deck, FormatPptx));
-    KVPresentation *stranger = program.open(deck);
     const auto isHeard = [&](KVPresentation *played) {
+        const FileForOthers film(played, HandedOn::PicturesAndMedia);
         FilmedMedia media({ 64, 36 }, 30);
         KxVynShowOffscreen show;
         EXPECT_EQ(S_OK, show.start(played, { 64, 36 }, &media, {}));
@@ -288,15 +287,19 @@ TEST(ShowVideo, holdsNoSoundsOfOtherFoldersUnlessPeopleAgree)
         return samples.count('\0') < samples.size();
     };
     EXPECT_TRUE(isHeard(presentation)) << "who linked it has agreed";
-    EXPECT_FALSE(isHeard(stranger));
-    for (const int answer : { AnswerNo, AnswerYes }) {
-        prepareTestAnswers({ answer });
-        KVynOleLinks(stranger).LetMediaTravel();
-        EXPECT_EQ(answer == AnswerYes, isHeard(stranger));
+    // Beside people's own, a stranger's deck may play what it only guessed, too soft to be heard.
+    for (const char *deck : { "mail/deck.pptx", "own/deck.pptx" }) {
+        ASSERT_EQ(S_OK, presentation->writeCopy(program.file(deck), FormatPptx));
+        KVPresentation *stranger = program.open(program.file(deck));
+        for (const int answer : { AnswerNo, AnswerYes }) {
+            prepareTestAnswers({ answer });
+            EXPECT_EQ(answer == AnswerYes, isHeard(stranger)) << deck;
+            EXPECT_FALSE(takeTestAnswer({}).isValid()) << deck;
+        }
+        prepareTestAnswers({ AnswerNo });
+        EXPECT_TRUE(isHeard(stranger)) << deck;
+        EXPECT_TRUE(takeTestAnswer({}).isValid()) << "nobody is asked twice";
     }
-    prepareTestAnswers({ AnswerNo });
-    KVynOleLinks(stranger).LetMediaTravel();
-    EXPECT_TRUE(takeTestAnswer({}).isValid()) << "nobody is asked twice";
     prepareTestAnswers({});
 }
 

@@ -3,7 +3,6 @@
 #include "core/base/temporary_files.h"
 #include "core/runtime/name_list.h"
 #include "vyn/application/presentation/output/copy_job.h"
-#include "vyn/automation/shapes/media/links.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -99,10 +98,10 @@ void registerFilmMaker()
 
 bool startFilm(KVPresentation *presentation, const VideoRequest &wanted, QString *problem)
 {
-    KVynOleLinks(presentation).LetMediaTravel();
     const auto folder = std::make_shared<TemporaryFolder>(); // of the voices, until the film is there
     VideoRequest request = withOwnVoices(wanted, folder->path());
     OutputRequest output { request.path, QLatin1String(Film) };
+    output.handedOn = HandedOn::PicturesAndMedia;
     QDataStream data(&output.details, QIODevice::WriteOnly);
     stream([&data](const auto &value) { data << value; }, request);
     CopyJob *job = CopyJob::start(presentation, output, problem);

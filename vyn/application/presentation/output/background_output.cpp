@@ -9,6 +9,7 @@
 #include "vyn/application/presentation/output/package.h"
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/model/document/presentation.h"
@@ -228,7 +229,9 @@ CopyJob *startPictures(KVPresentation *presentation, const PictureRequest &reque
 
 CopyJob *startExport(KVPresentation *presentation, const KSaveRequest &request, QString *problem)
 {
-    return CopyJob::start(presentation, describe(request.path, File, request.format, request.onlySlide), problem);
+    OutputRequest output = describe(request.path, File, request.format, request.onlySlide);
+    output.handedOn = handedOnAs(request.format);
+    return CopyJob::start(presentation, output, problem);
 }
 
 CopyJob *startPrint(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice, const QString &code, QString *problem)
@@ -238,6 +241,7 @@ CopyJob *startPrint(KVPresentation *presentation, const PrintJob &job, const Pri
     OutputRequest request = describe(choice.file, Paper, PageOptions(presentation, job.choice), choice.printer, choice.copies, choice.collate, choice.reverse,
         choice.mirror, choice.paperSource, mode.duplex, mode.features, code);
     request.title = NamedText("Printing").text();
+    request.handedOn = choice.file.isEmpty() ? HandedOn::Nothing : HandedOn::Pictures;
     return CopyJob::start(presentation, request, problem);
 }
 
@@ -247,6 +251,7 @@ CopyJob *startPackage(KVPresentation *presentation, const PackageRequest &reques
     OutputRequest output = describe(path, Package, request.location, request.name, request.folder, request.archive, request.files,
         realPath(presentation->fullPath()));
     output.title = NamedText("Copying file to folder").text();
+    output.handedOn = HandedOn::Nothing; // people choose its files themselves
     return CopyJob::start(presentation, output, problem);
 }
 

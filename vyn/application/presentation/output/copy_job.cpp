@@ -45,6 +45,8 @@
 struct CopiedPresentation {
     QString path, password;
     drawing::KnownLinks links;
+    bool isForOthers = false;
+    QStringList handedOn {}; ///< people let others have these
 
     static CopiedPresentation of(KVPresentation *presentation)
     {
@@ -76,7 +78,7 @@ QByteArray told(const OutputRequest &request, const CopiedPresentation &original
 {
     QByteArray bytes;
     QDataStream data(&bytes, QIODevice::WriteOnly);
-    data << original.path << original.password << original.links.allowed << original.links.shown << original.links.moved << request.path << request.maker << request.details << request.folder << apiWatermark();
+    data << original.path << original.password << original.links.allowed << original.links.shown << original.links.moved << original.isForOthers << original.handedOn << request.path << request.maker << request.details << request.folder << apiWatermark();
     return bytes.toBase64() + '\n';
 }
 
@@ -84,7 +86,7 @@ bool understand(const QByteArray &line, OutputRequest *request, CopiedPresentati
 {
     QDataStream data(QByteArray::fromBase64(line));
     QString watermark;
-    data >> original->path >> original->password >> original->links.allowed >> original->links.shown >> original->links.moved >> request->path >> request->maker >> request->details >> request->folder >> watermark;
+    data >> original->path >> original->password >> original->links.allowed >> original->links.shown >> original->links.moved >> original->isForOthers >> original->handedOn >> request->path >> request->maker >> request->details >> request->folder >> watermark;
     SetAPIWatermarkInfo(watermark);
     return data.status() == QDataStream::Ok;
 }
@@ -210,6 +212,9 @@ CopyJob *CopyJob::start(KVPresentation *presentation, OutputRequest request, QSt
         *problem = exportFailureText(request.path, STG_E_PATHNOTFOUND);
         return nullptr;
     }
+    CopiedPresentation original = CopiedPresentation::of(presentation);
+    original.isForOthers = request.handedOn != HandedOn::Nothing;
+    original.handedOn = askForGuesses(presentation, request.handedOn);
     zrt::settings::flush(); // the other process goes by them, too
     auto job = std::unique_ptr<CopyJob>(new CopyJob(request));
     const QString folder = job->m_folder.path();
@@ -226,7 +231,7 @@ CopyJob *CopyJob::start(KVPresentation *presentation, OutputRequest request, QSt
         return SUCCEEDED(hr) ? copy->write(work) : hr;
     };
     job->m_copying.start({}, prepare,
-        [job = job.get(), copy, made, noCopy, original = CopiedPresentation::of(presentation)](HRESULT written) {
+        [job = job.get(), copy, made, noCopy, original](HRESULT written) {
             job->m_made = *made;
             if (SUCCEEDED(written) && SUCCEEDED(copy->place({})))
                 job->run(original);
@@ -274,7 +279,7 @@ void CopyJob::read()
         } else if (line.startsWith(Problem)) {
             m_problem = QString::fromUtf8(line.mid(1));
         } else if (line.startsWith(Done) && !m_isCancelled && !std::exchange(m_isMade, true)) {
-            place();
+            path().isEmpty() ? end({}) : place();
         }
     }
 }
@@ -377,13 +382,17 @@ int runCopyJob(const QString &folder)
     const OutputMaker make = makers().value(request.maker);
     // Whoever wants it may end before.
     const HeldFolder place(QFileInfo(request.path).path() + QLatin1String("/."));
-    request.path = place.path() + QLatin1Char('/') + QFileInfo(request.path).fileName();
+    const QString name = QFileInfo(request.path).fileName();
+    request.path = name.isEmpty() ? name : place.path() + QLatin1Char('/') + name; // paper has none
     // What the window takes for missing is missing here, too. To write the result may take its time.
-    neverWaitForServers(QFileInfo(request.path).canonicalPath());
+    neverWaitForServers(QDir(place.path()).canonicalPath());
     open.openPassword = original.password;
     const bool isOpen = make && SUCCEEDED(KVApplication::getInstance()->presentations()->openFile(copyIn(folder), open, presentation.put())) && presentation;
     if (isOpen)
         original.applyTo(presentation.get());
+    std::optional<drawing::WrittenForOthers> forOthers;
+    if (original.isForOthers)
+        forOthers.emplace(original.handedOn);
     const bool isDone = isOpen && make(presentation.get(), request, goOn, &problem);
     if (!problem.isEmpty())
         std::printf("%c%s\n", Problem, qUtf8Printable(problem.simplified()));

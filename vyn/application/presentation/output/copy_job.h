@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/temporary_files.h"
 #include "core/runtime/running_work.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/io/filters/io_scheduler.h"
 
 #include <QDataStream>
@@ -16,6 +17,7 @@ struct OutputRequest {
     QByteArray details {}; ///< what its maker reads
     QString title {}; ///< what people see meanwhile; else the path says it
     QString folder {}; ///< for its maker: where the path will lead to in the end
+    HandedOn handedOn = HandedOn::Pictures;
 };
 
 /// Makes it of the copy. Leaves nothing when goOn answers false or something fails, which problem tells then.

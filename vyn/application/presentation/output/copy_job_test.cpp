@@ -99,6 +99,16 @@ TEST_F(CopyJobTest, printsOnTheChosenPaper)
     EXPECT_NEAR(page.urx, A3.height() / 20, 2); // slides lie across
 }
 
+TEST_F(CopyJobTest, paperIsNoFile)
+{
+    const QByteArray usual = qgetenv("CUPS_SERVER");
+    qputenv("CUPS_SERVER", program.file("nobody").toLocal8Bit());
+    CopyJob *job = startPrint(presentation, printJobOfWindow(presentation), {}, {}, &problem);
+    ASSERT_TRUE(job) << problem.toStdString();
+    EXPECT_EQ(printFailureText(OLE_E_NOTRUNNING, {}).toStdString(), end(job).toStdString());
+    usual.isEmpty() ? qunsetenv("CUPS_SERVER") : qputenv("CUPS_SERVER", usual);
+}
+
 TEST_F(CopyJobTest, packsThePresentationWithItsFiles)
 {
     KSaveRequest save;

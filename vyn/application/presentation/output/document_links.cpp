@@ -102,6 +102,27 @@ static std::set<IKBlipAtom *> seenPictures(KVPresentation *presentation)
     return seen;
 }
 
+QStringList guessedFiles(KVPresentation *presentation, bool withMedia)
+{
+    QStringList files;
+    const drawing::LinkFolder &places = *placesOf(presentation);
+    const auto add = [&](const QString &link, const QString &file) {
+        if (!file.isEmpty() && !places.isChosen(link, file) && !hasParts(file))
+            files.append(QFileInfo(file).canonicalFilePath());
+    };
+    for (const IKBlipAtom *picture : seenPictures(presentation)) {
+        if (isLinkedBlip(picture) && !picture->source())
+            add(picture->fileName(), shownFile(picture->fileName(), places.path(), places));
+    }
+    visitAllShapes(presentation->coreDocument(), [&](const drawing::AbstractShape *shape) {
+        const IKExObjAtom *medium = withMedia ? shape->media() : nullptr;
+        if (medium && !medium->data())
+            add(medium->text(MediaLink), meantFile(medium->text(MediaLink), places.path(), places));
+    });
+    files.removeDuplicates();
+    return files;
+}
+
 /// Where pages lead, but for pictures and films.
 static void eachKeptAddress(KVPresentation *presentation, const LinkChange &change)
 {

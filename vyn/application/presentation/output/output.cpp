@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/presentation.h"
@@ -98,6 +99,7 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, const
 {
     if (!mayDo(presentation, RightExport))
         return E_ACCESSDENIED;
+    const FileForOthers forOthers(presentation);
     PdfSettings settings;
     settings.openPassword = request.openPassword;
     settings.rightsPassword = request.rightsPassword;
@@ -138,6 +140,7 @@ HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &reque
         const HRESULT why = tryToWrite(request.folder);
         return FAILED(why) ? why : E_FAIL;
     }
+    const FileForOthers forOthers(presentation);
     int first = 1;
     if (!request.numberedFromOne)
         presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&first);

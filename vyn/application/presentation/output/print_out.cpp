@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/events.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
@@ -148,6 +149,7 @@ struct CurrentJob {
     KProxyPrinter printer;
     VYNPrintContext context;
     bool deferred = false;
+    HandedOn handedOn = HandedOn::Nothing;
 
     void end()
     {
@@ -166,6 +168,7 @@ CurrentJob &currentJob()
 HRESULT runJob()
 {
     CurrentJob &job = currentJob();
+    const FileForOthers forOthers(job.context.presentation(), job.handedOn);
     job.printer.Print();
     const KProxyPrinter::Result result = job.printer.GetResult();
     const HRESULT error = job.printer.error();
@@ -221,6 +224,7 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     params.colors = colorType <= 1;
     params.isDraft = !presentation->application()->settings()->number(Setting::HighQualityPrinting);
     job.context.attach(presentation, pages.get());
+    job.handedOn = choice.file.isEmpty() && choice.pictures.isEmpty() ? HandedOn::Nothing : HandedOn::Pictures;
     job.context.notifier().setup(presentation, NotifyInterval, choice.announceProgress, choice.pictures);
     job.printer.SetPrinter(choice.printer);
     job.printer.Initialize(presentation->application()->shellService().get(), &job.context, params);

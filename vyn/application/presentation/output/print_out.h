@@ -67,6 +67,7 @@ class VYNPrintContext final : public IKPrintContext {
 public:
     void attach(KVPresentation *presentation, IPrintService *service);
     void detach();
+    KVPresentation *presentation() const { return m_presentation; }
     KPrintNotifyHelper &notifier() { return m_notifier; }
 
     void OnBeforeStartDoc(KProxyPrinter *, bool *cancel) override;

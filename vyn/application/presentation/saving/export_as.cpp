@@ -78,9 +78,18 @@ void setFilmWriter(FilmWriter writer)
     s_filmWriter = writer;
 }
 
+HandedOn handedOnAs(int format)
+{
+    const FileType *type = fileType(format);
+    if (!type || type->way == FileWay::Text)
+        return HandedOn::Nothing;
+    return type->way == FileWay::Film ? HandedOn::PicturesAndMedia : HandedOn::Pictures;
+}
+
 HRESULT exportAs(KVPresentation *presentation, const QString &path, const KSaveRequest &request)
 {
     const FileType *type = fileType(request.format);
+    const FileForOthers forOthers(presentation, handedOnAs(request.format));
     switch (type->way) {
     case FileWay::Module: return writeWebPage(presentation, path, request.format);
     case FileWay::Pages: return writePages(presentation, path, request.format, request.password);

@@ -8,6 +8,7 @@
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/file_description.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/picture_tools.h"
@@ -521,7 +522,7 @@ HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState save
     const auto make = [&](KDynamicShapeFactory &factory) {
         AbstractShape *shape = placePicture(factory, picture, { left, top, width, height }, false);
         if (shape)
-            shape->setDescription(way == PictureFile::Stored ? QFileInfo(path).completeBaseName() : path);
+            describeByFile(shape, way == PictureFile::Stored ? QFileInfo(path).completeBaseName() : path);
         return shape;
     };
     return add("AddPicture", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
@@ -546,7 +547,7 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
         shape->setMediaType(medium.isVideo ? MediaVideoFile : MediaSoundFile);
         const QUrl page = webPageOf(medium.atom.get());
         shape->setNameValue(medium.name);
-        shape->setDescription(page.isEmpty() ? medium.name : page.toDisplayString());
+        describeByFile(shape, page.isEmpty() ? medium.name : page.toDisplayString());
         // A click in the show plays it, in other programs too.
         if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
             click->SetAction(PlayMedium);
@@ -681,7 +682,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         AbstractShape *shape = placePicture(factory, pictureFill(data.get(), sign.get()), { left, top, width, height }, false);
         if (shape) {
             shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
-            shape->setDescription(file.fileName());
+            describeByFile(shape, file.fileName());
             KVynOleCoreObject::embed(shape, object, asIcon, label);
             if (isLinked) {
                 Gate::allow(Asker::of(document()), Wish::ReadFile, object.name);

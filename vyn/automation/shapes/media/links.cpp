@@ -155,7 +155,7 @@ static void letRead(AbstractShape *shape, const QString &source)
 
 bool mayTravel(const AbstractShape *shape, const QString &file)
 {
-    return placesOfPictures(shape).mayRead(file, isExactLink(linkOf(shape)));
+    return placesOfPictures(shape).takes(storedLinkOf(shape), file);
 }
 
 /// A new link atom reads the file anew, if it may, unless it gets the copy that the document keeps.
@@ -439,23 +439,6 @@ HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape
         result = FAILED(result) || hr == S_OK ? result : hr;
     }
     return result;
-}
-
-void KVynOleLinks::LetMediaTravel() const
-{
-    std::vector<AbstractShape *> media = CollectLinks();
-    const auto isOther = [](AbstractShape *shape) {
-        return links::kindOf(shape) != links::Kind::Medium || !QFileInfo(links::fileOf(shape)).isFile() || links::mayTravel(shape, links::fileOf(shape));
-    };
-    media.erase(std::remove_if(media.begin(), media.end(), isOther), media.end());
-    QStringList files;
-    for (const AbstractShape *shape : media)
-        files.append(links::fileOf(shape));
-    const QVector<Pass> passes = Gate::ask(Asker::of(m_presentation), Wish::ReadFile, files);
-    for (int i = 0; i < passes.size(); ++i) {
-        if (passes[i])
-            links::placesOfPictures(media[size_t(i)]).allow(files[i]);
-    }
 }
 
 void eachUpdatedFile(KVPresentation *presentation, const std::function<QString(const QString &)> &change)

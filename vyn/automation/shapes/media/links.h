@@ -36,7 +36,7 @@ QString fileOf(const drawing::AbstractShape *shape);
 QString pathOfFile(const QString &file);
 /// Whether its file is gone from this computer. One on a server may be there.
 bool isLost(const drawing::AbstractShape *shape);
-/// Whether what people make for others may hold that file: it lies beside the presentation, or they agreed.
+/// Whether what is made of the presentation may hold that file: it lies beside it, or people agreed. For others, see FileForOthers.
 bool mayTravel(const drawing::AbstractShape *shape, const QString &file);
 /// What follows its file without being asked for each time. Pictures and media always do.
 bool updatesByItself(const drawing::AbstractShape *shape);
@@ -69,8 +69,6 @@ public:
     static QString explain(HRESULT failure, const drawing::AbstractShape *shape);
     /// Each of them, after one question for all; answers the first failure, else S_FALSE when some may not be read.
     HRESULT Update(const Asker &asker, const std::vector<drawing::AbstractShape *> &some) const;
-    /// Films and sounds of other folders play here. Before they become part of what goes to others, people hear which these are.
-    void LetMediaTravel() const;
 
 private:
     HRESULT update(drawing::AbstractShape *shape, ObjectPicture when, const std::function<bool(const QString &)> &mayRead) const;

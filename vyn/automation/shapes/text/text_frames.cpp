@@ -41,7 +41,7 @@ static QList<AbstractTextFrame *> framesOf(const std::vector<ObjectRef<AbstractM
         AbstractTextFrame *frame = !shape ? static_cast<AbstractTextFrame *>(owner.get())
             : make                        ? shape->makeTextFrame()
                                           : shape->textFrame();
-        if (frame)
+        if (frame && frame->isInUse())
             frames.append(frame);
     }
     return frames;

@@ -1,0 +1,182 @@
+#include "vyn/application/gate/handed_on.h"
+
+#include "core/api/enums.h"
+#include "core/app/dialog/message_box.h"
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/format_item.h"
+#include "core/layer/format_guard.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/output/copy_job.h"
+#include "vyn/application/presentation/output/document_links.h"
+#include "vyn/application/presentation/output/print_out.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/save.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QDirIterator>
+#include <QElapsedTimer>
+#include <QRandomGenerator>
+
+#define POINTERHOLDER_TRANSITION 4
+#include <qpdf/QPDF.hh>
+
+namespace {
+
+struct HandedOnTest : testing::Test {
+    void SetUp() override
+    {
+        ASSERT_TRUE(QDir().mkpath(program.file("own")) && QDir().mkpath(program.file("made")));
+        QImage noise(300, 200, QImage::Format_RGB32); // no format packs it
+        QRandomGenerator random(7);
+        random.fillRange(reinterpret_cast<quint32 *>(noise.bits()), noise.width() * noise.height());
+        ASSERT_TRUE(noise.save(scan));
+        ASSERT_EQ(S_OK, save(program.file("own/deck.pptx"), FormatPptx, false));
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
+        zbase::tv_stdptr<IKBlipAtom> picture;
+        presentation->coreDocument()->getDrawingDataManager(data.put());
+        ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("scan.png"), picture.put()));
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setBlip(drawing::Blip(picture.get()));
+        fill.setStretched(true);
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fill);
+    }
+    void TearDown() override { prepareTestAnswers({}); }
+
+    HRESULT save(const QString &path, int format, bool isCopy = true)
+    {
+        KSaveRequest request;
+        request.path = path;
+        request.format = format;
+        request.quiet = true;
+        request.copy = isCopy;
+        request.saveAs = !isCopy;
+        return presentation->save(request);
+    }
+    HRESULT print(const QString &path)
+    {
+        PrinterChoice choice;
+        choice.file = path;
+        return printPresentation(presentation, {}, choice);
+    }
+    /// All that was made, and forgets it.
+    bool holdsScan()
+    {
+        qint64 size = 0;
+        for (QDirIterator file(program.file("made"), QDir::Files, QDirIterator::Subdirectories); file.hasNext();)
+            size += QFileInfo(file.next()).size();
+        EXPECT_LT(0, size);
+        EXPECT_TRUE(QDir(program.file("made")).removeRecursively() && QDir().mkpath(program.file("made")));
+        constexpr int Packed = 40000; // at least
+        return size > Packed;
+    }
+    /// How many questions came.
+    int answered(int answer, const std::function<void()> &work)
+    {
+        constexpr int Enough = 3;
+        prepareTestAnswers({ answer, answer, answer });
+        work();
+        int left = 0;
+        while (takeTestAnswer({}).isValid())
+            ++left;
+        return Enough - left;
+    }
+
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QString scan = program.file("own/scan.png");
+};
+
+}
+
+/// A stranger may have guessed the picture's name, and shown it where nobody sees it.
+TEST_F(HandedOnTest, filesForOthersHoldLinkedPicturesWhenPeopleAgreeOrChoseThem)
+{
+    const std::pair<const char *, std::function<HRESULT(const QString &)>> ways[] = {
+        { "a.pdf", [this](const QString &path) { return save(path, FormatPdf); } },
+        { "a.ofd", [this](const QString &path) { return save(path, FormatOfd); } },
+        { "a.html", [this](const QString &path) { return save(path, FormatHtml); } },
+        { "a.docx", [this](const QString &path) { return save(path, FormatDocx); } },
+        { "a.png", [this](const QString &path) { return save(path, FormatPng); } },
+        { "a.svg", [this](const QString &path) { return save(path, FormatSvg); } },
+        { "b.pdf", [this](const QString &path) { return presentation->ExportToPdf(zbase::tv_bstr(path).get(), nullptr, nullptr); } },
+        { "pictures", [this](const QString &path) { return presentation->Export(zbase::tv_bstr(path).get(), zbase::tv_bstr("png").get(), 0, 0); } },
+        { "paper.pdf", [this](const QString &path) { return print(path); } },
+    };
+    const auto tryAll = [&](int answer, int questions, bool isHeld) {
+        for (const auto &[name, make] : ways) {
+            EXPECT_EQ(questions, answered(answer, [&, &name = name, &make = make] { EXPECT_EQ(S_OK, make(program.file("made/") + name)) << name; })) << name;
+            EXPECT_EQ(isHeld, holdsScan()) << name;
+        }
+    };
+    tryAll(AnswerNo, 1, false);
+    EXPECT_EQ(1, answered(AnswerYes, [this] { EXPECT_EQ(S_OK, save(program.file("made/a.pdf"), FormatPdf)); }));
+    EXPECT_TRUE(holdsScan());
+    tryAll(AnswerNo, 0, true);
+    EXPECT_EQ(0, answered(AnswerNo, [this] { EXPECT_EQ(S_OK, save(program.file("made/a.pptx"), FormatPptx)); }));
+    Gate::takeBack({ program.file("own/deck.pptx"), Wish::HandOnFile, scan });
+    EXPECT_EQ(1, answered(AnswerNo, [this] { EXPECT_EQ(S_OK, save(program.file("made/a.pdf"), FormatPdf)); }));
+    EXPECT_FALSE(holdsScan());
+    placesOf(presentation)->allow(scan);
+    tryAll(AnswerNo, 0, true);
+}
+
+/// What is made in another process can't ask there.
+TEST_F(HandedOnTest, peopleAreAskedBeforeTheyGoOnWorking)
+{
+    if (!QFile::exists(QCoreApplication::applicationDirPath() + QLatin1String("/vyn")))
+        GTEST_SKIP() << "the program itself isn't built";
+    for (const int answer : { AnswerNo, AnswerYes }) {
+        QString problem = QStringLiteral("it doesn't end");
+        PdfRequest request;
+        request.path = program.file("made/a.pdf");
+        EXPECT_EQ(1, answered(answer, [&] {
+            CopyJob *job = startPdf(presentation, request, &problem);
+            ASSERT_TRUE(job) << problem.toStdString();
+            QObject::connect(job, &CopyJob::finished, job, [&](const QString &told) { problem = told; });
+        }));
+        QElapsedTimer patience;
+        patience.start();
+        while (!problem.isEmpty() && patience.elapsed() < 60000)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+        EXPECT_EQ("", problem.toStdString());
+        EXPECT_EQ(answer == AnswerYes, holdsScan());
+    }
+}
+
+/// A file's name describes its picture until somebody does.
+TEST_F(HandedOnTest, pdfsTellWhatPeopleWroteOfPicturesAndNoNamesOfFiles)
+{
+    const QString photo = program.file("own/Ann before surgery.png"), deck = program.file("own/photos.pptx");
+    ASSERT_TRUE(QFile::copy(scan, photo));
+    KVPresentation *photos = program.addPresentation();
+    for (const char *words : { "", "A cat", "IMG_2034.JPG" }) {
+        zbase::tv_stdptr<vynoldapi::Shape> shape;
+        ASSERT_EQ(S_OK, shapesOf(photos)->AddPicture(zbase::tv_bstr(photo).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 50, 50, shape.put()));
+        if (*words) {
+            ASSERT_EQ(S_OK, shape->put_AlternativeText(zbase::tv_bstr(words).get()));
+        }
+    }
+    ASSERT_EQ(S_OK, photos->writeCopy(deck, FormatPptx));
+    for (KVPresentation *each : { photos, program.open(deck) }) {
+        const QString path = program.file("made/photos.pdf");
+        ASSERT_EQ(S_OK, each->ExportToPdf(zbase::tv_bstr(path).get(), nullptr, nullptr));
+        QPDF pdf;
+        pdf.processFile(path.toLocal8Bit().constData());
+        QStringList told;
+        for (QPDFObjectHandle part : pdf.getAllObjects()) {
+            if (part.isDictionary() && part.hasKey("/Alt"))
+                told.append(QString::fromStdString(part.getKey("/Alt").getUTF8Value()));
+        }
+        EXPECT_EQ("A cat", told.join('|').toStdString());
+    }
+}
