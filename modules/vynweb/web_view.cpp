@@ -107,6 +107,8 @@ protected:
     void javaScriptAlert(const QUrl &, const QString &) override { }
     bool javaScriptConfirm(const QUrl &, const QString &) override { return false; }
     bool javaScriptPrompt(const QUrl &, const QString &, const QString &, QString *) override { return false; }
+    /// In a dialog of its own, a game on a slide had people press Enter until it had all that lies in their home.
+    QStringList chooseFiles(FileSelectionMode, const QStringList &, const QStringList &) override { return {}; }
     // Nobody reads them.
     void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString &, int, const QString &) override { }
 };
@@ -168,6 +170,7 @@ public:
         auto *page = new Page(m_profile, m_view);
         m_view->setPage(page);
         m_view->setContextMenuPolicy(Qt::NoContextMenu);
+        m_view->setAcceptDrops(false); // files that are meant for the slide would be the page's
         QWebEngineSettings *settings = page->settings();
         settings->setAttribute(QWebEngineSettings::FullScreenSupportEnabled, false);
         settings->setAttribute(QWebEngineSettings::PlaybackRequiresUserGesture, true);

@@ -1,13 +1,15 @@
 #include "core/app/view/web_view.h"
 #include "vyn/application/gate/gate.h"
 
-#include <QCoreApplication>
+#include <QApplication>
+#include <QDialog>
 #include <QElapsedTimer>
 #include <QImage>
 #include <QMouseEvent>
 #include <QNetworkProxy>
 #include <QTcpServer>
 #include <QTcpSocket>
+#include <QTimer>
 #include <QWidget>
 
 #include <gtest/gtest.h>
@@ -125,6 +127,31 @@ TEST(WebView, onlyPeopleLeaveTheWeb)
     ulong time = 0;
     EXPECT_TRUE(waitUntil([&] { return click(browser.get(), &time), !left.isEmpty(); }));
     EXPECT_EQ(QUrl("mailto:a@b?attach=/etc/passwd"), left.value(0)) << "the gate takes the file out";
+}
+
+TEST(WebView, pagesGetNoFilesOfPeoples)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    LocalServer server;
+    server.pages = { { "/page", "<input type=file webkitdirectory style='position:fixed;top:0;left:0;width:100%;height:100%' onclick=\"document.title = 'clicked'\">" } };
+    QWidget window;
+    const auto browser = browserIn(&window);
+    ASSERT_TRUE(browser);
+    bool isAsked = false;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&isAsked] {
+        if (auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
+            isAsked = true, box->reject();
+    });
+    watch.start(10);
+    browser->loadURL(server.address("/page"), permitFor(server.address({})));
+    KOnlineJSApi page(browser.get());
+    ulong time = 0;
+    EXPECT_TRUE(waitUntil([&] { return click(browser.get(), &time), page.evalJavaScript("document.title") == QLatin1String("clicked"); }));
+    QElapsedTimer passed;
+    for (passed.start(); !isAsked && passed.elapsed() < 1000;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 100);
+    EXPECT_FALSE(isAsked);
 }
 
 TEST(WebView, noNameLeadsToThisMachineUnasked)
