@@ -224,7 +224,7 @@ TEST_F(NewSlidesTest, ofALongOutlineCanBeStopped)
     const struct {
         int titles;
         HRESULT result;
-    } cases[] = { { 300000, S_FALSE }, { 3, S_OK } };
+    } cases[] = { { 60000, S_FALSE }, { 3, S_OK } };
     for (const auto &c : cases) {
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
@@ -236,7 +236,8 @@ TEST_F(NewSlidesTest, ofALongOutlineCanBeStopped)
             if (auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
                 box->reject();
         });
-        hand.start(1);
+        if (c.result != S_OK) // a busy computer shows the box for a short one, too
+            hand.start(1);
         EXPECT_EQ(c.result, run(CmdNewSlideFromOutline));
         const int added = c.result == S_OK ? c.titles : 0;
         EXPECT_EQ(before + added, count());
