@@ -1,6 +1,10 @@
 #include "vyn/application/gate/handed_on.h"
 
+#include "core/app/dialog/readable_name.h"
+#include "core/layer/shell_service.h"
 #include "core/markup/package.h"
+#include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
@@ -8,6 +12,7 @@
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 
 KVPresentation *originOf(const QMimeData *data)
@@ -46,7 +51,13 @@ WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, co
 QStringList askForGuesses(IKDocument *presentation, HandedOn what)
 {
     auto *asker = dynamic_cast<KVPresentation *>(presentation);
-    return !asker || what == HandedOn::Nothing ? QStringList() : agreedFiles(Asker::of(asker), guessedFiles(asker, what == HandedOn::PicturesAndMedia));
+    const QStringList files = !asker || what == HandedOn::Nothing ? QStringList() : guessedFiles(asker, what == HandedOn::PicturesAndMedia);
+    const QStringList agreed = agreedFiles(Asker::of(presentation), files);
+    if (agreed.size() < files.size() && !KVApplication::getInstance()->shellService()) { // a script runs, and nobody is there
+        zrt::reportProblem(QCoreApplication::translate("vyn_vynuil", "Nobody chose these files for “%1”, so they stay out of what is made of it: %2")
+                               .arg(fileInQuestion(asker->fullPath()), readableName(nameList(files), NameLine)));
+    }
+    return agreed;
 }
 
 FileForOthers::FileForOthers(IKDocument *presentation, HandedOn what)

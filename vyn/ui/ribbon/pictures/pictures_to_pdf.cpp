@@ -5,11 +5,15 @@
 #include "core/app/window/main_window.h"
 #include "core/base/temporary_files.h"
 #include "core/base/units.h"
+#include "core/drawing/blip.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/shape_place.h"
 #include "core/layer/document_rights.h"
 #include "core/paint/pdf_generator.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/name_list.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -18,6 +22,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 #include <QFileInfo>
 #include <QImage>
@@ -37,8 +42,7 @@ public:
     }
     void update() override
     {
-        const QList<AbstractShape *> shapes = collectDocumentShapes();
-        setEnabled(std::any_of(shapes.begin(), shapes.end(), isPicture) && mayDo(KVApplication::getInstance()->activePresentation(), RightExport));
+        setEnabled(!shownPictures().isEmpty() && mayDo(KVApplication::getInstance()->activePresentation(), RightExport));
     }
 
 private:
@@ -47,22 +51,46 @@ private:
     {
         const auto *group = dynamic_cast<const drawing::GroupShape *>(shape);
         for (int i = 0; group && i < group->childCount(); ++i) {
-            if (isPicture(group->childAt(i)))
+            if (!group->childAt(i)->isHidden() && isPicture(group->childAt(i)))
                 return true;
         }
         return shape->isPicture() && !shape->hasMedia();
     }
 
+    /// On the page, EMU. Of groups, where their shapes are: they may say anything of themselves.
+    static QRectF frameOf(const AbstractShape *shape)
+    {
+        const auto *group = dynamic_cast<const drawing::GroupShape *>(shape);
+        QRectF frame = group ? QRectF() : drawing::ownToPage(*shape).mapRect(QRectF(QPointF(), drawing::placeOf(*shape).size()));
+        for (int i = 0; group && i < group->childCount(); ++i)
+            frame |= group->childAt(i)->isHidden() ? QRectF() : frameOf(group->childAt(i));
+        return frame;
+    }
+
+    /// Who hides a slide or picture, or pushes one beside its slide, keeps it from others. Groups that reach beyond the slide come as their parts.
+    static void collect(const drawing::GroupShape *group, const QRectF &slide, QList<AbstractShape *> *found)
+    {
+        for (int i = 0; i < group->childCount(); ++i) {
+            AbstractShape *shape = group->childAt(i);
+            const QRectF frame = frameOf(shape);
+            if (shape->isHidden() || !isPicture(shape) || !frame.intersects(slide))
+                continue;
+            if (const auto *inner = dynamic_cast<const drawing::GroupShape *>(shape); inner && !slide.contains(frame))
+                collect(inner, slide, found);
+            else
+                found->append(shape);
+        }
+    }
+
     /// Slide by slide.
-    static QList<AbstractShape *> collectDocumentShapes()
+    static QList<AbstractShape *> shownPictures()
     {
         QList<AbstractShape *> shapes;
-        IPresentation *presentation = selection::presentation();
-        if (!presentation)
-            return shapes;
-        for (ISlide *slide : slidesOf(presentation)) {
-            for (int i = 0; i < slide->getShapeTree()->childCount(); ++i)
-                shapes.append(slide->getShapeTree()->childAt(i));
+        if (IPresentation *presentation = selection::presentation()) {
+            for (ISlide *slide : slidesOf(presentation)) {
+                if (!slide->isHidden())
+                    collect(slide->getShapeTree(), { QPointF(), getSlideSizeF(presentation) * EmuPerTwip }, &shapes);
+            }
         }
         return shapes;
     }
@@ -99,9 +127,10 @@ private:
         zpt::ZavPDFGenerator document(nullptr, 0);
         HRESULT hr = document.beginDocument(path, 150, 0);
         int number = 0;
-        for (AbstractShape *shape : collectDocumentShapes()) {
-            // Who hides a slide keeps it from others.
-            if (SUCCEEDED(hr) && isPicture(shape) && !static_cast<ISlide *>(getSlideBase(shape))->isHidden())
+        const FileForOthers forOthers(presentation);
+        for (AbstractShape *shape : shownPictures()) {
+            const IKBlipAtom *link = isLinkedBlip(shape->picID()) ? shape->picID() : nullptr;
+            if (SUCCEEDED(hr) && !(link && link->image().isNull())) // it stays out, or its file has gone
                 hr = addPage(document, shape, pictures.filePath(QStringLiteral("%1.png").arg(++number)));
         }
         if (SUCCEEDED(hr))
