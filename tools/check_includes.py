@@ -68,7 +68,7 @@ DOORS = {
     "MatchExtension": set(),  # looks for the file, which may be on a host that documents want to be called: kindByName doesn't
     "QSaveFile": set(),
     "QFile::copy": set(),
-    "QDesktopServices": {"vyn/application/gate/gate"},
+    "(QDesktopServices|openInItsProgram)": {"vyn/application/gate/gate", "core/runtime/file_program"},
     "StartDetach": {"vyn/application/gate/gate", "core/runtime/services"},
     "QNetworkAccessManager": {"core/runtime/downloads"},
     "QTcpSocket": {"core/runtime/web_proxy"},

@@ -1,13 +1,18 @@
 #include "core/runtime/file_program.h"
 
+#include <QDesktopServices>
 #include <QFile>
 #include <QMimeDatabase>
+#include <QUrl>
 
 #include <gio/gio.h>
 
 #include <memory>
 
 std::function<bool(const QString &)> openInItsProgram = [](const QString &path) {
+    // This desktop goes by names itself. Which programs people prefer, only it knows.
+    if (qEnvironmentVariable("XDG_CURRENT_DESKTOP").split(QLatin1Char(':')).contains(QLatin1String("KDE")))
+        return QDesktopServices::openUrl(QUrl::fromLocalFile(path));
     const auto free = [](auto *object) { g_object_unref(object); };
     const QByteArray kind = QMimeDatabase().mimeTypeForFile(path).name().toUtf8();
     const std::unique_ptr<GAppInfo, decltype(free)> program(g_app_info_get_default_for_type(kind.constData(), false), free);

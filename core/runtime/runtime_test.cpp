@@ -18,6 +18,7 @@
 #include <gtest/gtest.h>
 
 #include <QCoreApplication>
+#include <QDesktopServices>
 #include <QDirIterator>
 #include <QElapsedTimer>
 #include <QFileInfo>
@@ -25,6 +26,7 @@
 #include <QTemporaryDir>
 #include <QThread>
 #include <QTranslator>
+#include <QUrl>
 
 #include <csignal>
 
@@ -173,6 +175,7 @@ TEST(Process, opensOnlyWhatNothingExecutes)
 /// Desktops look into files, and would run this one.
 TEST(Process, opensFilesByWhatTheirNamesSay)
 {
+    qunsetenv("XDG_CURRENT_DESKTOP");
     const QString programs = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/applications";
     const QTemporaryDir folder;
     const QString photo = folder.filePath("photo.png"), seen = folder.filePath("seen");
@@ -192,6 +195,26 @@ TEST(Process, opensFilesByWhatTheirNamesSay)
     for (time.start(); QFileInfo(seen).size() < 1 && time.elapsed() < 10000;)
         QThread::msleep(10);
     EXPECT_EQ(QFileInfo(photo).size(), QFileInfo(seen).size());
+}
+
+class Desktop : public QObject {
+    Q_OBJECT
+public:
+    Desktop() { QDesktopServices::setUrlHandler(QStringLiteral("file"), this, "open"); }
+    ~Desktop() override { QDesktopServices::unsetUrlHandler(QStringLiteral("file")); }
+    Q_INVOKABLE void open(const QUrl &url) { opened = url.toLocalFile(); }
+    QString opened;
+};
+
+/// Texts opened in a reader there, and photos in a program that changes them.
+TEST(Process, leavesFilesToADesktopThatGoesByTheirNames)
+{
+    Desktop desktop;
+    const QString path = QStringLiteral("/tmp/100 % Äpfel #1.txt");
+    qputenv("XDG_CURRENT_DESKTOP", "KDE");
+    EXPECT_TRUE(openInItsProgram(path));
+    EXPECT_EQ(path, desktop.opened);
+    qunsetenv("XDG_CURRENT_DESKTOP");
 }
 
 /// People go on working while the program is updated or removed.
@@ -373,3 +396,5 @@ TEST(CrashRescue, savesWorkBeforeTheProgramDies)
     EXPECT_EXIT(crash(), testing::KilledBySignal(SIGSEGV), "");
     EXPECT_TRUE(QFile::exists(saved));
 }
+
+#include "runtime_test.moc"

@@ -214,14 +214,19 @@ static KTextFontBase *fontAt(AbstractTextStream *text, int position, zbase::tv_s
     return SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(position), font->put(), nullptr)) ? font->get() : nullptr;
 }
 
-/// What the text before this one is in, for one that nobody has marked yet.
-static int languageBefore(AbstractTextStream *text)
+/// Of the first letter; 0 where nothing says it.
+struct Languages {
+    int now = 0, other = 0;
+};
+
+static Languages languagesOf(AbstractTextStream *text)
 {
-    AbstractTextStream *before = textBefore(text);
-    const QString letters = before ? before->text() : QString();
+    const QString letters = text ? text->text() : QString();
     const auto first = std::find_if(letters.begin(), letters.end(), [](QChar c) { return c.isLetter(); });
     zbase::tv_stdptr<KTextFontBase> font;
-    return first != letters.end() && fontAt(before, int(first - letters.begin()), &font) ? int(font->GetPropA(Chp::Language, nullptr)) : 0;
+    if (first == letters.end() || !fontAt(text, int(first - letters.begin()), &font))
+        return {};
+    return { std::max(int(font->GetPropA(Chp::Language, nullptr)), 0), std::max(int(font->GetPropA(Chp::AltLanguage, nullptr)), 0) };
 }
 
 /// All letters of the same writing: "книга" may be Russian or Ukrainian, the words around it are one of both.
@@ -306,7 +311,7 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
 {
     const auto isAlone = [&all](const TxBeanGCPRange &part) { return !hasLetters(QStringView(all).left(part.start)) && !hasLetters(QStringView(all).mid(part.end())); };
     std::optional<int> above;
-    const auto before = [&] { return above ? *above : above.emplace(languageBefore(text)); };
+    const auto before = [&] { return above ? *above : above.emplace(languagesOf(textBefore(text)).now); };
     // Glossaries change their letters in each line, so all of them are read once for each script.
     std::map<int, int> known;
     const auto languageAround = [&](QChar letter) {
@@ -360,21 +365,24 @@ static void followFirstWords(AbstractTextStream *text, const TxBeanGCPRange &add
 {
     constexpr int Most = 8, Enough = 2;
     static const QRegularExpression letters(QStringLiteral("[\\p{L}\\p{M}]+"));
-    const int first = int(std::find_if(all.begin(), all.end(), [](QChar c) { return c.isLetter(); }) - all.begin()), own = _zav_GetCurrentLanguage();
-    zbase::tv_stdptr<KTextFontBase> font;
-    if (added.length <= 0 || all[added.end() - 1].isLetter() || first >= all.size() || !fontAt(text, first, &font))
-        return;
-    const int now = int(font->GetPropA(Chp::Language, nullptr)), other = int(font->GetPropA(Chp::AltLanguage, nullptr));
-    if (now <= 0 || other <= 0 || now == other || (now != own && other != own) || languageBefore(text) != (now == own ? other : now))
+    if (added.length <= 0 || all[added.end() - 1].isLetter())
         return;
     QStringList words;
     for (auto found = letters.globalMatch(all); found.hasNext() && words.size() <= Most;)
         words.append(found.next().captured());
+    if (words.size() < Enough || words.size() > Most)
+        return;
+    // A list of names may have changed the language just before.
+    const Languages stated = languagesOf(text), before = languagesOf(textBefore(text));
+    const int own = _zav_GetCurrentLanguage(), now = stated.now ? stated.now : own, other = stated.other ? stated.other : before.other;
+    if (!other || now == other || (now != own && other != own) || (before.now != now && before.now != other) || !isWrittenWith(other, words.join(QString())))
+        return;
     const auto mistakes = [&words](int language) {
         const auto isWrong = [language](const QString &word) { return !SpellChecker::instance()->isRight(word, language, SpellChecker::AtOnce); };
-        return std::count_if(words.begin(), words.end(), isWrong);
+        const bool isKnown = SpellChecker::instance()->hasDictionary(language);
+        return isKnown ? int(std::count_if(words.begin(), words.end(), isWrong)) : words.size() / 2; // names are in no dictionary
     };
-    if (words.size() > Most || mistakes(now) < mistakes(other) + Enough)
+    if (mistakes(now) < mistakes(other) + Enough)
         return;
     zav::KPropertyBagRef languages(getDefaultTextPropTable());
     languages.set(Chp::Language, other);

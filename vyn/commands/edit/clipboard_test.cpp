@@ -338,6 +338,10 @@ TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
     other.setUrls({ QUrl::fromLocalFile("/etc") });
     other.setText("/etc"); // as file managers do
     EXPECT_FALSE(view->CanDrop(&other));
+    other.setData("_NETSCAPE_URL", path.toUtf8()); // a browser that shows the picture
+    other.setHtml("<img src='file://" + path + "'>");
+    other.setImageData(image);
+    EXPECT_TRUE(view->CanDrop(&other));
     IKView *column = dynamic_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow())->GetPaneByKind(ThumbnailsView);
     EXPECT_FALSE(column->CanDrop(&file) || column->CanDrop(&text)) << "it would lie beside the slide that is shown";
     const QPoint places[] = { { 3000, 2000 }, { 5000, 2400 } };

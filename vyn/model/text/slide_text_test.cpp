@@ -256,9 +256,12 @@ TEST(SlideText, newTextsAreInPeoplesOwnLanguageAfterSlidesOfOthers)
         return file.open(QFile::WriteOnly) && file.write(text) > 0;
     };
     ASSERT_TRUE(write("de_DE.aff", "SET UTF-8\n") && write("de_DE.dic", "3\nUmsatz\nmit\nKunden\n"));
+    ASSERT_TRUE(write("en_US.aff", "SET UTF-8\n") && write("en_US.dic", "2\nThe\nclocks\n"));
     SpellChecker::instance()->setFolders({ folder.path() });
-    while (SpellChecker::instance()->isRight(QStringLiteral("clocks"), German, SpellChecker::AtOnce))
-        QCoreApplication::processEvents();
+    for (const int language : { German, English }) {
+        while (SpellChecker::instance()->isRight(QStringLiteral("nowhere"), language, SpellChecker::AtOnce))
+            QCoreApplication::processEvents();
+    }
     const struct {
         const char *typed;
         int language;
@@ -268,15 +271,20 @@ TEST(SlideText, newTextsAreInPeoplesOwnLanguageAfterSlidesOfOthers)
         zav::KPropertyBagRef languages(getDefaultTextPropTable());
         languages.set(Chp::Language, German);
         say(chain.slide, QStringLiteral("Kunden"))->SetTextProp({ 0, 6 }, languages.get(), TxMerge, 0, 0, nullptr);
-        KTextStreamBase *text = say(addPlaceholder(chain.p.addSlide(chain.layoutPage), PlaceholderBody), QString());
-        for (int i = 0; c.typed[i]; ++i) {
-            const auto letter = WCHAR(c.typed[i]);
-            text->InsertTextEx(i, 0, &letter, 1, nullptr, 0);
-            txFollowLetters(text, { i, 1 });
-        }
-        tv_stdptr<KTextFontBase> font;
-        text->GetCurTextFont(0, font.put(), nullptr);
-        EXPECT_EQ(c.language, int(font->GetPropA(Chp::Language, nullptr))) << c.typed;
+        const auto languageOfNew = [&chain](const char *typed) {
+            KTextStreamBase *text = say(addPlaceholder(chain.p.addSlide(chain.layoutPage), PlaceholderBody), QString());
+            for (int i = 0; typed[i]; ++i) {
+                const auto letter = WCHAR(typed[i]);
+                text->InsertTextEx(i, 0, &letter, 1, nullptr, 0);
+                txFollowLetters(text, { i, 1 });
+            }
+            tv_stdptr<KTextFontBase> font;
+            text->GetCurTextFont(0, font.put(), nullptr);
+            return int(font->GetPropA(Chp::Language, nullptr));
+        };
+        EXPECT_EQ(c.language, languageOfNew(c.typed)) << c.typed;
+        // Some words in the own language, such as a list of names, don't end the other one.
+        EXPECT_EQ(German, languageOfNew("Umsatz mit Kunden ")) << "after " << c.typed;
     }
     SpellChecker::instance()->setFolders({});
 }

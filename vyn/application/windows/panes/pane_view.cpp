@@ -126,12 +126,12 @@ bool KVPane::CanDrop(const QMimeData *data)
     // In a list of slides nobody means a place on the one that is shown.
     if (m_kind == ThumbnailsView || m_kind == MasterThumbnailsView)
         return false;
-    // File managers offer the path of a folder as text.
-    const QList<QUrl> urls = data ? data->urls() : QList<QUrl>();
-    if (!urls.isEmpty() && urls.first().isLocalFile() && filesIn(data).isEmpty())
-        return false;
     drawing::ShapeTreeControl *shapes = GetShownShapeTreeControl();
     const PasteFormatKind format = shapes && shapes->canEdit() ? choosePasteFormat(data, m_kind).format : PasteFormatKind::None;
+    // File managers offer the path of a folder as text. Browsers bring the picture that they show along with its path.
+    const QList<QUrl> urls = data ? data->urls() : QList<QUrl>();
+    if (!urls.isEmpty() && urls.first().isLocalFile() && filesIn(data).isEmpty() && !isPicture(format))
+        return false;
     return format != PasteFormatKind::None && format != PasteFormatKind::Slides && format != PasteFormatKind::Masters
         && format != PasteFormatKind::Layouts;
 }
