@@ -16,6 +16,13 @@ constexpr int GuidePoints = 256;
 /// Straight strokes are bent in pieces no longer than this part of their line.
 constexpr double Piece = 0.02;
 
+/// The curve from the point where the path is now, through two points a third of the way apart.
+void curveThrough(QPainterPath &path, const QPointF &second, const QPointF &third, const QPointF &end)
+{
+    const QPointF start = path.currentPosition();
+    path.cubicTo((18 * second - 5 * start - 9 * third + 2 * end) / 6, (18 * third - 5 * end - 9 * second + 2 * start) / 6, end);
+}
+
 double length(const QPointF &p)
 {
     return std::hypot(p.x(), p.y());
@@ -199,8 +206,9 @@ void TextWarp::addBent(QPainterPath &result, const QPainterPath &outline, const 
             now = e;
         } else if (e.isLineTo()) {
             const int count = qBound(1, int(std::ceil(length(QPointF(e) - now) / piece)), 64);
+            const auto bent = [&](double pieces) { return bend(now + (QPointF(e) - now) * pieces / count, line, band); };
             for (int n = 1; n <= count; ++n)
-                result.lineTo(bend(now + (QPointF(e) - now) * n / count, line, band));
+                count > 1 ? curveThrough(result, bent(n - 2 / 3.0), bent(n - 1 / 3.0), bent(n)) : result.lineTo(bent(n));
             now = e;
         } else if (e.isCurveTo()) {
             // Letters' curves are short: bending their control points is enough.

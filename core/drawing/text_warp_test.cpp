@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 using namespace drawing;
@@ -22,6 +23,30 @@ TEST(TextWarp, linesLieBetweenTheirGuides)
     const TextWarp two(Geometry2D(TextDeflateInflate), size);
     ASSERT_EQ(2, two.bandCount());
     EXPECT_LT(two.map(line, box, 0).boundingRect().center().y(), two.map(line, box, 1).boundingRect().center().y());
+}
+
+// On posters, the top of a large F showed where its pieces met.
+TEST(TextWarp, longStrokesLieWhereManyShortOnesDo)
+{
+    constexpr double Width = 40000;
+    const QRectF line(0, 0, Width, 10000);
+    QPainterPath stroke(QPointF(Width * 0.05, 0)), pieces(stroke);
+    stroke.lineTo(Width * 0.15, 0);
+    for (int i = 1; i <= 5000; ++i)
+        pieces.lineTo(Width * (0.05 + i * 0.00002), 0);
+    for (const PresetShapeType type : { TextWave1, TextInflate, TextCurveUp }) {
+        const TextWarp warp(Geometry2D(type), line.size());
+        const QPainterPath bent = warp.map(stroke, line, 0), expected = warp.map(pieces, line, 0);
+        double furthest = 0;
+        for (int i = 0; i <= 200; ++i) {
+            const QPointF p = bent.pointAtPercent(i / 200.0);
+            double nearest = Width;
+            for (int k = 0; k < expected.elementCount(); ++k)
+                nearest = std::min(nearest, std::hypot(expected.elementAt(k).x - p.x(), expected.elementAt(k).y - p.y()));
+            furthest = std::max(furthest, nearest);
+        }
+        EXPECT_LT(furthest, 0.5) << type;
+    }
 }
 
 TEST(TextWarp, lettersStandOnTheCircle)

@@ -271,8 +271,22 @@ HRESULT group(const Target &target)
     return result;
 }
 
+/// The selected ones; where only members are selected, those around them.
+QList<AbstractShape *> groupsOf(const Target &target)
+{
+    QList<AbstractShape *> groups;
+    const bool hasGroup = target.any([](AbstractShape *shape) { return shape->isGroupShape(); });
+    for (AbstractShape *shape : target.shapes) {
+        AbstractShape *group = hasGroup ? shape : shape->parentGroup();
+        if (group && group->isGroupShape() && !group->testLock(LockGroup) && !groups.contains(group))
+            groups.append(group);
+    }
+    return groups;
+}
+
 HRESULT ungroup(const Target &target)
 {
+    target.select(groupsOf(target));
     zbase::tv_stdptr<IKShapeGroupOp> op;
     target.control->getShapeOp()->GetGroupOp(op.put());
     return op->Ungroup(target.selection, target.control->getDrawingSession());
@@ -576,8 +590,7 @@ constexpr struct Row {
     bool isForEditing = false; ///< see ShapeCommand
 } kRows[] = {
     { CmdGroup, [](const Target &t) { return canGroup(t.shapes); }, [](const Target &t, const Call &) { return group(t); } },
-    { CmdUnGroup, [](const Target &t) { return t.any([](AbstractShape *s) { return s->isGroupShape() && !s->testLock(LockGroup); }); },
-        [](const Target &t, const Call &) { return ungroup(t); } },
+    { CmdUnGroup, [](const Target &t) { return !groupsOf(t).isEmpty(); }, [](const Target &t, const Call &) { return ungroup(t); } },
     { CmdDeleteObject, always, [](const Target &t, const Call &) { return s_mayDelete && !s_mayDelete() ? S_FALSE : remove(t); }, true },
     { CmdFormatPainter, always,
         [](const Target &t, const Call &c) { return startFormatPainter(t.control, c.option & ExecuteUntilCancelled) ? S_OK : E_FAIL; }, true },

@@ -66,6 +66,26 @@ bool isEditingText(const ShapeVisual *visual)
 
 }
 
+static QList<unsigned> idsOf(const QList<AbstractShape *> &shapes)
+{
+    QList<unsigned> ids;
+    for (const AbstractShape *shape : shapes)
+        ids.append(shape->id());
+    return ids;
+}
+
+void KEquidistancePasteHelper::remember(const QList<AbstractShape *> &copies, const QPointF &from)
+{
+    m_parent = copies.isEmpty() ? nullptr : copies.first()->getParent();
+    m_copies = idsOf(copies);
+    m_from = from;
+}
+
+bool KEquidistancePasteHelper::areLast(const QList<AbstractShape *> &shapes) const
+{
+    return !shapes.isEmpty() && shapes.first()->getParent() == m_parent && idsOf(shapes) == m_copies;
+}
+
 ShapeTreeControl::ShapeTreeControl(ShapeTree *tree, AbstractContext *context)
     : DefaultLayerControl(tree, context)
     , m_tree(tree)

@@ -28,21 +28,19 @@ class ShapeVisual;
 /// Work on one shape over several drags.
 enum class ShapeModeKind { None, Crop, Points, Rotate };
 
-/// Remembers how far a pasted or duplicated shape was moved, so that the next copy goes as far again.
-/// One for each document window.
+/// Remembers the copies that were made last, so that copies of these go as far again. One for each document window.
 class KEquidistancePasteHelper {
 public:
-    /// The user moved the copy that was just made.
-    void remember(const QPointF &offset) { m_offset = offset, m_known = true; }
-    /// Twips from the last copy to the next.
-    QPointF nextOffset() const { return m_known ? m_offset : QPointF(DefaultStep, DefaultStep); }
-    void leave() { m_known = false; }
-    bool isActive() const { return m_known; }
+    /// Of shapes whose common box begins there; twips of the drawing.
+    void remember(const QList<AbstractShape *> &copies, const QPointF &from);
+    bool areLast(const QList<AbstractShape *> &shapes) const;
+    QPointF lastFrom() const { return m_from; }
+    void leave() { m_copies.clear(); }
 
 private:
-    static constexpr double DefaultStep = 240;
-    QPointF m_offset;
-    bool m_known = false;
+    const void *m_parent = nullptr; ///< only compared
+    QList<unsigned> m_copies;
+    QPointF m_from;
 };
 
 class ShapeTreeControl;

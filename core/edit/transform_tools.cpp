@@ -184,13 +184,17 @@ private:
             shapes[i]->getParent()->addChild(copies.back());
         }
         QList<Moved> moved;
+        QRectF from;
         for (int i = 0; i < copies.size() && i < m_items.size(); ++i) {
+            from |= m_items[i].anchor;
             if (ShapeVisual *visual = m_drawing->visualOf(copies[i]))
                 moved.append({ visual, m_items[i].anchor.topLeft() + m_delta - visual->getAnchorRect().topLeft() });
         }
         move(moved);
         for (int i = 0; i < copies.size(); ++i)
             selection->selectModel(copies[i], i ? AddToSelection : ReplaceSelection);
+        if (KEquidistancePasteHelper *steps = m_drawing->getEquidistancePasteHelper())
+            steps->remember(copies, from.topLeft());
         return copies.isEmpty() ? E_FAIL : S_OK;
     }
 

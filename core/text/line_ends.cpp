@@ -83,6 +83,18 @@ void txKeepLineEnds(QTextLine &line, const QString &text, double width, const Tx
         setLength(line, best - start, width);
 }
 
+void txKeepNumber(QTextLine &line, const QString &text, double width)
+{
+    // Qt knows that numbers stay together, but where a text begins with "8.000" it breaks behind the point.
+    const bool isTorn = line.textStart() == 0 && line.textLength() == 2 && text.size() > 2 && text.at(0).isDigit()
+        && QStringLiteral(".,:").contains(text.at(1)) && text.at(2).isDigit();
+    int letters = 2;
+    while (isTorn && letters < text.size() && line.cursorToX(letters) <= width)
+        setLength(line, ++letters, width);
+    if (isTorn && letters > 2)
+        setLength(line, letters - 1, width);
+}
+
 void txKeepTabs(QTextLine &line, const QTextLayout &layout, double width)
 {
     const QString text = layout.text();

@@ -4,6 +4,7 @@
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/spelling/language_guess.h"
+#include "core/text/spelling/spell_checker.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
@@ -13,6 +14,7 @@
 
 #include <QGuiApplication>
 #include <QInputMethod>
+#include <QRegularExpression>
 #include <QTextCodec>
 
 #include <algorithm>
@@ -239,11 +241,23 @@ TxComingTogether::TxComingTogether(const QString &letters)
 
 TxComingTogether::~TxComingTogether() { s_comingTogether = m_outer; }
 
-static bool mayBeJapanese(const QString &letters)
+/// What a country's own old encoding lacks isn't written there.
+static bool hasSignsFor(const char *encoding, const QString &letters)
 {
-    static const QTextCodec *const japaneseSigns = QTextCodec::codecForName("Shift_JIS");
-    return !japaneseSigns || japaneseSigns->canEncode(letters);
+    const QTextCodec *const signs = QTextCodec::codecForName(encoding);
+    return !signs || signs->canEncode(letters);
 }
+
+static bool mayBeJapanese(const QString &letters) { return hasSignsFor("Shift_JIS", letters); }
+
+/// "会議": one sign isn't written in Taiwan, the other not in mainland China.
+static bool hasJapaneseSigns(const QString &letters)
+{
+    constexpr char Mainland[] = "HZ-GB-2312"; // "GB2312" stands for a later one, with signs of all countries
+    return !hasSignsFor(Mainland, letters) && !hasSignsFor("Big5", letters) && mayBeJapanese(letters);
+}
+
+constexpr int Japanese = 0x411;
 
 /// "重量" is Chinese and Japanese. In Japanese texts, other words have kana.
 static int asianLanguage(AbstractTextStream *text, const QString &letters)
@@ -252,16 +266,21 @@ static int asianLanguage(AbstractTextStream *text, const QString &letters)
     QString others = isUnclear ? lettersLike(s_comingTogether, letters[0]) : QString();
     if (const auto *neighbours = dynamic_cast<ITextsBefore *>(text->GetTextEnv()); isUnclear && neighbours && others.isEmpty())
         others = neighbours->asianLettersAround(text);
-    return languageOfLetters(letters + others);
+    return isUnclear && hasJapaneseSigns(letters + others) ? Japanese : languageOfLetters(letters + others);
 }
 
-static bool isKana(QChar c) { return c.script() == QChar::Script_Hiragana || c.script() == QChar::Script_Katakana; }
-
-/// Before its first kana a Japanese text looks Chinese. Words that only Chinese writes stay so, and all others with them.
-static void followKana(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
+static bool isJapanese(const QString &letters)
 {
-    const auto begin = all.begin() + added.start, end = all.begin() + added.end(), first = std::find_if(begin, end, isKana);
-    if (first == end || std::any_of(all.begin(), begin, isKana) || std::any_of(end, all.end(), isKana))
+    const auto isKana = [](QChar c) { return c.script() == QChar::Script_Hiragana || c.script() == QChar::Script_Katakana; };
+    return std::any_of(letters.begin(), letters.end(), isKana) || hasJapaneseSigns(letters);
+}
+
+/// Before its first kana a Japanese text may look Chinese. Words that only Chinese writes stay so, and all others with them.
+static void followJapanese(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
+{
+    constexpr ushort AnyHan = 0x4E00;
+    const auto asianIn = [](const QString &some) { return lettersLike(some, AnyHan); };
+    if (asianIn(all.mid(added.start, added.length)).isEmpty() || !isJapanese(asianIn(all)) || isJapanese(asianIn(all.left(added.start) + all.mid(added.end()))))
         return;
     std::vector<TxBeanGCPRange> chinese;
     TxBeanGCPRange where;
@@ -269,7 +288,7 @@ static void followKana(AbstractTextStream *text, const TxBeanGCPRange &added, co
         zbase::tv_stdptr<KTextFontBase> font;
         if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &where)))
             return;
-        const QString signs = lettersLike(all.mid(where.start, where.length), *first);
+        const QString signs = asianIn(all.mid(where.start, where.length));
         if (signs.isEmpty() || !localeOfLanguage(int(font->GetPropA(Chp::Language, nullptr))).startsWith("zh"))
             continue;
         if (!mayBeJapanese(signs))
@@ -277,7 +296,7 @@ static void followKana(AbstractTextStream *text, const TxBeanGCPRange &added, co
         chinese.push_back(where);
     }
     zav::KPropertyBagRef japanese(getDefaultTextPropTable());
-    japanese.set(Chp::Language, languageOfLetters(QString(*first)));
+    japanese.set(Chp::Language, Japanese);
     for (const TxBeanGCPRange &words : chinese)
         text->SetTextProp(words, japanese.get(), TxMerge, 0, 0, nullptr);
 }
@@ -333,7 +352,34 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
         languages.set(Chp::AltLanguage, now);
         text->SetTextProp(words, languages.get(), TxMerge, 0, 0, nullptr);
     }
-    followKana(text, added, all);
+    followJapanese(text, added, all);
+}
+
+/// A new text was taken to go on in the language of those before it, such as another presentation's. Its first words tell whether it does.
+static void followFirstWords(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
+{
+    constexpr int Most = 8, Enough = 2;
+    static const QRegularExpression letters(QStringLiteral("[\\p{L}\\p{M}]+"));
+    const int first = int(std::find_if(all.begin(), all.end(), [](QChar c) { return c.isLetter(); }) - all.begin()), own = _zav_GetCurrentLanguage();
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (added.length <= 0 || all[added.end() - 1].isLetter() || first >= all.size() || !fontAt(text, first, &font))
+        return;
+    const int now = int(font->GetPropA(Chp::Language, nullptr)), other = int(font->GetPropA(Chp::AltLanguage, nullptr));
+    if (now <= 0 || other <= 0 || now == other || (now != own && other != own) || languageBefore(text) != (now == own ? other : now))
+        return;
+    QStringList words;
+    for (auto found = letters.globalMatch(all); found.hasNext() && words.size() <= Most;)
+        words.append(found.next().captured());
+    const auto mistakes = [&words](int language) {
+        const auto isWrong = [language](const QString &word) { return !SpellChecker::instance()->isRight(word, language, SpellChecker::AtOnce); };
+        return std::count_if(words.begin(), words.end(), isWrong);
+    };
+    if (words.size() > Most || mistakes(now) < mistakes(other) + Enough)
+        return;
+    zav::KPropertyBagRef languages(getDefaultTextPropTable());
+    languages.set(Chp::Language, other);
+    languages.set(Chp::AltLanguage, now);
+    text->SetTextProp({ 0, all.size() }, languages.get(), TxMerge, 0, 0, nullptr);
 }
 
 static void followLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)
@@ -350,6 +396,7 @@ static void followLetters(AbstractTextStream *text, const TxBeanGCPRange &added,
         followDirection(text, paragraph, where, own, own.left(from) + gone + own.mid(to));
     }
     followLanguages(text, added, all);
+    followFirstWords(text, added, all);
 }
 
 void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone)

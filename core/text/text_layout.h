@@ -41,7 +41,7 @@ struct TxCharFormat {
     bool math = false; ///< may belong to an equation
     int underline = 0, strike = 0, capitals = 0;
     int position = 0; ///< per cent of the size
-    int language = 0;
+    int language = 0, otherLanguage = 0; ///< the other one is that of letters that the first doesn't have
     double size = TxDefaultFontSize;
     double spacing = 0;
     drawing::FillFetcher fill;

@@ -84,6 +84,8 @@ TEST(TextLayout, linesEndBetweenWords)
     EXPECT_NE("wide", wide.lines(room * 0.95));
     Text closed("{wide}");
     EXPECT_EQ("{wide}", closed.lines(closed.layOut(0)->naturalWidth() * 0.99));
+    // A number has as many figures in a line as it has room for.
+    EXPECT_EQ("8.00|0", Text("8.000").lines(Text("8.00").layOut(0)->naturalWidth() + 20));
     // Closing marks don't begin a line.
     const std::string chinese = Text(QString::fromUtf8("中文排版测试。")).lines(6 * 360 + 20);
     EXPECT_EQ(std::string::npos, chinese.find("|。")) << chinese;
@@ -546,6 +548,10 @@ TEST(TextLayout, signsAmongKanaAreJapanese)
     const auto family = [](const char *words) { return Text(QString::fromUtf8(words)).layOut(9000)->paragraphs()[0].layout->source().segments[0].family; };
     EXPECT_EQ(QStringLiteral("Noto Sans CJK JP"), family("直角の骨"));
     EXPECT_EQ(QStringLiteral("Noto Sans CJK SC"), family("直角骨"));
+    // Files say whose signs stand among words in English.
+    Text dose(QStringLiteral("Digoxin：0.5"));
+    dose.format(0, 11, { { Chp::Language, 0x409 }, { Chp::AltLanguage, 0x411 } });
+    EXPECT_EQ(QStringLiteral("Noto Sans CJK JP"), dose.layOut(9000)->paragraphs()[0].layout->source().segments[1].family);
 }
 
 TEST(TextLayout, linesOfAnyScriptStandEquallyFarApart)
@@ -1057,6 +1063,44 @@ TEST(TextBlock, lettersWithOutlinesAreBlackInBlackAndWhite)
         TxBlock({ run }).draw(&painter);
     }
     EXPECT_EQ(0, qGray(paper.pixel(12, 40)));
+}
+
+TEST(TextBlock, outlinesRunAroundWholeArabicWords)
+{
+    QImage image(800, 600, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    TxBlock::Run run;
+    run.text = QStringLiteral("سس");
+    run.size = 1500;
+    run.finish = [](TxCharFormat &format) {
+        format.fill = {};
+        drawing::Outline line;
+        line.mutableFill() = drawing::Fill(drawing::Color::fromRgb(0));
+        format.outline = drawing::OutlineFetcher({}, line);
+    };
+    {
+        QPainter painter(&image);
+        painter.scale(0.2, 0.2);
+        TxBlock({ run }).draw(&painter);
+    }
+    int areas = 0; // around the word and within it
+    std::vector<QPoint> next;
+    for (int i = 0; i < image.width() * image.height(); ++i) {
+        next.assign(1, { i % image.width(), i / image.width() });
+        int size = 0;
+        while (!next.empty()) {
+            const QPoint p = next.back();
+            next.pop_back();
+            if (!image.valid(p) || qGray(image.pixel(p)) < 200)
+                continue;
+            image.setPixel(p, qRgb(0, 0, 0));
+            ++size;
+            for (const QPoint &way : { QPoint(1, 0), QPoint(-1, 0), QPoint(0, 1), QPoint(0, -1) })
+                next.push_back(p + way);
+        }
+        areas += size > 10;
+    }
+    EXPECT_EQ(2, areas);
 }
 
 TEST(TextBlock, coveredAnswersStayCoveredInBlackAndWhite)

@@ -666,8 +666,8 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
                 painter->fillPath(path, color);
             else if (format.fill.isVisible())
                 drawing::fillPath(painter, path, format.fill, area);
-            if (outlined)
-                drawing::strokeOutline(painter, path, format.outline,
+            if (outlined) // Arabic letters lie over one another where they join
+                drawing::strokeOutline(painter, piece.rightToLeft ? path.simplified() : path, format.outline,
                     drawing::fillBrush(painter, format.outline.fill(), area));
             if (const zpt::UnseenText words(painter); words)
                 drawFlat(painter, item, Qt::black);

@@ -386,6 +386,7 @@ void TxParagraph::breakLines(double firstStart)
             const double start = m_lines.empty() ? firstStart : para.left;
             const double width = m_lines.size() < MostLines ? qMax(room - start - para.right, 20.0) : kEndless;
             fitLine(line, *part.layout, width / m_unit);
+            txKeepNumber(line, part.layout->text(), width / m_unit);
             txKeepLineEnds(line, part.layout->text(), width / m_unit, para);
             if (hasTabs && wraps)
                 txKeepTabs(line, *part.layout, width / m_unit);

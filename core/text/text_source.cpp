@@ -37,7 +37,7 @@ bool TxCharFormat::isEqual(const TxCharFormat &o) const
         && latinHeavy == o.latinHeavy && latinAscent == o.latinAscent && latinDescent == o.latinDescent && asianHeavy == o.asianHeavy && symbolText == o.symbolText && bold == o.bold
         && italic == o.italic && kerning == o.kerning && emboss == o.emboss && shadow == o.shadow && hidden == o.hidden
         && underline == o.underline && strike == o.strike && capitals == o.capitals && position == o.position
-        && language == o.language && math == o.math && spacing == o.spacing && color == o.color && highlight == o.highlight
+        && language == o.language && otherLanguage == o.otherLanguage && math == o.math && spacing == o.spacing && color == o.color && highlight == o.highlight
         && underlineColor == o.underlineColor && sameFetcher(fill, o.fill) && outline.getLine() == o.outline.getLine()
         && effects.effects() == o.effects.effects();
 }
@@ -203,6 +203,7 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     f.bold = number(Chp::Bold);
     f.italic = number(Chp::Italic);
     f.language = number(Chp::Language);
+    f.otherLanguage = number(Chp::AltLanguage);
     const int style = (f.bold ? 1 : 0) | (f.italic ? 2 : 0);
 
     const Face latinFace = face(number(Chp::FontLatin), style, f.language);
@@ -588,11 +589,13 @@ static bool isGreekCapitalWithAccent(QChar c)
     return c.script() == QChar::Script_Greek && c.isUpper() && c.decompositionTag() == QChar::Canonical;
 }
 
-/// Never 0. Of mixed texts only these letters count.
-static int languageOfAsianLetters(QString text)
+/// Never 0. Of mixed texts only these letters count. stated: what the text says, unless they are of another language.
+static int languageOfAsianLetters(QString text, int stated)
 {
     const auto end = std::remove_if(text.begin(), text.end(), [](QChar c) { return TxFonts::scriptOf(c.unicode()) != TxFonts::Asian; });
     text.truncate(int(end - text.begin()));
+    if (__IsCjk(stated) && isWrittenWith(stated, text))
+        return stated;
     constexpr int Chinese = 0x804;
     const int language = languageOfLetters(text);
     return language ? language : Chinese;
@@ -612,7 +615,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
     int told = 0;
     const auto asianLanguage = [&] {
         if (!told)
-            told = cjk ? f.language : languageOfAsianLetters(out.text + after);
+            told = cjk ? f.language : languageOfAsianLetters(out.text + after, f.otherLanguage);
         return told;
     };
     TxFonts::Script previous = cjk ? TxFonts::Asian : TxFonts::Latin;

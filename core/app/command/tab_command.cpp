@@ -24,6 +24,18 @@ KxContextCategory::KxContextCategory(QObject *host, QObject *parent)
 {
 }
 
+void KxContextCategory::setVisibleRaise(bool on)
+{
+    if (!std::exchange(m_raise, on) && on && isVisible())
+        Q_EMIT changed();
+}
+
+void KxContextCategory::raiseFor(const void *object)
+{
+    if (std::exchange(m_raisedFor, object) != object)
+        setVisibleRaise(object);
+}
+
 IKView *KxContextCategory::_getCoreView(QObject *host)
 {
     const KxMainWindow *window = KxApplication::findRelativeMainWindowX(host);

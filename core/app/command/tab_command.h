@@ -39,9 +39,11 @@ public:
     bool isOrdinary() const override { return false; }
     /// Whether the tab belongs on the ribbon for what is selected now. Asked after each idle pass.
     virtual bool isCoreVisible() { return false; }
-    /// The tab is selected when it appears the next time.
-    void setVisibleRaise(bool on) { m_raise = on; }
+    /// The tab comes to the front: at once, or when it appears the next time.
+    void setVisibleRaise(bool on);
     bool takeVisibleRaise() { return std::exchange(m_raise, false); }
+    /// The same once for each object that it has tools for; only compared. Null: it has nothing to come for.
+    void raiseFor(const void *object);
 
     static IKView *_getCoreView(QObject *host);
     /// The shapes selected in the active view; the caller releases them.
@@ -49,6 +51,7 @@ public:
 
 private:
     bool m_raise = false;
+    const void *m_raisedFor = nullptr;
 };
 
 class KxShapeToolContext : public KxContextCategory {

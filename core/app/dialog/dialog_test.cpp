@@ -450,6 +450,9 @@ TEST(FileDialog, aClickBesideTheProposalsCounts)
         auto *name = files->findChild<QLineEdit *>("fileNameEdit");
         name->completer()->complete();
         QWidget *proposals = name->completer()->popup();
+        QInputMethodQueryEvent accents(Qt::ImEnabled);
+        QCoreApplication::sendEvent(proposals, &accents);
+        EXPECT_TRUE(accents.value(Qt::ImEnabled).toBool());
         const QPoint place = view->viewport()->mapToGlobal(view->visualRect(view->model()->index(1, 0, view->rootIndex())).center());
         QMouseEvent press(QEvent::MouseButtonPress, proposals->mapFromGlobal(place), place, Qt::LeftButton, Qt::LeftButton, {});
         QCoreApplication::sendEvent(proposals, &press);

@@ -290,21 +290,24 @@ void addPreview(QFileDialog &dialog)
     QObject::connect(preview, &QObject::destroyed, [] { previewMaker()({}, {}); });
 }
 
-/// The list of names below the one that is typed takes the click that closes it. People meant the button or file there.
-class ClickThrough : public QObject {
+/// The list of names below the one that is typed takes the click that closes it. People meant the button or file there. It also has the keys
+/// meanwhile, but no use for letters that are composed of several.
+class NamesBelow : public QObject {
 public:
-    explicit ClickThrough(QFileDialog *dialog)
+    explicit NamesBelow(QFileDialog *dialog)
         : QObject(dialog)
         , m_dialog(dialog)
+        , m_name(dialog->findChild<QLineEdit *>(QStringLiteral("fileNameEdit")))
     {
-        const auto *name = dialog->findChild<QLineEdit *>(QStringLiteral("fileNameEdit"));
-        if (name && name->completer())
-            name->completer()->popup()->installEventFilter(this);
+        if (m_name && m_name->completer())
+            m_name->completer()->popup()->installEventFilter(this);
     }
     bool eventFilter(QObject *list, QEvent *event) override
     {
         if (event->type() == QEvent::Show)
             QTimer::singleShot(0, list, [this, list] { list->installEventFilter(this); }); // before the toolkit's, which takes the click
+        if (event->type() == QEvent::InputMethodQuery || event->type() == QEvent::InputMethod)
+            return QCoreApplication::sendEvent(m_name, event);
         const auto *mouse = event->type() == QEvent::MouseButtonPress ? static_cast<QMouseEvent *>(event) : nullptr;
         if (!mouse || static_cast<QWidget *>(list)->rect().contains(mouse->pos()))
             return false;
@@ -328,6 +331,7 @@ private:
     }
 
     QFileDialog *const m_dialog;
+    QLineEdit *const m_name;
 };
 
 /// Below the files.
@@ -352,7 +356,7 @@ int runReadable(QFileDialog &dialog)
     const QSize room = KPopupWidget::getAvailScreenRect(below ? below->mapToGlobal(below->rect().center()) : QCursor::pos()).size();
     dialog.resize(dialog.size().expandedTo({ px(900), px(480) }).boundedTo(room * MostOfScreen));
     addPreview(dialog);
-    new ClickThrough(&dialog);
+    new NamesBelow(&dialog);
     return runModal(&dialog);
 }
 

@@ -361,15 +361,16 @@ void KRbTabWidget::syncTabs()
     for (int i = 0; i < m_all.size(); ++i) {
         Tab &tab = m_all[i];
         const bool wanted = tab.command && tab.command->isVisible();
+        auto *context = wanted ? qobject_cast<KxContextCategory *>(tab.command.data()) : nullptr;
+        if (context && context->takeVisibleRaise())
+            raise = i;
         if (wanted && !tab.shown) {
             m_tabs->insertTab(at, tab.command->getDrawText());
             m_order.insert(at, i);
-            if (auto *context = qobject_cast<KxContextCategory *>(tab.command.data())) {
+            if (context) {
                 const QString tag = context->getContextThemeTag();
                 if (tab.context)
                     m_tabs->setTabAccent(at, tag.isEmpty() ? QStringLiteral("context") : tag);
-                if (context->takeVisibleRaise())
-                    raise = i;
                 // What is about the words of an object stands beside the tab of the object.
                 if (tab.context && !qobject_cast<KxTextToolContext *>(context))
                     newest = i;

@@ -315,6 +315,24 @@ TEST_F(RibbonTest, onlyChosenToolsStayForWhatIsSelectedNext)
     }
 }
 
+// While one picture was selected, the next one didn't bring its tools.
+TEST_F(RibbonTest, toolsComeForEachNewObjectOnce)
+{
+    const TestWindow tools(R"(<zui version="1"><ribbon><tab id="Home" text="Home"/><tab id="Picture" class="ToolsTab" text="Picture"/></ribbon></zui>)");
+    auto *ribbon = tools.headerBar();
+    auto *picture = static_cast<ToolsTab *>(tools.commands()->findCommand("Picture"));
+    ToolsTab::selected = QStringLiteral("Picture");
+    const char objects[2] {};
+    for (const char &object : objects) {
+        for (const char *expected : { "Picture", "Home" }) {
+            picture->raiseFor(&object);
+            ribbon->updateContextTabs();
+            EXPECT_EQ(expected, ribbon->tabCommand(ribbon->subTabBar()->currentIndex())->commandName()) << &object - objects;
+            ribbon->setCurrentTab("Home");
+        }
+    }
+}
+
 TEST_F(RibbonTest, refreshIsCheap)
 {
     KxApplication::ForceIdle();

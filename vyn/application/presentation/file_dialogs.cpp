@@ -283,7 +283,7 @@ public:
         if (usual != s_usual)
             s_last.clear();
         s_usual = usual;
-        return s_last.isEmpty() || s_disk.isDiskGone(s_last) ? usual : s_last;
+        return QFileInfo(s_last).isWritable() && !s_disk.isDiskGone(s_last) ? s_last : usual;
     }
     static void remember(const QString &path)
     {

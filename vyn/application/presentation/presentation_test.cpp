@@ -191,6 +191,19 @@ TEST(Presentations, FilesThatCantBeOpened)
     EXPECT_EQ(program.application->presentations()->GetCount(), 1u);
 }
 
+TEST(Presentations, FoldersThatTakeNothingAreNotProposedAgain)
+{
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+    const QString usual = folderOfCopies(deck), folder = program.file("shared");
+    ASSERT_TRUE(QDir().mkpath(folder));
+    program.shell.chosen = folder + QStringLiteral("/talk.pptx");
+    ASSERT_EQ(S_OK, saveByUser(deck));
+    EXPECT_EQ(folder, folderOfCopies(program.addPresentation()));
+    ASSERT_TRUE(QDir(folder).removeRecursively()); // the administrator may write anywhere else
+    EXPECT_EQ(usual, folderOfCopies(program.addPresentation()));
+}
+
 TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
 {
     TestProgram program;

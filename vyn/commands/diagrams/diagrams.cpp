@@ -9,6 +9,8 @@
 #include "core/smartart/diagram.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
+#include "core/text/text_services.h"
+#include "core/text/text_stream.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -349,18 +351,35 @@ QStringList diagrams::points()
     return chosenPoints().ids;
 }
 
+/// They get a language as if they had been typed into their shapes.
+static void followNewWords(const Diagram &diagram, const std::vector<OutlineLine> &before)
+{
+    for (const OutlineLine &line : diagram.model.outline()) {
+        const auto old = std::find_if(before.begin(), before.end(), [&line](const OutlineLine &other) { return other.id == line.id; });
+        const QString gone = old == before.end() ? QString() : old->text;
+        const AbstractShape *shape = line.text.isEmpty() || line.text == gone ? nullptr : diagram.shapeOf(line.id);
+        if (AbstractTextStream *text = shape && shape->textFrame() ? shape->textFrame()->textstream() : nullptr)
+            txFollowLetters(text, { 0, text->GetLength() - 1 }, gone);
+    }
+}
+
 HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &edit)
 {
     if (!mayChange(group))
         return E_ACCESSDENIED;
     Diagram diagram(group);
     const int hidden = diagram.model.hidden().size();
+    const std::vector<OutlineLine> before = diagram.model.outline();
     const bool isChosen = active() == group;
     const QStringList chosen = points();
     if (!diagram.isValid() || edit(diagram).isNull())
         return S_FALSE;
     endWriting(group);
-    const HRESULT hr = changeIn(group, name, [&] { return diagram.apply() ? S_OK : E_FAIL; });
+    const HRESULT hr = changeIn(group, name, [&] {
+        const bool isDone = diagram.apply();
+        followNewWords(diagram, before);
+        return isDone ? S_OK : E_FAIL;
+    });
     if (isChosen && !active())
         selectPoints(group, chosen);
     if (hr == S_OK)

@@ -64,7 +64,7 @@ bool takesNewObjects()
 
 static bool s_isInserting = false;
 
-bool isNewObjectSelected()
+const drawing::AbstractShape *newSelectedObject()
 {
     static const drawing::AbstractShape *inserted = nullptr; // only compared
     const drawing::AbstractShape *shape = selection::singleShape();

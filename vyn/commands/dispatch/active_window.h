@@ -29,5 +29,5 @@ KVPane *slideBesideList();
 /// Where new objects are selected and written in. Beside a list of slides or notes this is the slide, which people go on
 /// with: its pane becomes the active one. Null where no shapes are shown.
 drawing::ShapeTreeControl *drawingForNewObjects();
-/// The selected object was inserted just now, and no other one was selected since. Asked whenever the window rests.
-bool isNewObjectSelected();
+/// The selected object, if it was inserted just now and no other one was selected since. Asked whenever the window rests.
+const drawing::AbstractShape *newSelectedObject();

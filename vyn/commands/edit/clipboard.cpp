@@ -220,19 +220,7 @@ QPointF onGrid(const QPointF &offset, const AbstractShape *shape)
 /// Copies of copies go on as people placed the first one.
 void placeEvenly(const ShapeList &beside, const ShapeList &added)
 {
-    static struct Copies {
-        const void *window;
-        int slide;
-        QList<unsigned> shapes;
-        bool operator==(const Copies &other) const { return window == other.window && slide == other.slide && shapes == other.shapes; }
-    } last {};
-    static QPointF lastFrom;
-    const auto copiesOf = [](const ShapeList &shapes) {
-        Copies copies { getActiveDocumentWindow(), numberOf(getSlideBase(shapes.first())), {} };
-        for (const AbstractShape *shape : shapes)
-            copies.shapes.append(shape->id());
-        return copies;
-    };
+    constexpr double UsualStep = 240; // twips
     const auto placeOf = [](const ShapeList &shapes) {
         QRectF all;
         for (const AbstractShape *shape : shapes)
@@ -245,19 +233,16 @@ void placeEvenly(const ShapeList &beside, const ShapeList &added)
     const QPointF from = original.topLeft();
     // Nobody would see a copy beside the slide.
     const auto leavesPage = [&](const QPointF &step) { return page.contains(original.center()) && !page.contains(original.center() + step / TwipsPerPoint); };
-    const bool goesOn = copiesOf(beside) == last && steps->isActive();
-    if (goesOn)
-        steps->remember((from - lastFrom) * TwipsPerPoint);
-    if (!goesOn || leavesPage(steps->nextOffset())) {
-        steps->leave();
-        const QPointF step = onGrid(steps->nextOffset(), beside.first());
-        steps->remember(leavesPage(step) ? -step : step); // until people go elsewhere
+    const bool goesOn = steps->areLast(beside);
+    QPointF step = from * TwipsPerPoint - steps->lastFrom();
+    if (!goesOn || leavesPage(step)) {
+        step = onGrid({ UsualStep, UsualStep }, beside.first());
+        step = leavesPage(step) ? -step : step; // until people go elsewhere
     }
-    const QPointF move = from + steps->nextOffset() / TwipsPerPoint - placeOf(added).topLeft();
+    const QPointF move = from + step / TwipsPerPoint - placeOf(added).topLeft();
     for (AbstractShape *shape : added)
         setPageRect(shape, pageRectOf(shape).translated(move));
-    last = copiesOf(added);
-    lastFrom = from;
+    steps->remember(added, from * TwipsPerPoint);
 }
 
 const NamedText isUnreadable { "Qiv Presentation encountered an error when trying to paste picture. There may be an error in picture data." };

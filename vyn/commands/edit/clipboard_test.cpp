@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view_objects.h"
 #include "core/layer/clipboard.h"
@@ -21,11 +22,13 @@
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/presentation/protection.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -103,6 +106,31 @@ struct ClipboardCommandsTest : WindowTest {
     }
 };
 
+}
+
+TEST_F(ClipboardCommandsTest, copiesOfADraggedCopyGoAsFarAgain)
+{
+    KVPane *pane = getActiveDocumentWindow()->findPaneByKind(SlideView);
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    put("text/plain", {}, "Moon");
+    run(Paste);
+    const auto place = [shapes] { return shapes->visualOf(shapes->selectedShapes().value(0))->getAnchorRect(); };
+    const QRectF start = place();
+    const auto mouse = [&](uint32_t event, const QPointF &way) {
+        const QPointF twips = shapes->getLayerTransform().map(start.topLeft() + QPointF(start.width() / 4, 0) + way);
+        POINT point { qRound(twips.x()), qRound(twips.y()) };
+        pane->LPtoDP(&point, 1);
+        pane->OnMouse(int(event & 0xFFFF), int(event >> 16), LeftButton | CtrlKey, point.x, point.y);
+    };
+    for (const uint32_t event : { MousePress, MouseDragQuery, MouseDragStart })
+        mouse(event, {});
+    for (const uint32_t event : { MouseMove, MouseRelease })
+        mouse(event, { 3000, -900 });
+    const QPointF way = place().topLeft() - start.topLeft();
+    EXPECT_GT(way.x(), 1000);
+    run(commandInfo("Duplicate")->id);
+    EXPECT_NEAR(2 * way.x(), place().x() - start.x(), 2);
+    EXPECT_NEAR(2 * way.y(), place().y() - start.y(), 2);
 }
 
 TEST_F(ClipboardCommandsTest, foreignTextAndPicturesBecomeShapesInOneStep)
@@ -369,7 +397,7 @@ TEST_F(ClipboardCommandsTest, copiesOfCopiesGoOnAsPeoplePlacedTheFirst)
     put("image/svg+xml", "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'><rect width='96' height='48'/></svg>");
     run(Paste);
     const QPointF first = pageRectOf(last()).topLeft();
-    run(CmdDuplicate);
+    run(commandInfo("Duplicate")->id);
     setPageRect(last(), pageRectOf(last()).translated(50, 0));
     const QPointF placed = pageRectOf(last()).topLeft() - first;
     for (int i = 2; i < 4; ++i) {
@@ -382,7 +410,7 @@ TEST_F(ClipboardCommandsTest, copiesOfCopiesGoOnAsPeoplePlacedTheFirst)
     // But not beside the slide, where nobody would see them.
     const QRectF slide(QPointF(), pageSize(getSlideBase(last())) / TwipsPerPoint);
     for (int i = 0; i < 30; ++i)
-        run(CmdDuplicate);
+        run(commandInfo("Duplicate")->id);
     EXPECT_TRUE(slide.intersects(pageRectOf(last())));
 }
 
@@ -391,7 +419,7 @@ TEST_F(ClipboardCommandsTest, arrowKeysBringACopyBackIntoItsColumn)
     put("image/svg+xml", "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'><rect width='96' height='48'/></svg>");
     run(Paste);
     const double column = last()->offset().x();
-    run(CmdDuplicate);
+    run(commandInfo("Duplicate")->id);
     EXPECT_GT(last()->offset().x(), column);
     while (last()->offset().x() > column + 1)
         run(CmdNudgeLeft);
@@ -410,7 +438,7 @@ TEST_F(ClipboardCommandsTest, whatMustNotLeaveAPresentationMovesWithinIt)
     EXPECT_EQ(vynMimeData::NothingKnown, vynMimeData::readDataDescriptorFromMime(seen));
     EXPECT_FALSE(vynMimeData::getClipboardMimeData(first->coreDocument()));
     run(Paste);
-    run(CmdDuplicate);
+    run(commandInfo("Duplicate")->id);
     EXPECT_EQ(page()->childCount(), before + 2);
     EXPECT_EQ(textOf(last()), "secret\r");
     // Whoever may not change it has nowhere to put a copy.
@@ -423,7 +451,7 @@ TEST_F(ClipboardCommandsTest, emptyPlaceholdersCanBeDuplicated)
     const int before = page()->childCount();
     run(CmdSelectAll);
     for (int i = 0; i < 2; ++i)
-        run(CmdDuplicate);
+        run(commandInfo("Duplicate")->id);
     EXPECT_EQ(page()->childCount(), before) << "the slide has room for one of each";
 }
 
@@ -442,7 +470,7 @@ TEST_F(ClipboardCommandsTest, placeholdersLoseTheirContentsFirst)
     }
     insertPlainText(dynamic_cast<KTextStreamBase *>(page()->childAt(0)->textFrame()->ensureTextStream()), 0, "Title");
     ASSERT_EQ(S_OK, selectShapes({ page()->childAt(0) }, true));
-    run(CmdDuplicate);
+    run(commandInfo("Duplicate")->id);
     ASSERT_EQ(before + 1, page()->childCount());
     run(Cut);
     EXPECT_EQ(before, page()->childCount()) << "a copy leaves no second place";

@@ -1,6 +1,7 @@
 // Finding, replacing and selecting all in the program's window.
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/command.h"
@@ -8,6 +9,8 @@
 #include "core/layer/layer_control.h"
 #include "core/maths/math_editor.h"
 #include "core/runtime/texts.h"
+#include "core/smartart/diagram.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/links.h"
@@ -47,6 +50,7 @@
 #include "vyn/commands/slides/slides.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "core/text/text_commands.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
@@ -895,6 +899,40 @@ TEST_F(EditCommandsTest, diagramsBecomeShapesAlsoWhileOneOfTheirBoxesIsSelected)
     EXPECT_FALSE(isOn(convert));
     second->undo().Undo(0, 1);
     EXPECT_EQ(count, page->childCount());
+}
+
+// Spelling marked Polish words as English ones.
+TEST_F(EditCommandsTest, wordsOfADiagramAreInTheLanguageOfTheTextBefore)
+{
+    constexpr int Polish = 0x415;
+    write(0, 0, "Plan");
+    {
+        KTransToolGuard step(&second->undo(), u"language");
+        zav::KPropertyBagRef language(getDefaultTextPropTable());
+        language.set(Chp::Language, Polish);
+        placeholder(0, 0)->textFrame()->textstream()->SetTextPropEx({ 0, 4 }, language.get(), TxMerge, 0, 0, nullptr);
+        step.done = 1;
+    }
+    ASSERT_EQ(S_OK, diagrams::insert(QStringLiteral("urn:vyn:diagram:steps")));
+    drawing::GroupShape *group = diagrams::active();
+    const auto write = [group](const QString &words) {
+        return diagrams::change(group, "Diagram Text", [&](drawing::smartart::Diagram &diagram) {
+            std::vector<drawing::smartart::OutlineLine> lines = diagram.model.outline();
+            lines[0].text = words;
+            diagram.model.setOutline(lines);
+            return QStringLiteral("");
+        });
+    };
+    const auto language = [group] {
+        const drawing::smartart::Diagram diagram(group);
+        zbase::tv_stdptr<KTextFontBase> font;
+        diagram.shapeOf(diagram.model.outline()[0].id)->textFrame()->textstream()->GetCurTextFont(0, font.put(), nullptr);
+        return int(font->GetPropA(Chp::Language, nullptr));
+    };
+    EXPECT_EQ(S_OK, write("Godziny"));
+    EXPECT_EQ(Polish, language());
+    EXPECT_EQ(S_OK, write("Godziny pracy"));
+    EXPECT_EQ(Polish, language());
 }
 
 TEST_F(EditCommandsTest, linksThatPeopleOnlyLookAtAreNotTheirOwn)

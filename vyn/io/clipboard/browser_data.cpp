@@ -3,6 +3,8 @@
 #include <QMimeData>
 #include <QtEndian>
 
+#include <algorithm>
+
 static constexpr char kWanted[] = "text/tvdocclipboardinfo";
 
 namespace {
@@ -83,4 +85,12 @@ bool hasDocClipboardInfo(const QMimeData *data)
             return true;
     }
     return false;
+}
+
+bool isListOfPage(const QMimeData *data)
+{
+    const QStringList formats = data ? data->formats() : QStringList();
+    // The toolkit hides the format that a page's list comes in, but not what is beside it.
+    const auto isOfBrowser = [](const QString &format) { return format.contains(QLatin1String("/x-moz-")) || format == QLatin1String("_NETSCAPE_URL"); };
+    return std::any_of(formats.begin(), formats.end(), isOfBrowser) && !formats.contains(QLatin1String("application/x-moz-file"));
 }

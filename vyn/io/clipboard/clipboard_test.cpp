@@ -27,6 +27,7 @@
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
 #include "vyn/io/clipboard/paste_limit.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/io/html/html_table.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/automation/shapes/table_clipboard.h"
@@ -348,6 +349,24 @@ TEST(PasteFormats, theBestFormatThatThePaneTakes)
         QMimeData more;
         more.setData("text/html", markup);
         EXPECT_FALSE(isMimeDataHasOnlyOneHtmlImage(&more)) << markup;
+    }
+}
+
+// People copied words of a page, and had their own key in the middle of a slide.
+TEST(PasteFormats, webPagesNameNoFilesOfPeoples)
+{
+    const QTemporaryDir folder;
+    const QString deck = folder.filePath("salaries.pptx");
+    ASSERT_TRUE(QFile(deck).open(QFile::WriteOnly));
+    for (const auto &[formats, count] : { std::pair("text/x-moz-url-priv", 0), std::pair("_NETSCAPE_URL", 0), std::pair("_NETSCAPE_URL application/x-moz-file", 1) }) {
+        QMimeData data;
+        data.setUrls({ QUrl::fromLocalFile(deck) });
+        data.setText("words");
+        for (const QString &format : QString::fromLatin1(formats).split(' ')) // the last one only the browser itself can add
+            data.setData(format, "x");
+        EXPECT_EQ(count, filesIn(&data).size());
+        EXPECT_EQ(count, presentationsIn(&data).size());
+        EXPECT_EQ(count ? PasteFormatKind::Files : PasteFormatKind::Text, choosePasteFormat(&data, SlideView).format);
     }
 }
 

@@ -70,7 +70,7 @@ bool isPicture(PasteFormatKind format) { return format != F::None && (bit(format
 QStringList filesIn(const QMimeData *data)
 {
     constexpr int Most = 10000; // buttons ask as soon as another program has copied something, which may be endless
-    const QByteArray list = data && data->hasUrls() ? data->data(QStringLiteral("text/uri-list")) : QByteArray();
+    const QByteArray list = data && data->hasUrls() && !isListOfPage(data) ? data->data(QStringLiteral("text/uri-list")) : QByteArray();
     QStringList files;
     for (int i = 0, at = 0; i < Most && at < list.size(); ++i) {
         const int next = list.indexOf('\n', at) + 1, end = next ? next : list.size();

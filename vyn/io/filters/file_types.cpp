@@ -4,6 +4,7 @@
 #include "core/markup/filter_service.h"
 #include "core/paint/picture_formats.h"
 #include "core/runtime/product.h"
+#include "vyn/io/clipboard/browser_data.h"
 #include "vyn/io/export/picture_file.h"
 #include "vyn/io/filters/outside_program.h"
 
@@ -236,7 +237,7 @@ QStringList openPatterns()
 QStringList presentationsIn(const QMimeData *data)
 {
     QStringList paths;
-    for (const QUrl &url : data ? data->urls() : QList<QUrl>()) {
+    for (const QUrl &url : data && !isListOfPage(data) ? data->urls() : QList<QUrl>()) {
         if (url.isLocalFile() && QDir::match(openPatterns(), url.fileName().toLower()))
             paths.append(url.toLocalFile());
     }

@@ -1,5 +1,6 @@
 #include "core/runtime/settings.h"
 #include "core/text/font_info.h"
+#include "core/text/spelling/spell_checker.h"
 #include "core/text/text_format.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_services.h"
@@ -17,6 +18,9 @@
 #include "vyn/model/text/text_fields.h"
 
 #include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QTemporaryDir>
 
 using zbase::tv_stdptr;
 
@@ -240,6 +244,41 @@ TEST(SlideText, newTextsAreInTheLanguageOfTheSlidesBefore)
     tv_stdptr<KTextFontBase> font;
     text->GetCurTextFont(0, font.put(), nullptr);
     EXPECT_EQ(German, int(font->GetPropA(Chp::Language, nullptr)));
+}
+
+// Slides that people took over from elsewhere made all that they wrote behind them a foreign language.
+TEST(SlideText, newTextsAreInPeoplesOwnLanguageAfterSlidesOfOthers)
+{
+    constexpr int English = 0x409, German = 0x407;
+    const QTemporaryDir folder;
+    const auto write = [&](const char *name, const char *text) {
+        QFile file(folder.filePath(QLatin1String(name)));
+        return file.open(QFile::WriteOnly) && file.write(text) > 0;
+    };
+    ASSERT_TRUE(write("de_DE.aff", "SET UTF-8\n") && write("de_DE.dic", "3\nUmsatz\nmit\nKunden\n"));
+    SpellChecker::instance()->setFolders({ folder.path() });
+    while (SpellChecker::instance()->isRight(QStringLiteral("clocks"), German, SpellChecker::AtOnce))
+        QCoreApplication::processEvents();
+    const struct {
+        const char *typed;
+        int language;
+    } cases[] = { { "Umsatz mit Kunden ", German }, { "Umsatz in ", German }, { "The clocks ", English }, { "The", German } };
+    for (const auto &c : cases) {
+        Chain chain(PlaceholderBody);
+        zav::KPropertyBagRef languages(getDefaultTextPropTable());
+        languages.set(Chp::Language, German);
+        say(chain.slide, QStringLiteral("Kunden"))->SetTextProp({ 0, 6 }, languages.get(), TxMerge, 0, 0, nullptr);
+        KTextStreamBase *text = say(addPlaceholder(chain.p.addSlide(chain.layoutPage), PlaceholderBody), QString());
+        for (int i = 0; c.typed[i]; ++i) {
+            const auto letter = WCHAR(c.typed[i]);
+            text->InsertTextEx(i, 0, &letter, 1, nullptr, 0);
+            txFollowLetters(text, { i, 1 });
+        }
+        tv_stdptr<KTextFontBase> font;
+        text->GetCurTextFont(0, font.put(), nullptr);
+        EXPECT_EQ(c.language, int(font->GetPropA(Chp::Language, nullptr))) << c.typed;
+    }
+    SpellChecker::instance()->setFolders({});
 }
 
 TEST(SlideText, PartsOfAMastersFooterAreOrdinaryText)

@@ -334,7 +334,10 @@ QImage effectPicture(const EffectCatalogueEntry &preset, const QSize &pixels, co
     KEzuOperation timing(nullptr);
     const KEzuEffect &effect = timing.insert(buildEffectFromPreset(preset, { 1 }, variant ? variant : shownVariant(preset)));
     if (preset.kind == KEzuEffect::MotionPath) {
-        paintWay(&painter, effect.path(), pixels, color);
+        QPainterPath way = effect.path();
+        if (way.isEmpty()) // people draw it
+            way.cubicTo(0, -1, 1, 0, 1, -1);
+        paintWay(&painter, way, pixels, color);
         return picture;
     }
     // The page is larger than the picture, so that it shows mostly the star, or a letter where only texts change.

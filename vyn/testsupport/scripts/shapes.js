@@ -280,6 +280,14 @@ runCommand("Undo");
 open(1).Left += 5;
 same(open.Count, 1, "group that was taken apart");
 
+// Whoever works on a member takes its group apart without selecting that first.
+const couple = [1, 9].map(kind => open.AddShape(kind, 100, 20 * kind, 30, 10).Name);
+open.Range(couple).Group().GroupItems(2).Select();
+const groups = open.Count;
+runCommand("UnGroup");
+same(open.Count - groups, 1, "shapes more after the group of a selected member was taken apart");
+open.Range(couple).Delete();
+
 // A turned text box that gets another width stays in its place, whatever height its text takes then.
 const turned = open.AddTextbox(1, 50, 100, 120, 20);
 turned.TextFrame.TextRange.Text = "Well-known red-figure vase, printed by hand";

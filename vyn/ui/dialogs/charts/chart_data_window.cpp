@@ -86,13 +86,15 @@ QVector<QStringList> exactNumbers(const QString &html, const QVector<QStringList
             constexpr int MostMerged = 100;
             const auto span = [&](const QRegularExpression &form) { return std::clamp(form.match(tag.captured()).captured(1).toInt(), 1, MostMerged); };
             const int row = exact.size(), column = exact.last().size();
-            for (int i = 0; i < span(down); ++i) {
-                for (int k = i ? 0 : 1; k < span(across); ++k)
+            for (int i = 0; i < span(down) && row + i <= lines.size(); ++i) {
+                for (int k = i ? 0 : 1; k < span(across) && column + k < lines[row + i - 1].size(); ++k)
                     covered.emplace(row + i, column + k);
             }
             exact.last().append(number.match(tag.captured()).captured(1));
         }
         passCovered();
+        if (exact.size() > lines.size() || (!exact.isEmpty() && exact.last().size() > lines[exact.size() - 1].size()))
+            return {}; // pages may say that each cell covers thousands
     }
     const auto isAsWide = [](const QStringList &a, const QStringList &b) { return a.size() == b.size(); };
     return std::equal(exact.begin(), exact.end(), lines.begin(), lines.end(), isAsWide) ? exact : QVector<QStringList>();

@@ -42,8 +42,8 @@ QList<AbstractShape *> shapesOf(QObject *host)
 /// Whoever inserts an object goes on with its tools.
 bool followInserted(KxContextCategory *tab, bool isVisible)
 {
-    const bool isNew = isNewObjectSelected();
-    tab->setVisibleRaise(isVisible && isNew);
+    const AbstractShape *object = newSelectedObject();
+    tab->raiseFor(isVisible ? object : nullptr);
     return isVisible;
 }
 
@@ -172,7 +172,7 @@ KxVynEquationToolContext::KxVynEquationToolContext(QObject *host, QObject *paren
 bool KxVynEquationToolContext::isCoreVisible()
 {
     const bool isVisible = equations::isEditing();
-    setVisibleRaise(isVisible); // whoever enters an equation wants its signs at hand
+    raiseFor(isVisible ? this : nullptr); // whoever enters an equation wants its signs at hand
     return isVisible;
 }
 

@@ -43,10 +43,8 @@ protected:
         auto *tab = mainWindow() ? dynamic_cast<KxContextCategory *>(mainWindow()->commands()->findCommand(QStringLiteral("CT_StudentTools"))) : nullptr;
         if (!tab)
             return;
-        if (open) {
-            tab->setVisible(false); // so that it comes to the front again
+        if (open)
             tab->setVisibleRaise(true);
-        }
         tab->setProperty("needShow", open);
         KxSettings().setValue(QStringLiteral("Application Settings/StudentToolsOn"), open);
         post(action);
