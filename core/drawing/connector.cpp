@@ -14,7 +14,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <memory>
 #include <unordered_set>
 #include <utility>
 
@@ -393,12 +392,11 @@ KConnectionSiteKeeper::KConnectionSiteKeeper(AbstractShape *shape)
     : m_shape(shape)
     , m_before(sites())
 {
-    std::vector<ConnectionData *> all;
-    KConnectHelper2::SearchConnections(shape->shapeTree(), &all);
-    for (ConnectionData *own : all) {
-        const std::unique_ptr<ConnectionData> connection(own);
-        if (connection->hasConnection(shape->id(), m_before.size()))
-            m_kept.push_back(*connection);
+    ShapeTree *tree = shape->shapeTree();
+    for (AbstractShape *connector : tree ? KnownShapes::of(*tree).dockedTo(shape->id()) : std::vector<AbstractShape *>()) {
+        const ConnectionData connection(connector);
+        if (connection.hasConnection(shape->id(), m_before.size()))
+            m_kept.push_back(connection);
     }
 }
 
@@ -516,19 +514,6 @@ void turnToItsShapes(AbstractShape &connector)
     const bool leavesItsShapes = directionOf(bend - line.p1()) == from.direction && directionOf(bend - line.p2()) == to.direction;
     if (joins(to, from) || (hasOneBend && !leavesItsShapes && joins(from, to)))
         layOut(connector, false);
-}
-
-HRESULT KConnectHelper2::SearchConnections(IKShape *root, std::vector<ConnectionData *> *out)
-{
-    AbstractShape *shape = shapeOf(root);
-    ShapeTree *tree = shape ? shape->shapeTree() : nullptr;
-    if (!tree || !out)
-        return E_INVALIDARG;
-    for (AbstractShape *connector : tree->connectors()) {
-        if (shape->isAncestorOf(connector) && (connector->hasStartConnection() || connector->hasEndConnection()))
-            out->push_back(new ConnectionData(connector));
-    }
-    return S_OK;
 }
 
 HRESULT KConnectHelper2::UpdateAllConnections(IKShape *shape)

@@ -40,10 +40,12 @@ public:
         if (!m_docked) {
             m_docked.emplace();
             for (AbstractShape *connector : shapeTree()->connectors()) {
-                if (connector->hasStartConnection())
-                    (*m_docked)[connector->startConnection().shapeId].push_back(connector);
-                if (connector->hasEndConnection())
-                    (*m_docked)[connector->endConnection().shapeId].push_back(connector);
+                const bool begins = connector->hasStartConnection(), ends = connector->hasEndConnection();
+                const unsigned first = connector->startConnection().shapeId, last = connector->endConnection().shapeId;
+                if (begins)
+                    (*m_docked)[first].push_back(connector);
+                if (ends && !(begins && first == last))
+                    (*m_docked)[last].push_back(connector);
             }
         }
         static const std::vector<AbstractShape *> none;

@@ -455,10 +455,11 @@ void AbstractShape::setConnector(bool connector)
     ConnectionInfo AbstractShape::member##Connection() const { return data().member; }                                 \
     void AbstractShape::set##Name##Connection(const ConnectionInfo &connection)                                        \
     {                                                                                                                  \
+        const bool isOtherShape = !has##Name##Connection() || data().member.shapeId != connection.shapeId;             \
         ShapeData &record = edit(ChangeHint::Geometry);                                                                \
         record.member = connection;                                                                                    \
         record.set(ShapeData::Flag, true);                                                                             \
-        if (ShapeTree *tree = shapeTree())                                                                             \
+        if (ShapeTree *tree = isOtherShape ? shapeTree() : nullptr)                                                    \
             KnownShapes::of(*tree).forgetDocked();                                                                     \
     }                                                                                                                  \
     void AbstractShape::remove##Name##Connection()                                                                     \
