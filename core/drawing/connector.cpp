@@ -3,6 +3,7 @@
 #include "core/base/file_units.h"
 #include "core/base/units.h"
 #include "core/drawing/freeform_sites.h"
+#include "core/drawing/known_shapes.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
@@ -13,7 +14,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <memory>
 #include <unordered_set>
 #include <utility>
 
@@ -322,12 +322,16 @@ void layOut(AbstractShape &connector, bool keepAdjusts)
     lay(connector, type, points, keepAdjusts, route(begin, end));
 }
 
-void addIds(const AbstractShape *shape, std::unordered_set<unsigned> &ids)
+/// It, if it is one, and those that hold on to it or to shapes inside it.
+void addDocked(AbstractShape *shape, ShapeTree *tree, std::vector<AbstractShape *> &docked)
 {
-    ids.insert(shape->id());
-    const auto *group = dynamic_cast<const GroupShape *>(shape);
+    if (isDockedConnector(shape))
+        docked.push_back(shape);
+    const std::vector<AbstractShape *> &own = KnownShapes::of(*tree).dockedTo(shape->id());
+    docked.insert(docked.end(), own.begin(), own.end());
+    auto *group = dynamic_cast<GroupShape *>(shape);
     for (int i = 0; group && i < group->childCount(); ++i)
-        addIds(group->childAt(i), ids);
+        addDocked(group->childAt(i), tree, docked);
 }
 
 }
@@ -388,12 +392,11 @@ KConnectionSiteKeeper::KConnectionSiteKeeper(AbstractShape *shape)
     : m_shape(shape)
     , m_before(sites())
 {
-    std::vector<ConnectionData *> all;
-    KConnectHelper2::SearchConnections(shape->shapeTree(), &all);
-    for (ConnectionData *own : all) {
-        const std::unique_ptr<ConnectionData> connection(own);
-        if (connection->hasConnection(shape->id(), m_before.size()))
-            m_kept.push_back(*connection);
+    ShapeTree *tree = shape->shapeTree();
+    for (AbstractShape *connector : tree ? KnownShapes::of(*tree).dockedTo(shape->id()) : std::vector<AbstractShape *>()) {
+        const ConnectionData connection(connector);
+        if (connection.hasConnection(shape->id(), m_before.size()))
+            m_kept.push_back(connection);
     }
 }
 
@@ -513,19 +516,6 @@ void turnToItsShapes(AbstractShape &connector)
         layOut(connector, false);
 }
 
-HRESULT KConnectHelper2::SearchConnections(IKShape *root, std::vector<ConnectionData *> *out)
-{
-    AbstractShape *shape = shapeOf(root);
-    ShapeTree *tree = shape ? shape->shapeTree() : nullptr;
-    if (!tree || !out)
-        return E_INVALIDARG;
-    for (AbstractShape *connector : tree->connectors()) {
-        if (shape->isAncestorOf(connector) && (connector->hasStartConnection() || connector->hasEndConnection()))
-            out->push_back(new ConnectionData(connector));
-    }
-    return S_OK;
-}
-
 HRESULT KConnectHelper2::UpdateAllConnections(IKShape *shape)
 {
     AbstractShape *core = shapeOf(shape);
@@ -538,13 +528,11 @@ HRESULT KConnectHelper2::UpdateAllConnections(const std::vector<AbstractShape *>
     if (!tree)
         return E_INVALIDARG;
     std::vector<AbstractShape *> docked;
-    std::copy_if(tree->connectors().begin(), tree->connectors().end(), std::back_inserter(docked), isDockedConnector);
-    std::unordered_set<unsigned> ids;
-    for (const AbstractShape *shape : docked.empty() ? std::vector<AbstractShape *>() : shapes)
-        addIds(shape, ids);
+    for (size_t i = 0; i < shapes.size() && !tree->connectors().empty(); ++i)
+        addDocked(shapes[i], tree, docked);
+    std::unordered_set<const AbstractShape *> done;
     for (AbstractShape *connector : docked) {
-        if (ids.count(connector->id()) || (connector->hasStartConnection() && ids.count(connector->startConnection().shapeId))
-            || (connector->hasEndConnection() && ids.count(connector->endConnection().shapeId)))
+        if (done.insert(connector).second)
             layOut(*connector, true);
     }
     return S_OK;

@@ -67,8 +67,6 @@ private:
 
 class KConnectHelper2 {
 public:
-    /// All docked connectors at or below root. The caller deletes the entries.
-    static HRESULT SearchConnections(IKShape *root, std::vector<ConnectionData *> *out);
     /// Lays out anew what is docked to the shape or to shapes inside it, and the shape itself when it is a connector.
     static HRESULT UpdateAllConnections(IKShape *shape);
     /// The same for many of one page.

@@ -1,6 +1,7 @@
 #include "core/drawing/connector.h"
 
 #include "core/base/units.h"
+#include "core/base/working_time_for_tests.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/shape_place.h"
@@ -203,6 +204,33 @@ TEST(Connector, keepsItsBendsWhenAllIsMoved)
         KConnectHelper2::UpdateAllConnections(document->tree);
     }
     EXPECT_LT(std::fabs(leftmost() - close), 1000);
+}
+
+TEST(Connector, movesWithItsShapesAmongThousandsOfOthers)
+{
+    constexpr int Shapes = 4000, Lines = 4 * Shapes;
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    std::vector<AbstractShape *> all;
+    for (int i = 0; i < Shapes; ++i)
+        all.push_back(document->add(ShapeRect, { i % 60 * Cm, i / 60 * Cm, Cm / 2, Cm / 2 }));
+    for (int i = 0; i < Lines; ++i) {
+        AbstractShape *line = document->add(ShapeStraightConnector1, {});
+        line->setConnector(true);
+        line->setStartConnection({ all[size_t(i % Shapes)]->id(), 3 });
+        line->setEndConnection({ all[size_t(i * 7 % Shapes)]->id(), 1 });
+        all.push_back(line);
+    }
+    const WorkingTime time;
+    for (AbstractShape *shape : all)
+        KConnectHelper2::UpdateAllConnections(shape);
+    EXPECT_LT(time.milliseconds(), 4000);
+
+    // Whoever docks elsewhere follows that shape from then on.
+    AbstractShape *line = all.back(), *other = all.front();
+    line->setStartConnection({ other->id(), 0 });
+    other->setOffset({ 70 * Cm, 5 * Cm });
+    KConnectHelper2::UpdateAllConnections(other);
+    EXPECT_LT(distance(drawn(*line).front(), site(*other, 0)), 1);
 }
 
 TEST(Connector, isKnownOnlyWhileItIsThere)

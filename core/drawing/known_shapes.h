@@ -1,15 +1,19 @@
 #pragma once
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_id.h"
+#include "core/drawing/shape_tree.h"
 
+#include <optional>
 #include <unordered_map>
+#include <vector>
 
 namespace drawing {
 
-/// Hands out ids, and finds their shapes at once.
+/// Hands out ids, and finds at once their shapes and the connectors that hold on to these.
 class KnownShapes final : public DefaultShapeIDAllocate {
 public:
     using DefaultShapeIDAllocate::DefaultShapeIDAllocate;
+    static KnownShapes &of(ShapeTree &tree) { return static_cast<KnownShapes &>(*tree.getIDAllocate()); }
 
     /// Null when nobody knows; the shape may have been taken out of the tree.
     AbstractShape *find(unsigned id) const
@@ -31,8 +35,29 @@ public:
         DefaultShapeIDAllocate::insertIdInner(id);
     }
 
+    const std::vector<AbstractShape *> &dockedTo(unsigned id)
+    {
+        if (!m_docked) {
+            m_docked.emplace();
+            for (AbstractShape *connector : shapeTree()->connectors()) {
+                const bool begins = connector->hasStartConnection(), ends = connector->hasEndConnection();
+                const unsigned first = connector->startConnection().shapeId, last = connector->endConnection().shapeId;
+                if (begins)
+                    (*m_docked)[first].push_back(connector);
+                if (ends && !(begins && first == last))
+                    (*m_docked)[last].push_back(connector);
+            }
+        }
+        static const std::vector<AbstractShape *> none;
+        const auto found = m_docked->find(id);
+        return found == m_docked->end() ? none : found->second;
+    }
+    /// Connectors came, went or hold on to others.
+    void forgetDocked() { m_docked.reset(); }
+
 private:
     std::unordered_map<unsigned, AbstractShape *> m_shapes;
+    std::optional<std::unordered_map<unsigned, std::vector<AbstractShape *>>> m_docked; ///< by the ids of their shapes
 };
 
 }

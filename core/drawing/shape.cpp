@@ -2,6 +2,7 @@
 
 #include "core/drawing/add_in.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/known_shapes.h"
 #include "core/drawing/shape_data.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
@@ -443,8 +444,10 @@ bool AbstractShape::isConnector() const
 void AbstractShape::setConnector(bool connector)
 {
     setFlag(ShapeData::Connector, connector, ChangeHint::Name);
-    if (ShapeTree *tree = shapeTree())
+    if (ShapeTree *tree = shapeTree()) {
         tree->forgetConnectors();
+        KnownShapes::of(*tree).forgetDocked();
+    }
 }
 
 #define CONNECTION(Name, member, Flag)                                                                                 \
@@ -452,9 +455,12 @@ void AbstractShape::setConnector(bool connector)
     ConnectionInfo AbstractShape::member##Connection() const { return data().member; }                                 \
     void AbstractShape::set##Name##Connection(const ConnectionInfo &connection)                                        \
     {                                                                                                                  \
+        const bool isOtherShape = !has##Name##Connection() || data().member.shapeId != connection.shapeId;             \
         ShapeData &record = edit(ChangeHint::Geometry);                                                                \
         record.member = connection;                                                                                    \
         record.set(ShapeData::Flag, true);                                                                             \
+        if (ShapeTree *tree = isOtherShape ? shapeTree() : nullptr)                                                    \
+            KnownShapes::of(*tree).forgetDocked();                                                                     \
     }                                                                                                                  \
     void AbstractShape::remove##Name##Connection()                                                                     \
     {                                                                                                                  \
@@ -463,6 +469,8 @@ void AbstractShape::setConnector(bool connector)
         ShapeData &record = edit(ChangeHint::Geometry);                                                                \
         record.member = {};                                                                                            \
         record.unset(ShapeData::Flag);                                                                                 \
+        if (ShapeTree *tree = shapeTree())                                                                             \
+            KnownShapes::of(*tree).forgetDocked();                                                                     \
     }
 CONNECTION(Start, start, StartConnected)
 CONNECTION(End, end, EndConnected)

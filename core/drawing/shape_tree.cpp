@@ -232,8 +232,11 @@ void ShapeTree::appendObjectCommands(AbstractModel *model, bool added)
 void ShapeTree::onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model, int index)
 {
     if (auto *shape = dynamic_cast<AbstractShape *>(model)) {
+        const size_t before = m_connectors.size();
         if (m_connectorsKnown)
             addConnectors(shape, m_connectors);
+        if (m_connectors.size() != before)
+            KnownShapes::of(*this).forgetDocked();
         reserveIds(shape);
         appendObjectCommands(model, true);
     }
@@ -243,10 +246,13 @@ void ShapeTree::onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model
 void ShapeTree::onLayerAfterRemoveModel(AbstractModel *model)
 {
     auto *shape = dynamic_cast<AbstractShape *>(model);
-    if (shape && shape->isGroupShape())
+    const bool isGroup = shape && shape->isGroupShape();
+    const auto gone = std::remove(m_connectors.begin(), m_connectors.end(), shape); // also what was a connector until the step was taken back
+    if (isGroup || gone != m_connectors.end())
+        KnownShapes::of(*this).forgetDocked();
+    m_connectors.erase(gone, m_connectors.end());
+    if (isGroup)
         forgetConnectors();
-    else if (shape) // also what was a connector until the step was taken back
-        m_connectors.erase(std::remove(m_connectors.begin(), m_connectors.end(), shape), m_connectors.end());
     appendObjectCommands(model, false);
     DefaultLayer::onLayerAfterRemoveModel(model);
 }
@@ -255,8 +261,10 @@ void ShapeTree::doAfterTransaction(ZavTransactionType type)
 {
     DefaultLayer::doAfterTransaction(type);
     const bool isReplay = type == TransactionRollingBack || type == TransactionUndoing || type == TransactionRedoing;
-    if (isReplay) // shapes come back before their records say that they are connectors
+    if (isReplay) { // shapes come back before their records say that they are connectors
         forgetConnectors();
+        KnownShapes::of(*this).forgetDocked();
+    }
     AbstractLayerTransaction *trans = getTrans();
     if (!trans)
         return;

@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 using namespace omath;
 
@@ -49,6 +50,10 @@ void KOMathMgr::find() const
     // Long texts are made piece by piece, each of which asks.
     auto *own = dynamic_cast<KTextStreamBase *>(text);
     const int changed = own ? own->takeChangedFrom() : 0;
+    if (text == m_known && changed == std::numeric_limits<int>::max()) {
+        m_revision = revision;
+        return;
+    }
     int from = text == m_known ? std::max(0, std::min(changed, text ? text->GetLength() : 0) - 1) : 0;
     while (!m_equations.isEmpty() && (text != m_known || m_equations.last().end() >= from))
         from = std::min(from, m_equations.takeLast().start);

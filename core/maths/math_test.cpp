@@ -1,4 +1,5 @@
 #include "core/base/budget.h"
+#include "core/base/working_time_for_tests.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/maths/math_editor.h"
 #include "core/maths/math_symbols.h"
@@ -481,6 +482,22 @@ TEST(Equations, keepTheirFormWhenTheirRunsAreFormattedOneByOne)
     EXPECT_EQ(before, box.shown().toStdString());
     given.resize(sizes().size());
     EXPECT_EQ(given, sizes());
+}
+
+// Each piece looked for equations through all that follow.
+TEST(Equations, areNotSoughtAnewWhereverALongTextGrows)
+{
+    constexpr int Paragraphs = 40000;
+    TextBox box;
+    TestStep step(*box.document);
+    const QString text = QStringLiteral("word\r").repeated(Paragraphs);
+    box.frame->textstream()->InsertText(0, 0, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr, 0);
+    EXPECT_TRUE(box.frame->mathMgr()->equations().isEmpty());
+    int runs = 0;
+    const WorkingTime time;
+    TextTarget({ wholeText(box.frame) }).changeRuns([&](IKTextFont *font, const TextPiece &) { return font->SetSize(400 + ++runs % 2); });
+    EXPECT_LT(time.milliseconds(), 3000);
+    EXPECT_LE(Paragraphs, runs);
 }
 
 TEST(Equations, damagedOnesNeitherHurtNorHang)

@@ -330,7 +330,9 @@ HRESULT KTextStreamBase::SetTextProp(const TxBeanGCPRange &range, zav::KProperty
     if (math && math->hasMath())
         math->enusureMathPropChangeIntegrity(&touched);
     {
-        Change change(this, touched.start);
+        // Who makes a long text larger piece by piece would look through the rest of it for equations each time.
+        const bool keepsEquations = mode == TxMerge && bag->state(Chp::Math) == zav::PropertyState::Untouched;
+        Change change(this, keepsEquations ? std::numeric_limits<int>::max() : touched.start);
         m_data.applyChp(touched, bag, mode);
     }
     if (span)

@@ -222,8 +222,9 @@ HRESULT TextTarget::changeRuns(const FontVisit &change, AtCaret atCaret) const
         });
         // Where the sizes differ, each run keeps its own.
         const auto sizeOf = [](const TextPiece &run) { return run.font()->GetPropA(Chp::FontSize, nullptr); };
+        const auto first = runs.size() > 1 ? sizeOf(runs.front()) : ZVALUE();
         const bool isWhole = runs.size() > 1 && txIsAll(all.stream(), all.where())
-            && std::all_of(runs.begin(), runs.end(), [&](const TextPiece &run) { return sizeOf(run) == sizeOf(runs.front()); });
+            && std::all_of(runs.begin(), runs.end(), [&](const TextPiece &run) { return sizeOf(run) == first; });
         for (size_t i = 0; i < runs.size() && SUCCEEDED(hr); ++i)
             hr = storeFont(runs[i], change, false, isWhole);
         return hr;

@@ -18,15 +18,27 @@ static QPolygonF wave(QPointF from, double length, double pixel)
     return line;
 }
 
+/// Most of a long text may lie outside of what is seen.
+static TxBeanGCPRange partBetween(const ZavRenderCache &text, double top, double bottom)
+{
+    int first = -1, last = -1;
+    for (int i = 0; i < int(text.lines().size()); ++i) {
+        const double lineTop = text.lines()[size_t(i)].top;
+        if (lineTop > bottom || lineTop + text.lineBox(i).height < top)
+            continue;
+        first = first < 0 ? i : first;
+        last = i;
+    }
+    const int start = first < 0 ? 0 : text.lineStart(first);
+    return { start, first < 0 ? 0 : text.lineEnd(last) - start };
+}
+
 void drawMistakeMarks(drawing::AbstractTextframeVisual *visual, zpt::PainterExt *painter)
 {
     SpellChecker *checker = SpellChecker::instance();
     ITextStream *stream = visual->getITextStreamForRender();
     const ZavRenderCache *text = visual->viewHit() ? visual->viewHit()->upToDateCache() : nullptr;
     if (!checker->rules().marksWords || !stream || !text || visual->warpedArttext(false))
-        return;
-    const auto mistakes = checker->mistakesIn(stream, SpellChecker::AtOnce);
-    if (mistakes.isEmpty())
         return;
     drawing::TextSelection *selection = visual->isTextEditState() ? visual->getRenderTextSelection() : nullptr;
     const int caret = selection && !selection->range().length ? selection->range().start : -1;
@@ -40,6 +52,7 @@ void drawMistakeMarks(drawing::AbstractTextframeVisual *visual, zpt::PainterExt 
     const QPaintDevice *paper = painter->painter()->device();
     const double pixel = paper->devicePixelRatioF() / zoom;
     const QRectF seen = device.inverted().mapRect(QRectF(0, 0, paper->width(), paper->height()));
+    const auto mistakes = checker->mistakesIn(stream, SpellChecker::AtOnce, partBetween(*text, seen.top(), seen.bottom()));
     QPen pen(QColor(0xE0, 0x31, 0x31), 1.2);
     pen.setCosmetic(true);
     painter->painter()->setPen(pen);

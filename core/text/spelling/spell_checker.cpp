@@ -242,7 +242,7 @@ static int endOfLetters(ITextStream *text, const QString &all, int start, int en
     return isRaised ? last : end;
 }
 
-QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patience patience)
+QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patience patience, const TxBeanGCPRange &part)
 {
     QVector<Mistake> mistakes;
     const int length = text->GetLength();
@@ -253,7 +253,10 @@ QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patie
     int span = -1, language = 0, other = 0;
     bool checks = true;
     TxBeanGCPRange run;
-    for (int at = 0, blank = -1; at < length;) {
+    int first = qBound(0, part.start, length), end = qBound(first, part.end(), length);
+    while (first > 0 && !all[first - 1].isSpace())
+        --first;
+    for (int at = first, blank = -1; at < end;) {
         // What stands between two blanks is looked at as a whole, too.
         if (blank < at) {
             blank = at;

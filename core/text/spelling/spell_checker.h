@@ -5,6 +5,7 @@
 #include <QHash>
 #include <QObject>
 
+#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
@@ -33,8 +34,8 @@ public:
     ~SpellChecker() override;
     static SpellChecker *instance();
 
-    /// In the order of the text.
-    QVector<Mistake> mistakesIn(ITextStream *text, Patience patience);
+    /// In the order of the text. Words that reach into the part belong to it.
+    QVector<Mistake> mistakesIn(ITextStream *text, Patience patience, const TxBeanGCPRange &part = { 0, std::numeric_limits<int>::max() });
     /// The mistake at or around a position; an empty word when there is none.
     Mistake mistakeAt(ITextStream *text, int position);
     /// The likeliest first.

@@ -76,10 +76,15 @@ TEST_F(Spelling, NumbersOfFootnotesHideNoMistake)
     raised.set(Chp::Position, 30);
     for (const int number : { 5, words.indexOf("house1") + 5 })
         text->SetTextProp({ number, 1 }, raised.get(), TxMerge, 0, 0, nullptr);
-    std::string found;
-    for (const SpellChecker::Mistake &mistake : m_checker->mistakesIn(text.get(), SpellChecker::Wait))
-        found += std::to_string(mistake.range.start) + mistake.word.toStdString() + ' ';
-    EXPECT_EQ("0huose 14huose ", found);
+    const auto found = [&](const TxBeanGCPRange &part) {
+        std::string found;
+        for (const SpellChecker::Mistake &mistake : m_checker->mistakesIn(text.get(), SpellChecker::Wait, part))
+            found += std::to_string(mistake.range.start) + mistake.word.toStdString() + ' ';
+        return found;
+    };
+    EXPECT_EQ("0huose 14huose ", found({ 0, words.size() }));
+    EXPECT_EQ("14huose ", found({ 16, 1 })) << "also from within the word";
+    EXPECT_EQ("", found({ 7, 6 }));
 }
 
 TEST_F(Spelling, LearnedWordsStayAndIgnoredOnesDont)

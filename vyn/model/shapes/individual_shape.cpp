@@ -55,14 +55,16 @@ int VynIndividualShape::getModelType() const
 
 ZavAtomPtr &VynIndividualShape::getAtom(int index)
 {
-    return index == PlaceholderRecord ? m_shapeData : AbstractShape::getAtom(index);
+    if (index != PlaceholderRecord)
+        return AbstractShape::getAtom(index);
+    if (auto *tree = dynamic_cast<VynShapeTree *>(shapeTree())) // whoever asks may exchange it, as undo does
+        tree->knownPlaceholders().reset();
+    return m_shapeData;
 }
 
 VynIndividualShapeData &VynIndividualShape::edit(unsigned hint)
 {
     logPropertyChange(PlaceholderRecord, m_shapeData.get(), hint);
-    if (auto *tree = dynamic_cast<VynShapeTree *>(shapeTree()))
-        tree->knownPlaceholders().reset();
     return *m_shapeData.as<VynIndividualShapeData>();
 }
 

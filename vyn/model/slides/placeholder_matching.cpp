@@ -65,11 +65,7 @@ VynIndividualShape *findMatchingPlaceholder(ISlideBase *slide, const Placeholder
     if (!tree || (strict && wanted.hasIndex() && wanted.index() == NoSlot))
         return nullptr;
     std::optional<VynShapeTree::Placeholders> &known = tree->knownPlaceholders();
-    const bool isReplay = tree->isTransactionExecuting(); // tells of its changes at its end
-    if (!known || isReplay)
+    if (!known)
         known = placeholdersOf(*tree);
-    VynIndividualShape *found = known->value(strict && type != PlaceholderTitle ? slotOf(wanted, type) : anySlotOf(type));
-    if (isReplay)
-        known.reset();
-    return found;
+    return known->value(strict && type != PlaceholderTitle ? slotOf(wanted, type) : anySlotOf(type));
 }

@@ -1,3 +1,4 @@
+#include "core/base/working_time_for_tests.h"
 #include "core/drawing/theme.h"
 #include "core/store/history_mirror.h"
 #include "core/text/text_frame.h"
@@ -324,6 +325,24 @@ TEST(Placeholders, FindTheirMatch)
     Placeholder outside = value(PlaceholderTitle);
     outside.setIndex(0xFFFFFFFF);
     EXPECT_EQ(findMatchingPlaceholder(page, outside, PlaceholderSearch::Strict), nullptr);
+}
+
+// All texts of a slide ask for theirs then.
+TEST(Placeholders, AreFoundSoonWhileAStepIsTakenBack)
+{
+    constexpr int Many = 5000;
+    TestPresentation p;
+    ISlideLayout *page = p.addLayout(p.addMaster());
+    for (int i = 0; i < Many; ++i)
+        addPlaceholder(page, value(PlaceholderBody, i));
+    p.document->setTransactionState(TransactionUndoing);
+    const WorkingTime time;
+    int found = 0;
+    for (int i = 0; i < Many; ++i)
+        found += findMatchingPlaceholder(page, value(PlaceholderBody, i), PlaceholderSearch::Strict) != nullptr;
+    EXPECT_LT(time.milliseconds(), 1000);
+    EXPECT_EQ(Many, found);
+    p.document->setTransactionState(TransactionCommitted);
 }
 
 TEST(Placeholders, InheritTheirPlace)
