@@ -14,6 +14,8 @@
 #include <QPointer>
 #include <QQuickWindow>
 #include <QSGRendererInterface>
+#include <QSet>
+#include <QTimer>
 #include <QWebChannel>
 #include <QWebEngineCookieStore>
 #include <QWebEnginePage>
@@ -44,17 +46,20 @@ public:
         const bool isOwn = scheme == QLatin1String("data") || scheme == QLatin1String("blob") || scheme == QLatin1String("about")
             || (url.isLocalFile() && !m_addOn.isEmpty() && QDir::cleanPath(url.toLocalFile()).startsWith(m_addOn));
         WebProxy &proxy = *WebProxy::instance();
-        const QString host = WebProxy::plainHost(url.host()), page = WebProxy::plainHost(info.initiator().host()), from = page.isEmpty() ? m_shown : page;
-        const Nearness most = proxy.nearness(from);
+        const QString host = WebProxy::plainHost(url.host()), page = WebProxy::plainHost(info.initiator().host());
+        const Nearness most = page.isEmpty() ? reach() : std::min(reach(), proxy.nearness(page));
         if (most != InTheWeb)
             proxy.let(this, host, most);
         info.block(!isOwn && (!isWeb || proxy.nearness(host) > most));
     }
-    /// Some ways of pages don't come by here, only by the proxy.
+    /// Also of what was refused.
     void setShown(const QUrl &address)
     {
-        const QString before = std::exchange(m_shown, WebProxy::plainHost(address.host()));
-        if (m_shown != before && WebProxy::instance()->nearness(m_shown) == InTheWeb)
+        const QString host = WebProxy::plainHost(address.host());
+        if (host.isEmpty() || m_hosts.contains(host))
+            return;
+        m_hosts.insert(host);
+        if (reach() == InTheWeb) // some ways of pages don't come by here, only by the proxy
             WebProxy::instance()->endLet(this);
     }
     void setStart(const QUrl &address)
@@ -62,12 +67,23 @@ public:
         // Pages of add-ons are installed like the program, and see the files of their own add-on.
         const QString addOns = QDir::cleanPath(zrt::dirs::frameworks()) + QLatin1String("/addons/"), file = QDir::cleanPath(address.toLocalFile());
         m_addOn = file.startsWith(addOns) ? addOns + file.mid(addOns.size()).section(QLatin1Char('/'), 0, 0) + QLatin1Char('/') : QString();
-        setShown(address);
-        WebProxy::instance()->let(this, m_shown, OnThisMachine); // people agreed
+        const QString host = WebProxy::plainHost(address.host());
+        m_hosts = { host };
+        WebProxy::instance()->endLet(this);
+        WebProxy::instance()->let(this, host, OnThisMachine); // people agreed
     }
 
 private:
-    QString m_shown; ///< first where people want to go, then where links have led them
+    /// Where people agreed to go decides. Links that lead farther away take it from the view for good: what a page leaves behind passes for the next one.
+    Nearness reach() const
+    {
+        Nearness least = OnThisMachine;
+        for (const QString &host : m_hosts) // of some it is known only later
+            least = std::min(least, WebProxy::instance()->nearness(host));
+        return least;
+    }
+
+    QSet<QString> m_hosts; ///< first where people want to go, then where links have led them
     QString m_addOn; ///< its folder
 };
 
@@ -102,6 +118,9 @@ protected:
             runJavaScript(QStringLiteral("location = %1[0]").arg(QString::fromUtf8(address)));
             next->deleteLater();
         });
+        // Without an address it would live on unseen, whatever this one shows. Some pages ask their server for it first.
+        constexpr int Patience = 1000;
+        QTimer::singleShot(Patience, next, &QObject::deleteLater);
         return next;
     }
     void javaScriptAlert(const QUrl &, const QString &) override { }

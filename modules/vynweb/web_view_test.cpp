@@ -195,6 +195,34 @@ TEST(WebView, pagesOfTheWebReachNothingNearWhereverTheyAreOpenedFrom)
     former.isNull() ? qunsetenv("http_proxy") : qputenv("http_proxy", former);
 }
 
+TEST(WebView, pagesOfTheWebPassForNothingNearWhereTheyAreRefused)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    LocalServer server;
+    const QByteArray near = server.address({}).toEncoded(), former = qgetenv("http_proxy");
+    qputenv("http_proxy", near);
+    // Frames of this kind name no origin, and a window of their own outlives the page.
+    server.pages = { { "/far", "<script>const own = open(); own.document.write('<iframe src=\"data:text/html,<script>setInterval(() => {"
+                               "fetch(`" + near + "/fetched`, { mode: `no-cors` }).catch(() => 0); new WebSocket(`ws" + near.mid(4) + "/socket`) }, 20)</' + 'script>\"></iframe>');"
+                               "setTimeout(() => location = '" + near + "/refused', 300)</script>" },
+        { "/opens", "<script>const own = open(); setInterval(() => document.title = own.closed ? 'closed' : 'open', 20)</script>" } };
+    QWidget window;
+    const std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(&window));
+    ASSERT_TRUE(browser);
+    const QUrl far(QStringLiteral("http://far.example/far")), opens = far.resolved(QUrl(QStringLiteral("/opens")));
+    browser->loadURL(far, permitFor(far));
+    EXPECT_TRUE(waitUntil([&] { return browser->address() == server.address("/refused"); }));
+    QElapsedTimer passed;
+    for (passed.start(); passed.elapsed() < 500;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 100);
+    EXPECT_TRUE(server.asked.contains(QStringLiteral("/far")));
+    EXPECT_FALSE(server.asked.contains(QStringLiteral("/fetched")) || server.asked.contains(QStringLiteral("/socket"))) << server.asked.join(' ').toStdString();
+    browser->loadURL(opens, permitFor(opens));
+    KOnlineJSApi page(browser.get());
+    EXPECT_TRUE(waitUntil([&] { return page.evalJavaScript("document.title") == QLatin1String("closed"); })) << "nobody sees that window";
+    former.isNull() ? qunsetenv("http_proxy") : qputenv("http_proxy", former);
+}
+
 TEST(WebView, pagesNeitherPassForOthersNorStay)
 {
     qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
