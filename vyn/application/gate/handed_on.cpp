@@ -1,6 +1,5 @@
 #include "vyn/application/gate/handed_on.h"
 
-#include "core/app/dialog/readable_name.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/package.h"
 #include "core/runtime/log.h"
@@ -54,8 +53,8 @@ QStringList askForGuesses(IKDocument *presentation, HandedOn what)
     const QStringList files = !asker || what == HandedOn::Nothing ? QStringList() : guessedFiles(asker, what == HandedOn::PicturesAndMedia);
     const QStringList agreed = agreedFiles(Asker::of(presentation), files);
     if (agreed.size() < files.size() && !KVApplication::getInstance()->shellService()) { // a script runs, and nobody is there
-        zrt::reportProblem(QCoreApplication::translate("vyn_vynuil", "Nobody chose these files for “%1”, so they stay out of what is made of it: %2")
-                               .arg(fileInQuestion(asker->fullPath()), readableName(nameList(files), NameLine)));
+        const QString text = QCoreApplication::translate("vyn_vynuil", "Nobody chose these files for “%1”, so they stay out of what is made of it: %2");
+        zrt::reportProblem(withFile(text, asker->fullPath(), { nameList(files) }));
     }
     return agreed;
 }
