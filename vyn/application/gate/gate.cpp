@@ -669,7 +669,9 @@ static bool openOutside(const Pass &pass, bool mayRun)
 static bool isDocument(const QString &path)
 {
     static const QRegularExpression types(QStringLiteral("^(application|audio|video)/|^text/(csv|markdown)$"));
-    return QMimeDatabase().mimeTypeForFile(path).name().contains(types);
+    const QMimeDatabase all;
+    const QMimeType named = all.mimeTypeForFile(path), held = all.mimeTypeForFile(path, QMimeDatabase::MatchContent); // some programs open both pictures and documents
+    return named.name().contains(types) || (!held.isDefault() && held.name().contains(types));
 }
 
 static Wish wishTo(const Asker &asker, const QUrl &target, bool isShow)

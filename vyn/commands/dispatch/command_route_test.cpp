@@ -176,7 +176,7 @@ TEST_F(RouteTest, aChangeIsOneStepOrNone)
 
 TEST_F(RouteTest, longCommandsAreOneStepAndCanBeStopped)
 {
-    constexpr int Many = 12, Slow = 80; // slides, milliseconds
+    constexpr int Many = 12, Slow = 250; // slides, milliseconds
     KPresentation *document = presentation->coreDocument();
     KPresentationUndo &undo = presentation->undo();
     const auto count = [document] {

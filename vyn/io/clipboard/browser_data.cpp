@@ -91,6 +91,8 @@ bool isListOfPage(const QMimeData *data)
 {
     const QStringList formats = data ? data->formats() : QStringList();
     // The toolkit hides the format that a page's list comes in, but not what is beside it.
-    const auto isOfBrowser = [](const QString &format) { return format.contains(QLatin1String("/x-moz-")) || format == QLatin1String("_NETSCAPE_URL"); };
+    const auto isOfBrowser = [](const QString &format) {
+        return format.contains(QLatin1String("/x-moz-")) || format == QLatin1String("_NETSCAPE_URL") || format.startsWith(QLatin1String("org.webkitgtk."));
+    };
     return std::any_of(formats.begin(), formats.end(), isOfBrowser) && !formats.contains(QLatin1String("application/x-moz-file"));
 }

@@ -358,7 +358,7 @@ TEST(PasteFormats, webPagesNameNoFilesOfPeoples)
     const QTemporaryDir folder;
     const QString deck = folder.filePath("salaries.pptx");
     ASSERT_TRUE(QFile(deck).open(QFile::WriteOnly));
-    for (const auto &[formats, count] : { std::pair("text/x-moz-url-priv", 0), std::pair("_NETSCAPE_URL", 0), std::pair("_NETSCAPE_URL application/x-moz-file", 1) }) {
+    for (const auto &[formats, count] : { std::pair("text/x-moz-url-priv", 0), std::pair("_NETSCAPE_URL", 0), std::pair("org.webkitgtk.WebKit.custom-pasteboard-data", 0), std::pair("_NETSCAPE_URL application/x-moz-file", 1) }) {
         QMimeData data;
         data.setUrls({ QUrl::fromLocalFile(deck) });
         data.setText("words");
@@ -367,6 +367,13 @@ TEST(PasteFormats, webPagesNameNoFilesOfPeoples)
         EXPECT_EQ(count, filesIn(&data).size());
         EXPECT_EQ(count, presentationsIn(&data).size());
         EXPECT_EQ(count ? PasteFormatKind::Files : PasteFormatKind::Text, choosePasteFormat(&data, SlideView).format);
+    }
+    ASSERT_TRUE(QDir(folder.path()).mkpath(".ssh") && QDir(folder.path()).mkpath(".cache") && QFile(folder.filePath(".ssh/key")).open(QFile::WriteOnly)
+        && QFile(folder.filePath(".cache/photo.png")).open(QFile::WriteOnly));
+    for (const auto &[file, isTaken] : { std::pair(deck, true), std::pair("/proc/self/root" + deck, false), std::pair(folder.filePath(".ssh/key"), false), std::pair(folder.filePath(".cache/photo.png"), true) }) {
+        QMimeData kept; // by a desktop that doesn't tell who copied it
+        kept.setUrls({ QUrl::fromLocalFile(file) });
+        EXPECT_EQ(isTaken, !filesIn(&kept).isEmpty()) << file.toStdString();
     }
 }
 

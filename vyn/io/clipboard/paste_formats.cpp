@@ -7,7 +7,9 @@
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/html/import_html.h"
 
+#include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QUrl>
 #include <QtEndian>
 
@@ -67,6 +69,14 @@ PasteFormatKind ownFormat(const QMimeData *data)
 
 bool isPicture(PasteFormatKind format) { return format != F::None && (bit(format) & Pictures); }
 
+/// Nobody copies keys and cookies onto a slide, but pages may put them into the clipboard, where some desktops forget who did. Without knowing how
+/// people's home is called, they need the system's own ways there.
+static bool isSecret(const QString &file)
+{
+    static const QRegularExpression hidden(QStringLiteral("^/(proc|sys|dev)/|/\\.(?!cache/|var/)")); // chats keep what people drag from them in these two
+    return QDir::cleanPath(file).contains(hidden) || QFileInfo(file).canonicalFilePath().contains(hidden);
+}
+
 QStringList filesIn(const QMimeData *data)
 {
     constexpr int Most = 10000; // buttons ask as soon as another program has copied something, which may be endless
@@ -75,7 +85,7 @@ QStringList filesIn(const QMimeData *data)
     for (int i = 0, at = 0; i < Most && at < list.size(); ++i) {
         const int next = list.indexOf('\n', at) + 1, end = next ? next : list.size();
         const QUrl url = QUrl::fromEncoded(list.mid(at, end - at).trimmed());
-        if (url.isLocalFile() && QFileInfo(url.toLocalFile()).isFile())
+        if (url.isLocalFile() && QFileInfo(url.toLocalFile()).isFile() && !isSecret(url.toLocalFile()))
             files.append(url.toLocalFile());
         at = end;
     }

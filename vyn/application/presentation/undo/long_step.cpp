@@ -74,7 +74,7 @@ LongCommand::~LongCommand()
 /// A dialog may make many steps while its command runs.
 HRESULT LongCommand::OnStartTransEvent(ITransactionEventHost *)
 {
-    constexpr double Usual = 200; // whoever is done by then isn't interrupted
+    constexpr double Usual = 1500; // whoever is done by then isn't interrupted
     if (m_isBreak)
         return S_OK;
     m_whole.reset();
