@@ -494,7 +494,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
                         "overwrite files. Run them only if you trust where that comes from.\n\nRun macros of “%2”?").arg(asker, part) };
         if (isOfAddIn)
             return { tr("“%1” wants to run as an add-in, with all your presentations. Macros can do whatever you can: change, read and "
-                        "overwrite files. Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(asker) };
+                        "overwrite files. Run them only if you trust where this file comes from.\n\nRun “%1” as an add-in?").arg(asker) };
         return { tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
                     "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(asker) };
     case Wish::RunMacroOfOthers:
