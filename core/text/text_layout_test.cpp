@@ -9,6 +9,7 @@
 #include "core/paint/page_device.h"
 #include "core/store/block.h"
 #include "core/text/fonts.h"
+#include "core/text/joined_letters.h"
 #include "core/text/math_face.h"
 #include "core/text/text_block.h"
 #include "core/text/text_estimate.h"
@@ -18,6 +19,7 @@
 #include <gtest/gtest.h>
 
 #include <QBuffer>
+#include <QElapsedTimer>
 #include <QImage>
 #include <QPainter>
 #include <QPdfWriter>
@@ -1101,6 +1103,23 @@ TEST(TextBlock, outlinesRunAroundWholeArabicWords)
         areas += size > 10;
     }
     EXPECT_EQ(2, areas);
+}
+
+// Slides with some sentences took seconds each time.
+TEST(TextBlock, arabicWordsAreMergedOnce)
+{
+    QPainterPath letters;
+    letters.setFillRule(Qt::WindingFill);
+    letters.addText(0, 0, QFont(QStringLiteral("Noto Sans Arabic"), 240), QStringLiteral("الرحمن الرحيم ").repeated(10));
+    const auto timeOf = [&letters](int times) {
+        QElapsedTimer time;
+        time.start();
+        for (int i = 0; i < times; ++i)
+            EXPECT_FALSE(txAroundWords(letters).isEmpty());
+        return time.nsecsElapsed();
+    };
+    const qint64 first = timeOf(1);
+    EXPECT_LT(timeOf(3), first);
 }
 
 TEST(TextBlock, coveredAnswersStayCoveredInBlackAndWhite)

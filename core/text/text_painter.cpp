@@ -13,6 +13,7 @@
 #include "core/paint/variant_image.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
+#include "core/text/joined_letters.h"
 #include "core/text/math_face.h"
 #include "core/text/text_frame.h"
 
@@ -666,8 +667,8 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
                 painter->fillPath(path, color);
             else if (format.fill.isVisible())
                 drawing::fillPath(painter, path, format.fill, area);
-            if (outlined) // Arabic letters lie over one another where they join
-                drawing::strokeOutline(painter, piece.rightToLeft ? path.simplified() : path, format.outline,
+            if (outlined)
+                drawing::strokeOutline(painter, piece.rightToLeft ? txAroundWords(path) : path, format.outline,
                     drawing::fillBrush(painter, format.outline.fill(), area));
             if (const zpt::UnseenText words(painter); words)
                 drawFlat(painter, item, Qt::black);

@@ -137,7 +137,7 @@ static Stamp stampOf(const QString &path)
     const QFileInfo file(path);
     return { file.metadataChangeTime(), file.size() };
 }
-/// Those whose answers hold, so that each is read only once. Disks that are told the time of a change have it read each time.
+/// Those whose answers hold, by their group, so that each is read only once. Disks that are told the time of a change have it read each time.
 static QHash<QString, Stamp> s_known;
 
 /// What open presentations were read from, by their life, where others may put another file in that place at any moment.
@@ -146,7 +146,7 @@ static QHash<QString, ReadContents::Digest> s_opened;
 static QString groupOfContents(const QByteArray &digest) { return kGroup + QLatin1Char('/') + QString::fromLatin1(digest); }
 
 /// Links to its folder lead to the same one. What is embedded lies in another each time.
-static QString placeOf(const QString &path)
+QString Gate::placeOf(const QString &path)
 {
     const QFileInfo file(path);
     if (KAxVynServer::isServedFile(path))
@@ -168,8 +168,10 @@ static QByteArray digestOfEmbedded(const QString &path)
 
 static QString groupOf(const QString &path)
 {
-    return KAxVynServer::isServedFile(path) ? groupOfContents(digestOfEmbedded(path)) : kGroup + QLatin1Char('/') + digest(placeOf(path).toUtf8());
+    return KAxVynServer::isServedFile(path) ? groupOfContents(digestOfEmbedded(path)) : kGroup + QLatin1Char('/') + digest(Gate::placeOf(path).toUtf8());
 }
+
+QString Asker::group() const { return groupOf(m_path) + (m_kind == AddIn ? QLatin1String("-AddIn") : QLatin1String()); }
 
 bool Gate::hasAnswers(const QString &path) { return KSettingsStore::user().hasGroup(kGroup + QLatin1Char('/') + digest(placeOf(path).toUtf8())); }
 
@@ -179,7 +181,7 @@ void Gate::opened(IKDocument *document, const ReadContents::Digest &contents)
         s_opened[presentation->coreDocument()->identity()] = contents;
 }
 
-static bool isAboutMacros(Wish wish) { return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest; }
+static bool isAboutMacros(Wish wish) { return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest || wish == Wish::RunAtEachStart; }
 
 /// The name of an answer: its wish, and what that was about. Macros of an embedded presentation work with what stands beside them there, and with
 /// what the presentation around them shows: a yes is about both.
@@ -247,19 +249,18 @@ static Gate::Answers only(std::initializer_list<Wish> wishes, Gate::Answers answ
 }
 
 /// Those that hold for the file as it was opened, or else as it is now.
-static Gate::Answers answersWith(const QString &path, const ReadContents::Digest &opened)
+static Gate::Answers answersWith(const QString &group, const QString &path, const ReadContents::Digest &opened)
 {
-    const QString group = groupOf(path);
     const Gate::Answers answers = storedIn(group);
     const Stamp now = stampOf(path);
     // Most files were never allowed anything, and needn't be read.
-    if (answers.isEmpty() || (!opened.valid() && s_known.value(path) == now && knowsItsWriters(path)))
+    if (answers.isEmpty() || (!opened.valid() && s_known.value(group) == now && knowsItsWriters(path)))
         return answers;
     const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
     if (allowed.isEmpty() || allowed != (opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path))) // neither is known of a file that was taken away early
         return only({ Wish::MovedLink }, answers); // colleagues and other programs save it, too, and meanings allow nothing
     if (!opened.valid())
-        s_known[path] = now;
+        s_known[group] = now;
     return answers;
 }
 
@@ -267,7 +268,7 @@ Gate::Answers Gate::answersOf(const Asker &asker)
 {
     if (!asker.m_hasFile || (!asker.m_life.isEmpty() && s_ofLife.contains(asker.m_life)))
         return s_ofLife.value(asker.m_life);
-    const Answers answers = answersWith(asker.m_path, asker.m_contents.valid() ? asker.m_contents : s_opened.value(asker.m_life));
+    const Answers answers = answersWith(asker.group(), asker.m_path, asker.m_contents.valid() ? asker.m_contents : s_opened.value(asker.m_life));
     if (!asker.m_life.isEmpty())
         s_ofLife[asker.m_life] = answers;
     return answers;
@@ -280,7 +281,7 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     if (!asker.m_hasFile)
         return;
     KSettingsStore &store = KSettingsStore::user();
-    const QString group = groupOf(asker.m_path);
+    const QString group = asker.group();
     store.removeGroup(group);
     keepMeanings(group, answers.value(nameOfMeanings()));
     if (answers.isEmpty())
@@ -301,7 +302,7 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
         return opened.wait_for(std::chrono::seconds(0)) == std::future_status::ready ? note() : zavlite::KThreadPool::globalInstance()->post(note);
     }
     const Stamp now = stampOf(written);
-    s_known[asker.m_path] = now;
+    s_known[group] = now;
     zavlite::KThreadPool::globalInstance()->post([path = asker.m_path, group, now] {
         const QByteArray digest = zrt::gpcrypt::digestOfFile(path);
         if (stampOf(path) == now && KSettingsStore::user().hasGroup(group))
@@ -474,7 +475,7 @@ struct Question {
     QString tick {}; ///< who ticks it isn't asked again
 };
 
-static Question questionOf(Wish wish, const QString &asker, const QString &part, const QStringList &targets)
+static Question questionOf(Wish wish, const QString &asker, const QString &part, const QStringList &targets, bool isOfAddIn)
 {
     const QStringList open { tr("Open"), tr("Don't Open") }, read { tr("Read"), tr("Don't Read") };
     const QString target = targets.join(QLatin1Char('\n'));
@@ -491,11 +492,18 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
         if (!part.isEmpty()) // people trust their own file, not all that they put into it
             return { tr("“%1” wants to run macros that came with “%2”, perhaps from another presentation. Macros can do whatever you can: change, read and "
                         "overwrite files. Run them only if you trust where that comes from.\n\nRun macros of “%2”?").arg(asker, part) };
+        if (isOfAddIn)
+            return { tr("“%1” wants to run as an add-in, with all your presentations. Macros can do whatever you can: change, read and "
+                        "overwrite files. Run them only if you trust where this file comes from.\n\nRun “%1” as an add-in?").arg(asker) };
         return { tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
                     "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(asker) };
     case Wish::RunMacroOfOthers:
         return { tr("“%1” wants to run “%2”, a macro that it doesn't bring along. Run it only if you know what it does.").arg(asker, target),
             { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
+    case Wish::RunAtEachStart:
+        return { tr("“%1” wants macros of “%2” to run whenever this program starts, with all your presentations. Macros can do whatever you can: change, read and "
+                    "overwrite files. Run them only if you trust where they come from.").arg(asker, target),
+            { tr("Run at Each Start"), tr("Don't Run") } };
     case Wish::RunMacroForGuest:
         return { tr("What you clicked came from another presentation, and wants to run “%1”. Run it only if you know what it does.").arg(target),
             { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
@@ -603,7 +611,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
             names.append(shown(asker, wish, target));
             subjects.append(subjectOf(asker, wish, target));
         }
-        const Question question = questionOf(wish, readableName(QDir::toNativeSeparators(asker.m_path), 2 * NameLine), readableName(asker.m_part, 2 * NameLine), names);
+        const Question question = questionOf(wish, readableName(QDir::toNativeSeparators(asker.m_path), 2 * NameLine), readableName(asker.m_part, 2 * NameLine), names, asker.m_kind == Asker::AddIn);
         bool isTicked = false;
         const Stamp asked = stampOf(asker.m_path);
         if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)

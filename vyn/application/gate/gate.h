@@ -46,6 +46,8 @@ private:
     friend class Gate;
     enum Kind { People, Presentation, AddIn };
     Asker() = default;
+    /// Where its answers are kept: what people allow a presentation holds for no add-in that is made of it.
+    QString group() const;
 
     Kind m_kind = People;
     QString m_path; ///< or the name of a presentation that has no file
@@ -73,6 +75,7 @@ enum class Wish {
     LoadFromWeb, ///< pictures, sounds and films; targets: their servers
     ShowFile, ///< and neither keep nor pass on what it holds: it showed that unasked when it lay elsewhere. Never asked for
     HandOnFile, ///< that it shows or plays, to presentations that take over its pages and to files that are made of it for others
+    RunAtEachStart, ///< an add-in, with all presentations; target: its file. Asked each time
 };
 
 /// Something that people allowed a file, once and for all.
@@ -122,6 +125,8 @@ public:
     /// Of all files.
     static QVector<Allowed> allowed();
     static void takeBack(const Allowed &one);
+    /// As Allowed names it.
+    static QString placeOf(const QString &path);
 
     /// What people allowed goes along when we save: taken before the new file is in its place, kept afterwards.
     using Answers = QMap<QString, QString>;

@@ -82,7 +82,7 @@ HRESULT KVynAddIn::get_AutoLoad(int32_t *result)
 HRESULT KVynAddIn::put_AutoLoad(int32_t value)
 {
     // Each start would trust it, whoever wished that.
-    if (value && !Gate::ask(RunningMacros::owner(), Wish::RunMacroOfOthers, m_path))
+    if (value && !m_autoLoad && !Gate::ask(RunningMacros::owner(), Wish::RunAtEachStart, m_path))
         return E_ACCESSDENIED;
     m_autoLoad = value;
     return value ? put_Registered(1) : S_OK;

@@ -31,6 +31,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
+#include "vyn/ui/dialogs/macros/security_fields.h"
 #include "vyn/view/images/slide_image_generator.h"
 
 #include <QCoreApplication>
@@ -42,6 +43,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QSet>
+#include <QTreeWidget>
 #include <gtest/gtest.h>
 
 using zbase::tv_bstr;
@@ -701,6 +703,34 @@ TEST_F(Macros, ofPresentationsAskBeforeAnAddInComesWithEachStart)
         addIn->get_AutoLoad(&comes);
         EXPECT_EQ(expected, comes);
     }
+}
+
+TEST_F(Macros, ofPresentationsBecomeAnAddInOnlyWherePeopleAgreeToThat)
+{
+    const QString path = program.file("quiz.pptm"), text = QStringLiteral("function Auto_Open() { }");
+    giveMacros(text);
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant(), ScriptTypeByName, oldapi::zavTriStateMixed));
+    Gate::allow(Asker::of(presentation), Wish::RunMacros, text);
+    tv_stdptr<vynoldapi::AddIns> all;
+    tv_stdptr<vynoldapi::AddIn> addIn;
+    ASSERT_EQ(S_OK, forScripts(program.application)->get_AddIns(all.put()));
+    const uint32_t before = all->GetCount();
+    ASSERT_EQ(S_OK, all->Add(tv_bstr(path).get(), addIn.put()));
+    prepareTestAnswers({ AnswerNo, AnswerYes });
+    EXPECT_EQ(E_ACCESSDENIED, addIn->put_Loaded(1));
+    EXPECT_EQ(S_OK, addIn->put_Loaded(1));
+
+    KMacroSecurityFields fields;
+    auto *list = fields.findChild<QTreeWidget *>();
+    const QList<QTreeWidgetItem *> rows = list->findItems(QStringLiteral("quiz.pptm"), Qt::MatchExactly);
+    ASSERT_EQ(1, rows.size());
+    list->setCurrentItem(rows.first());
+    fields.findChild<QPushButton *>()->click();
+    fields.apply();
+    int32_t isLoaded = 1;
+    EXPECT_EQ(S_OK, addIn->get_Loaded(&isLoaded));
+    EXPECT_EQ(0, isLoaded);
+    EXPECT_EQ(before, all->GetCount()) << "nor does the next start load it";
 }
 
 TEST_F(Macros, refusedAddInsStandForNoOtherOfTheirName)

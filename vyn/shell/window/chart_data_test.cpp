@@ -89,6 +89,18 @@ TEST_F(ChartDataTest, arrowsLeadFromAnElementToTheNext)
     EXPECT_NE(place, placeOfChart()) << "without one they still do";
 }
 
+// The first figure after a click on a series was the old one again, or both together.
+TEST_F(ChartDataTest, whatIsTypedStaysWhileCellsGetOtherColours)
+{
+    ASSERT_TRUE(showNewChart());
+    type("6");
+    QAbstractItemModel *model = cells->model();
+    Q_EMIT model->dataChanged(model->index(0, 0), model->index(model->rowCount() - 1, model->columnCount() - 1));
+    type("4");
+    type(Qt::Key_Tab);
+    EXPECT_EQ("64", at(1, 1));
+}
+
 // Words went nowhere; a formula vanished, and left a file that others couldn't read.
 TEST_F(ChartDataTest, newTitlesAreTypedOverAndTakeFormulasAsWords)
 {

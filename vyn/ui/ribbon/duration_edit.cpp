@@ -45,7 +45,7 @@ QString KSecondsEdit::textFromValue(double value) const
 
 double KSecondsEdit::valueFromText(const QString &text) const
 {
-    static const QRegularExpression unit(QStringLiteral("(?<=\\d)\\s*[^\\d:.]+$")); // "5 sec", as other places show it
+    static const QRegularExpression unit(QStringLiteral("(?<=\\d)\\s*[^\\d:.,]+$")); // "5 sec", as other places show it
     return double(KMSecondEdit::textToMilliseconds(QString(text).remove(unit))) / 1000;
 }
 

@@ -40,6 +40,7 @@
 #include <QInputMethod>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMimeData>
 #include <QPainter>
 #include <QPointer>
@@ -1213,6 +1214,13 @@ public:
         if (editor)
             editor->setAutoFillBackground(true); // covers the old value
         return editor;
+    }
+    /// Cells get other colours or values meanwhile. What is typed stays.
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override
+    {
+        const auto *field = qobject_cast<const QLineEdit *>(editor);
+        if (!field || !field->isModified())
+            QStyledItemDelegate::setEditorData(editor, index);
     }
 
 protected:

@@ -1,6 +1,10 @@
 #include "vyn/ui/dialogs/macros/security_fields.h"
 
 #include "core/app/style/style.h"
+#include "core/base/strings.h"
+#include "core/base/variant.h"
+#include "vyn/api/interfaces/application.h"
+#include "vyn/application/application.h"
 #include "vyn/application/gate/macro_security.h"
 #include "vyn/automation/macros/macro_store.h"
 
@@ -85,12 +89,28 @@ void KMacroSecurityFields::forget()
     delete m_files->takeTopLevelItem(row);
 }
 
+/// Else it would go on, and come back with each start.
+static void removeAddIn(const QString &file)
+{
+    zbase::tv_stdptr<vynoldapi::AddIns> all;
+    forScripts(KVApplication::getInstance())->get_AddIns(all.put());
+    for (uint32_t i = all ? all->GetCount() : 0; i > 0; --i) {
+        zbase::tv_bstr path;
+        static_cast<vynoldapi::AddIn *>(all->GetItem(i - 1))->get_FullName(path.put());
+        if (Gate::placeOf(path.toQString()) == file)
+            all->Remove(KVariant(int(i)));
+    }
+}
+
 void KMacroSecurityFields::apply()
 {
     setMacroSecurityLevel(m_levels->checkedId());
     setMacroProjectTrust(m_trust->isChecked());
-    for (const Allowed &one : qAsConst(m_forgotten))
+    for (const Allowed &one : qAsConst(m_forgotten)) {
         Gate::takeBack(one);
+        if (one.wish == Wish::RunMacros)
+            removeAddIn(one.file);
+    }
     m_forgotten.clear();
     KMacroStore::instance().endListening();
 }

@@ -29,7 +29,7 @@ QString KMSecondEdit::textOf(qint64 time)
 
 qint64 KMSecondEdit::textToMilliseconds(const QString &text)
 {
-    const QStringList parts = text.trimmed().split(QLatin1Char(':'));
+    const QStringList parts = text.trimmed().replace(QLatin1Char(','), QLatin1Char('.')).split(QLatin1Char(':')); // "4,5" in half the world
     double time = 0;
     for (const QString &part : parts.mid(qMax(0, parts.size() - 3))) {
         bool isNumber = part.isEmpty();

@@ -13,7 +13,7 @@ TEST(KMSecondEdit, takesTimesAsPeopleTypeThem)
         int value;
         const char *shown;
     } cases[] = { { "1:75", 135000, "02:15" }, { "5", 5000, "00:05" }, { "12.345", 12350, "00:12.35" }, { "12.999", 13000, "00:13" }, { "1:2:3:4", 7384000, "2:03:04" },
-        { "1:02:03.5", 3723500, "1:02:03.5" }, { "0", 0, "00:00" }, { "90", 90000, "01:30" } };
+        { "1:02:03.5", 3723500, "1:02:03.5" }, { "0", 0, "00:00" }, { "90", 90000, "01:30" }, { "4,5", 4500, "00:04.5" } };
     for (const auto &c : cases) {
         EXPECT_EQ(KMSecondEdit::textToMilliseconds(QLatin1String(c.typed)), c.value) << c.typed;
         EXPECT_EQ(KMSecondEdit::textOf(c.value), QLatin1String(c.shown)) << c.typed;
@@ -48,7 +48,7 @@ TEST(KSecondsEdit, leavesTheNearestTimeInItsRange)
     edit.setRange(0, 3600);
     const struct {
         const char *typed, *left;
-    } cases[] = { { "1:30", "01:30" }, { "5", "00:05" }, { "90", "01:30" }, { "7.5 sec", "00:07.5" }, { "99:00", "1:00:00" }, { "soon", "1:00:00" } };
+    } cases[] = { { "1:30", "01:30" }, { "5", "00:05" }, { "90", "01:30" }, { "7.5 sec", "00:07.5" }, { "7,5", "00:07.5" }, { "99:00", "1:00:00" }, { "soon", "1:00:00" } };
     for (const auto &c : cases) {
         edit.lineEdit()->setText(QLatin1String(c.typed));
         edit.lineEdit()->setModified(true);
