@@ -101,9 +101,7 @@ bool hasClearParts(const QImage &image)
     return false;
 }
 
-/// The same pixels without the texts that came with them: whose picture it is, and where it was taken.
-/// Lasts as long as the image.
-static QImage withoutTexts(const QImage &image)
+QImage withoutTexts(const QImage &image)
 {
     QImage bare(image.constBits(), image.width(), image.height(), image.bytesPerLine(), image.format());
     bare.setColorTable(image.colorTable());

@@ -43,6 +43,10 @@ QString missingReader(const QString &path);
 /// Looks at the pixels: many opaque pictures have room for clear parts.
 bool hasClearParts(const QImage &image);
 
+/// The same pixels without the texts that came with them: whose picture it is, where it was taken, or which window it shows.
+/// Lasts as long as the image.
+QImage withoutTexts(const QImage &image);
+
 /// Writes the pixels as the toolkit can, packed fast. Where the format has no clear parts, white lies below.
 /// Quality -1 is the usual one.
 bool writePixels(const QImage &image, QIODevice *device, const QByteArray &format, int quality = -1);

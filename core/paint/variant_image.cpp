@@ -473,6 +473,8 @@ private:
                 reader.setScaledSize(size);
             reader.setAutoTransform(false); // scans would be squeezed into the size that they have lying
             image = reader.read();
+            if (!image.textKeys().isEmpty()) // the toolkit writes them into what others get
+                image = withoutTexts(image).copy();
             if (m_facts.header.hasInks && image.depth() == 32)
                 printInks(&image);
             // The decoder of TIFF reads the opacity of greys, but doesn't say so.

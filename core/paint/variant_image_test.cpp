@@ -626,11 +626,13 @@ TEST(VariantImage, photosInThousandsOfPassesAreRefused)
 // A few kilobytes of them unpack to gigabytes.
 TEST(VariantImage, textsPackedBesideAPictureAreNotUnpacked)
 {
-    QImage image = twoHalves(16, 16);
-    image.setText(QStringLiteral("Comment"), QString(1000, QLatin1Char('a')));
-    const QByteArray png = encoded(image, "PNG");
-    ASSERT_FALSE(QImage::fromData(png).textKeys().isEmpty());
-    const QImage shown = VariantImage::fromRawData(png).toImage();
-    EXPECT_EQ(shown, image);
-    EXPECT_TRUE(shown.textKeys().isEmpty());
+    for (const int length : { 10, 1000 }) { // short ones aren't packed, but would go on into PDFs
+        QImage image = twoHalves(16, 16);
+        image.setText(QStringLiteral("Comment"), QString(length, QLatin1Char('a')));
+        const QByteArray png = encoded(image, "PNG");
+        ASSERT_FALSE(QImage::fromData(png).textKeys().isEmpty());
+        const QImage shown = VariantImage::fromRawData(png).toImage();
+        EXPECT_EQ(shown, image);
+        EXPECT_TRUE(shown.textKeys().isEmpty());
+    }
 }

@@ -8,6 +8,8 @@
 
 #include <QPainter>
 
+#include <iterator>
+
 using namespace drawing;
 
 namespace {
@@ -49,11 +51,17 @@ struct SampleModel : DefaultRenderModel {
 
 SchemeColorInterpreter activeColorScheme()
 {
+    constexpr Color::SchemeColor OfPage[] = { Color::Text1, Color::Background1, Color::Text2, Color::Background2 };
+    constexpr int Count = 12;
     static ThemeColorScheme scheme;
-    static const SchemeColorMapping mapping;
-    const QVector<QColor> colors = KxColorModel::themeColors();
-    for (int i = 0; i < 12; ++i)
-        scheme.setColor(Color::SchemeColor(i), Color::fromQColor(colors.at(i)));
+    static SchemeColorMapping mapping;
+    const QVector<QColor> colors = KxColorModel::themeColors(), own = colors.mid(Count);
+    for (int i = 0; i < Count; ++i)
+        scheme.setColor(Color::SchemeColor(i), Color::fromQColor(own.value(i, colors[i])));
+    for (int i = 0; i < int(std::size(OfPage)); ++i) {
+        const int exchanged = own.value(i) == colors[i] ? -1 : own.indexOf(colors[i]); // as dark slides do
+        mapping.setMapping(OfPage[i], Color::SchemeColor(exchanged < 0 ? i : exchanged));
+    }
     return { &scheme, &mapping };
 }
 

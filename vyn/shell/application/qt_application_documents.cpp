@@ -33,8 +33,9 @@ QVector<QColor> KxVynApplication::getActiveColorMapping()
         return KxApplication::getActiveColorMapping();
     const drawing::SchemeColorInterpreter scheme = theme->colorInterpreter();
     QVector<QColor> colors;
+    // Those of the page, then the theme's own, which dark pages exchange.
     for (const C::SchemeColor color : { C::Text1, C::Background1, C::Text2, C::Background2, C::Accent1, C::Accent2,
-             C::Accent3, C::Accent4, C::Accent5, C::Accent6, C::Hyperlink, C::FollowedHyperlink })
+             C::Accent3, C::Accent4, C::Accent5, C::Accent6, C::Hyperlink, C::FollowedHyperlink, C::Dark1, C::Light1, C::Dark2, C::Light2 })
         colors.append(scheme.toRgb(C(color)));
     return colors;
 }

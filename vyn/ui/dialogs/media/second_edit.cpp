@@ -10,7 +10,7 @@ constexpr qint64 Second = 1000, Minute = 60 * Second, Hour = 60 * Minute;
 KMSecondEdit::KMSecondEdit(QWidget *parent)
     : KLiteSpinEditor(parent)
 {
-    lineEdit()->setValidator(new QRegularExpressionValidator(QRegularExpression(QStringLiteral("[\\d:.]*")), this));
+    lineEdit()->setValidator(new QRegularExpressionValidator(QRegularExpression(QStringLiteral("[\\d:.,]*")), this));
     lineEdit()->setText(textOf(m_value));
 }
 
