@@ -233,6 +233,22 @@ TEST(Connector, movesWithItsShapesAmongThousandsOfOthers)
     EXPECT_LT(distance(drawn(*line).front(), site(*other, 0)), 1);
 }
 
+// The history forgets deleted shapes after some steps, and with them who had their ids.
+TEST(Connector, staysWhereItIsWhenItsShapeIsForgotten)
+{
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    AbstractShape *shape = document->add(ShapeRect, { 0, 0, 2 * Cm, 2 * Cm }), *line = document->add(ShapeStraightConnector1, {});
+    line->setConnector(true);
+    line->setStartConnection({ shape->id(), 0 });
+    {
+        TestStep step(*document.get());
+        document->tree->removeChild(shape);
+    }
+    document->tool->ResetUndo();
+    for (int i = 0; i < 3; ++i)
+        EXPECT_NE(line->startConnection().shapeId, document->add(ShapeRect, { 9 * Cm, 9 * Cm, Cm, Cm })->id());
+}
+
 TEST(Connector, isKnownOnlyWhileItIsThere)
 {
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);

@@ -35,6 +35,15 @@ public:
         DefaultShapeIDAllocate::insertIdInner(id);
     }
 
+    /// Connectors of a shape that has gone for good still name its id, and would jump to whoever gets it next.
+    unsigned allocDMLID() override
+    {
+        unsigned id = DefaultShapeIDAllocate::allocDMLID();
+        for (; m_shapes.count(id) && !dockedTo(id).empty(); id = DefaultShapeIDAllocate::allocDMLID())
+            setMaybeAvailableBegin(id + 1);
+        return id;
+    }
+
     const std::vector<AbstractShape *> &dockedTo(unsigned id)
     {
         if (!m_docked) {
