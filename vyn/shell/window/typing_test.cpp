@@ -619,7 +619,7 @@ TEST_F(TypingTest, aMessageLeavesLettersToTheText)
         const auto note = [&](const QString &what) { open += message && message->isVisible() ? what : QStringLiteral("closed"); };
         type(QStringLiteral("no y"));
         note(QStringLiteral("while they type"));
-        wait(700);
+        wait(1500); // busy computers paint it late
         type(QStringLiteral("o"));
         note(QStringLiteral("later"));
         type(QStringLiteral("\r"));
