@@ -34,16 +34,20 @@ namespace {
 struct HandedOnTest : testing::Test {
     void SetUp() override
     {
-        ASSERT_TRUE(QDir().mkpath(program.file("own")) && QDir().mkpath(program.file("made")));
+        ASSERT_TRUE(QDir().mkpath(program.file("own")) && QDir().mkpath(program.file("made")) && QDir().mkpath(program.file("older")));
         QImage noise(300, 200, QImage::Format_RGB32); // no format packs it
         QRandomGenerator random(7);
         random.fillRange(reinterpret_cast<quint32 *>(noise.bits()), noise.width() * noise.height());
         ASSERT_TRUE(noise.save(scan));
         ASSERT_EQ(S_OK, save(program.file("own/deck.pptx"), FormatPptx, false));
+        showInBackground(QStringLiteral("scan.png"));
+    }
+    void showInBackground(const QString &link)
+    {
         zbase::tv_stdptr<IKDrawingDataMgr> data;
         zbase::tv_stdptr<IKBlipAtom> picture;
         presentation->coreDocument()->getDrawingDataManager(data.put());
-        ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("scan.png"), picture.put()));
+        ASSERT_EQ(S_OK, data->pictureStore()->createLink(link, picture.put()));
         drawing::Fill fill(drawing::FillPicture);
         fill.setBlip(drawing::Blip(picture.get()));
         fill.setStretched(true);
@@ -128,6 +132,15 @@ TEST_F(HandedOnTest, filesForOthersHoldLinkedPicturesWhenPeopleAgreeOrChoseThem)
     EXPECT_FALSE(holdsScan());
     placesOf(presentation)->allow(scan);
     tryAll(AnswerNo, 0, true);
+}
+
+/// The links of a copied folder may name the files of the first one, while it shows its own.
+TEST_F(HandedOnTest, copiedFoldersAskForTheirOwnPictures)
+{
+    ASSERT_TRUE(QFile::copy(scan, program.file("older/scan.png")));
+    showInBackground(program.file("older/scan.png"));
+    EXPECT_EQ(1, answered(AnswerYes, [this] { EXPECT_EQ(S_OK, save(program.file("made/a.pdf"), FormatPdf)); }));
+    EXPECT_TRUE(holdsScan());
 }
 
 /// What is made in another process can't ask there.

@@ -25,14 +25,19 @@
 
 using zbase::tv_stdptr;
 
-QString localFile(const QString &address, const QString &folder)
+template <class Test> static QString localFile(const QString &address, const QString &folder, Test isMeant)
 {
     for (const QString &name : spellingsOf(address)) {
         const QFileInfo file(QDir(folder), name);
-        if (!name.isEmpty() && (!folder.isEmpty() || !QDir::isRelativePath(name)) && !wouldCallHost(file.filePath(), folder) && file.isFile())
+        if (!name.isEmpty() && (!folder.isEmpty() || !QDir::isRelativePath(name)) && !wouldCallHost(file.filePath(), folder) && file.isFile() && isMeant(file))
             return file.absoluteFilePath();
     }
     return {};
+}
+
+QString localFile(const QString &address, const QString &folder)
+{
+    return localFile(address, folder, [](const QFileInfo &) { return true; });
 }
 
 QString meantFile(const QString &link, const QString &folder, const drawing::LinkFolder &known)
@@ -43,9 +48,12 @@ QString meantFile(const QString &link, const QString &folder, const drawing::Lin
 
 QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known)
 {
-    const QString file = meantFile(link, folder, known);
-    const bool isSeen = !file.isEmpty() && ((!isExactLink(known.meaningOf(link)) && cameAlong(file, folder)) || known.mayShow(QFileInfo(file).canonicalFilePath()));
-    return isSeen ? file : QString();
+    const QString meaning = known.meaningOf(link);
+    // Of a copied folder, the one that it was copied from may still be there.
+    const auto isSeen = [&](const QFileInfo &file) {
+        return (!isExactLink(meaning) && cameAlong(file.absoluteFilePath(), folder)) || known.mayShow(file.canonicalFilePath());
+    };
+    return isFileLink(meaning) ? localFile(meaning, folder, isSeen) : QString();
 }
 
 bool isRelativeLink(const QString &address) { return QUrl(address).isRelative() && QDir::isRelativePath(address); }
