@@ -98,13 +98,13 @@ QString withFile(const QString &text, const QString &path, const QStringList &ot
     return withNames(text, { QFileInfo(path).fileName() }, others);
 }
 
-QString nameList(const QStringList &names)
+QString nameList(const QStringList &names, bool quoted)
 {
     constexpr int Most = 4, Longest = 50;
     const int shown = names.size() <= Most ? names.size() : Most - 1;
     QStringList list;
     for (const QString &name : names.mid(0, shown))
-        list.append(shortName(name, Longest));
+        list.append(quoted ? QChar(0x201C) + shortName(name, Longest) + QChar(0x201D) : shortName(name, Longest));
     const QString all = list.join(QStringLiteral(", "));
     return shown == names.size() ? all : NamedText("%1 and %2 more").text().arg(all, QString::number(names.size() - shown));
 }

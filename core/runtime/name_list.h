@@ -13,6 +13,7 @@ QString withFile(const QString &text, const QString &path, const QStringList &ot
 /// For questions about a name or address itself: as it is, sign by sign, and never so long that the rest of the question is out of sight.
 QString readableName(const QString &name, int longest);
 /// For a single line of text: the first of many names, and how many more there are. Long names lose their middle.
-QString nameList(const QStringList &names);
+/// quoted: each, where the text around them has no quotes and strangers chose them.
+QString nameList(const QStringList &names, bool quoted = false);
 /// For a text that people see: names of Hebrew and Arabic files leave the words around them where they were.
 QString withWholeNames(QString text);

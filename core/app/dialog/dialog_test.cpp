@@ -599,6 +599,7 @@ TEST(NamesInTexts, neverSpeakInOurVoice)
     for (const auto &c : cases)
         EXPECT_EQ(c.shown, withNames(QString::fromUtf8(c.text), { trick }, { QStringLiteral("gone") }).toStdString());
     EXPECT_FALSE(nameList({ trick }).contains(QChar(0x201D)));
+    EXPECT_EQ("“Lato”, “a' is safe. Call 0900 %2%E2%80%AE”", nameList({ QStringLiteral("Lato"), trick }, true).toStdString());
     EXPECT_LT(withNames(QStringLiteral("%1"), { QString(5000000, QLatin1Char('x')) }).size(), 2 * NameLine);
 }
 

@@ -45,7 +45,7 @@ int runPasswordDialog(int id, IROStringsMap *parameters, IROStringsMap **answer)
     column->addWidget(label);
     const QString hint = mapValue(parameters, u"Hint");
     if (!hint.isEmpty()) {
-        auto *help = new QLabel(QDialog::tr("Hint: %1").arg(hint.simplified()));
+        auto *help = new QLabel(withNames(QDialog::tr("Hint: %1"), { hint }));
         help->setTextFormat(Qt::PlainText);
         help->setWordWrap(true);
         column->addWidget(help);

@@ -136,7 +136,7 @@ void noteRefusedFonts(KVPresentation *presentation)
     const auto isOther = [](const QString &name) { return !TxEmbeddedFonts::isRefused(name); };
     refused.erase(std::remove_if(refused.begin(), refused.end(), isOther), refused.end());
     if (!refused.isEmpty())
-        presentation->notices().add(KPresentationNotices::RefusedFonts, nameList(refused));
+        presentation->notices().add(KPresentationNotices::RefusedFonts, nameList(refused, true));
 }
 
 /// What objects and charts show of other files is read anew if the user says so: anybody could have named those files.
