@@ -51,7 +51,20 @@ QStringList askForGuesses(IKDocument *presentation, HandedOn what)
 {
     auto *asker = dynamic_cast<KVPresentation *>(presentation);
     const QStringList files = !asker || what == HandedOn::Nothing ? QStringList() : guessedFiles(asker, what == HandedOn::PicturesAndMedia);
+    if (files.isEmpty())
+        return {};
+    // Macros may export slide after slide. Who left the files out would be asked for each.
+    static struct {
+        int macro = 0;
+        QString document;
+        QStringList files, agreed;
+    } last;
+    const int macro = KVApplication::getInstance()->macroStep().number;
+    const QString document = asker->coreDocument()->identity();
+    if (macro && last.macro == macro && last.document == document && last.files == files)
+        return last.agreed;
     const QStringList agreed = agreedFiles(Asker::of(presentation), files);
+    last = { macro, document, files, agreed };
     if (agreed.size() < files.size() && !KVApplication::getInstance()->shellService()) { // a script runs, and nobody is there
         const QString text = QCoreApplication::translate("vyn_vynuil", "Nobody chose these files for “%1”, so they stay out of what is made of it: %2");
         zrt::reportProblem(withFile(text, asker->fullPath(), { nameList(files) }));

@@ -7,6 +7,7 @@
 #include "core/drawing/format_item.h"
 #include "core/layer/format_guard.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
@@ -141,6 +142,18 @@ TEST_F(HandedOnTest, copiedFoldersAskForTheirOwnPictures)
     showInBackground(program.file("older/scan.png"));
     EXPECT_EQ(1, answered(AnswerYes, [this] { EXPECT_EQ(S_OK, save(program.file("made/a.pdf"), FormatPdf)); }));
     EXPECT_TRUE(holdsScan());
+}
+
+TEST_F(HandedOnTest, macrosThatExportSlideAfterSlideAskOnce)
+{
+    const auto exportOften = [this] {
+        const KVApplication::MacroStep macro(KVApplication::getInstance(), QStringLiteral("Export"));
+        for (int i = 0; i < 3; ++i)
+            EXPECT_EQ(S_OK, save(program.file("made/a.pdf"), FormatPdf));
+    };
+    for (int run = 0; run < 2; ++run)
+        EXPECT_EQ(1, answered(AnswerNo, exportOften));
+    EXPECT_FALSE(holdsScan());
 }
 
 /// What is made in another process can't ask there.
