@@ -368,9 +368,9 @@ TEST(PasteFormats, webPagesNameNoFilesOfPeoples)
         EXPECT_EQ(count, presentationsIn(&data).size());
         EXPECT_EQ(count ? PasteFormatKind::Files : PasteFormatKind::Text, choosePasteFormat(&data, SlideView).format);
     }
-    ASSERT_TRUE(QDir(folder.path()).mkpath(".ssh") && QDir(folder.path()).mkpath(".cache") && QFile(folder.filePath(".ssh/key")).open(QFile::WriteOnly)
+    ASSERT_TRUE(QDir(folder.path()).mkpath(".ssh") && QDir(folder.path()).mkpath(".cache") && QFile(folder.filePath(".ssh/sky.png")).open(QFile::WriteOnly) && QFile(folder.filePath(".ssh/key")).open(QFile::WriteOnly)
         && QFile(folder.filePath(".cache/photo.png")).open(QFile::WriteOnly));
-    for (const auto &[file, isTaken] : { std::pair(deck, true), std::pair("/proc/self/root" + deck, false), std::pair(folder.filePath(".ssh/key"), false), std::pair(folder.filePath(".cache/photo.png"), true) }) {
+    for (const auto &[file, isTaken] : { std::pair(deck, true), std::pair("/proc/self/root" + deck, false), std::pair(folder.filePath(".ssh/key"), false), std::pair(folder.filePath(".cache/photo.png"), true), std::pair(folder.filePath(".ssh/sky.png"), true) }) {
         QMimeData kept; // by a desktop that doesn't tell who copied it
         kept.setUrls({ QUrl::fromLocalFile(file) });
         EXPECT_EQ(isTaken, !filesIn(&kept).isEmpty()) << file.toStdString();

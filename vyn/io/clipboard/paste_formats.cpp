@@ -1,5 +1,6 @@
 #include "vyn/io/clipboard/paste_formats.h"
 
+#include "core/base/file_endings.h"
 #include "core/layer/clipboard.h"
 #include "core/layer/input.h"
 #include "vyn/io/clipboard/browser_data.h"
@@ -73,8 +74,10 @@ bool isPicture(PasteFormatKind format) { return format != F::None && (bit(format
 /// people's home is called, they need the system's own ways there.
 static bool isSecret(const QString &file)
 {
-    static const QRegularExpression hidden(QStringLiteral("^/(proc|sys|dev)/|/\\.(?!cache/|var/)")); // chats keep what people drag from them in these two
-    return QDir::cleanPath(file).contains(hidden) || QFileInfo(file).canonicalFilePath().contains(hidden);
+    static const QRegularExpression ofSystem(QStringLiteral("^/(proc|sys|dev)/")), hidden(QStringLiteral("/\\.(?!cache/|var/)")), // chats keep what people drag from them in these two
+        seen(QStringLiteral("^(image|audio|video)/"));
+    const QString real = QFileInfo(file).canonicalFilePath();
+    return QDir::cleanPath(file).contains(ofSystem) || real.contains(ofSystem) || (real.contains(hidden) && !kindByName(real).name().contains(seen));
 }
 
 QStringList filesIn(const QMimeData *data)
