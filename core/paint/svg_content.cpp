@@ -158,12 +158,18 @@ static bool isPassiveElement(const QXmlStreamReader &in)
 bool isPassiveSvg(const QByteArray &svg)
 {
     static const QRegularExpression outside(QStringLiteral("\\\\|@import|\\b(?:src|image|image-set)\\(|url\\(\\s*+[\"']?+\\s*+(?!#|data:image/)"), QRegularExpression::CaseInsensitiveOption);
+    // Browsers and the toolkit read other encodings each in their own way, and only one of them a script.
+    static const QStringList alike { QString(), QStringLiteral("utf-8"), QStringLiteral("us-ascii"), QStringLiteral("iso-8859-1"), QStringLiteral("windows-1252") };
+    if (svg.contains('\0'))
+        return false;
     QXmlStreamReader in(svg);
     QString text; ///< since the last element begun or ended: comments part it only for us
     bool isStyle = false;
     while (!in.atEnd()) {
         const QXmlStreamReader::TokenType token = in.readNext();
         if (token == QXmlStreamReader::ProcessingInstruction || token == QXmlStreamReader::EntityReference)
+            return false;
+        if (token == QXmlStreamReader::StartDocument && !alike.contains(in.documentEncoding().toString().toLower()))
             return false;
         if (token == QXmlStreamReader::Characters)
             text += in.text();

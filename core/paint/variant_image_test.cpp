@@ -330,6 +330,8 @@ TEST(Svg, onlyPassiveDrawingsAreSavedAsTheyCame)
     };
     for (const auto &[inside, isPassive] : cases)
         EXPECT_EQ(isPassive, isPassiveSvg(QByteArray("<svg xmlns='http://www.w3.org/2000/svg' xmlns:x='http://www.w3.org/1999/xlink'>") + inside + "</svg>")) << inside;
+    for (const auto &[encoding, isPassive] : { std::pair("UTF-8", true), std::pair("UTF-7", false), std::pair("UTF-16", false), std::pair("Shift_JIS", false) })
+        EXPECT_EQ(isPassive, isPassiveSvg(QByteArray("<?xml version='1.0' encoding='") + encoding + "'?><svg xmlns='http://www.w3.org/2000/svg'/>")) << encoding;
 }
 
 TEST(VariantImage, drawingsHaveTheSizeThatTheyState)

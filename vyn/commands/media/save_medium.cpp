@@ -7,6 +7,7 @@
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/base/new_file.h"
+#include "core/base/playable_medium.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/new_medium.h"
@@ -77,6 +78,8 @@ class KCommand_SaveAsMovie final : public CommandHandler {
             QFile file(name);
             isWhole = file.open(QIODevice::WriteOnly) && data->copyTo([&file](const QByteArray &piece) { return file.write(piece) == piece.size(); }) && file.flush();
             const int error = isWhole ? 0 : errorOf(file);
+            if (isWhole && !isPlayableFile(name)) // a list of addresses: people's player would call them
+                return E_FAIL;
             return error ? fileErrorToResult(error) : isWhole ? S_OK : E_FAIL;
         });
         if (FAILED(hr))
