@@ -23,6 +23,7 @@
 #include "vyn/view/visuals/document_visual.h"
 #include "vyn/view/visuals/slide_visual.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 
@@ -64,8 +65,8 @@ HRESULT KVynGuideMove::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const
     constexpr ZAV_ShiftState Buttons = LeftButton | RightButton | MiddleButton;
     m_pointer = point;
     if (m_dragged >= 0) {
-        if (!slide())
-            return cancel(); // a macro took it away
+        if (!isThere())
+            return cancel();
         if (event == MouseMove) {
             setCopying(shift & CtrlKey || mustCopy());
             return move(slide()->mapFromParent(point), shift & AltKey);
@@ -87,6 +88,12 @@ HRESULT KVynGuideMove::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const
     return event == MousePress ? start(guide, shift & CtrlKey) : S_OK;
 }
 
+bool KVynGuideMove::hasGuides() const
+{
+    const int last = m_copying ? std::max(m_dragged, m_original) : m_dragged;
+    return last < int(guides()->guides().size());
+}
+
 HRESULT KVynGuideMove::start(int guide, bool copy)
 {
     m_copying = false;
@@ -101,6 +108,8 @@ HRESULT KVynGuideMove::onKeyboard(ZAV_KeyEvent event, ULONG key)
 {
     if (m_dragged < 0)
         return NotHandled;
+    if (!isThere())
+        return cancel();
     if (key == KeyCtrl)
         setCopying(event == KeyDown || mustCopy());
     else if (key == KeyEscape && event == KeyDown)
@@ -134,8 +143,12 @@ void KVynGuideMove::setCopying(bool copy)
 
 HRESULT KVynGuideMove::cancel()
 {
-    setCopying(false);
-    guides()->SetGuidePosition(std::exchange(m_dragged, -1), m_start);
+    if (hasGuides()) {
+        setCopying(false);
+        guides()->SetGuidePosition(m_dragged, m_start);
+    }
+    m_copying = false;
+    m_dragged = -1;
     repaint();
     return S_OK;
 }
@@ -250,7 +263,7 @@ void KVynGuideMove::moveShapes(const KGuideLine &guide) const
 
 void KVynGuideMove::paint(zpt::PainterExt *painter)
 {
-    if (m_dragged < 0)
+    if (m_dragged < 0 || !isThere())
         return;
     const KGuideLine &guide = guides()->guides()[size_t(m_dragged)];
     const QSizeF size = slide()->rect().size();

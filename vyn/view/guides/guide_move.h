@@ -37,6 +37,9 @@ private:
     SlideVisual *slide() const;
     /// -1 where none is, or where a shape lies above it.
     int guideAt(const QPointF &point) const;
+    /// Keys and macros may take its slide, or the guide itself, away while it is dragged.
+    bool isThere() const { return slide() && hasGuides(); }
+    bool hasGuides() const;
     HRESULT start(int guide, bool copy);
     void setCopying(bool copy);
     bool mustCopy() const;

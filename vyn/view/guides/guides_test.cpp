@@ -206,6 +206,26 @@ TEST_F(Guides, copiesWhileCtrlIsPressedAndEscapeLeavesAllAsItWas)
     EXPECT_EQ((std::vector<int> { 50 }), places());
 }
 
+TEST_F(Guides, slidesAndGuidesMayGoWhileOneIsDragged)
+{
+    for (const bool isSlide : { false, true }) { // the guide first: no other slide comes
+        guides->AddGuide({ false, 0.5 });
+        const QPointF from = place(0.1, 0.5), to = place(0.1, 0.7);
+        pane->control->onMouse(MousePress, LeftButton, from.x(), from.y());
+        pane->control->onMouse(MouseDragQuery, LeftButton, from.x(), from.y());
+        pane->control->onMouse(MouseMove, LeftButton, to.x(), to.y());
+        ASSERT_NEAR(guides->guides()[0].position, 0.7, 0.01);
+        if (isSlide)
+            slide->remove();
+        else
+            guides->RemoveGuide(0);
+        pane->painted();
+        pane->control->onMouse(MouseMove, LeftButton, to.x(), to.y());
+        pane->control->onMouse(MouseRelease, 0, to.x(), to.y());
+        EXPECT_EQ(isSlide ? 1u : 0u, guides->guides().size());
+    }
+}
+
 TEST_F(Guides, toolsDrawAcrossThem)
 {
     struct Tool : KMsgHandler<IKMsgHandler> {
