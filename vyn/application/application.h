@@ -146,9 +146,8 @@ public:
     void setAppModeBits(uint32_t bits);
     uint32_t getAppModeBits() const { return m_modeBits; }
     bool hasPresentations() const { return !m_livePresentations.empty(); }
-    /// Not owned. They are called in the order in which they came.
+    /// Not owned, and there until the program ends. They are called in the order in which they came.
     void addExtDataHandler(IExtDataHandler *handler) { m_extDataHandlers.push_back(handler); }
-    void removeExtDataHandler(IExtDataHandler *handler);
     void ImportExtDataHandlers();
     /// Tells the listeners of every open presentation that views look different.
     void firePresentationsChanged();

@@ -211,21 +211,11 @@ HRESULT KVApplication::openAddIn(const QString &path, bool quiet)
     return FAILED(hr) ? hr : S_FALSE;
 }
 
-void KVApplication::removeExtDataHandler(IExtDataHandler *handler)
-{
-    const auto place = std::find(m_extDataHandlers.begin(), m_extDataHandlers.end(), handler);
-    if (place != m_extDataHandlers.end())
-        m_extDataHandlers.erase(place);
-}
-
 void KVApplication::ImportExtDataHandlers()
 {
     const PerfProxy::KEnvState measured("KVPresentation::ImportExtDataHandlers");
-    const std::vector<IExtDataHandler *> handlers = m_extDataHandlers; // they may come and go meanwhile
-    for (IExtDataHandler *handler : handlers) {
-        if (std::count(m_extDataHandlers.begin(), m_extDataHandlers.end(), handler))
-            handler->importExtData();
-    }
+    for (size_t i = 0; i < m_extDataHandlers.size(); ++i) // more may come meanwhile
+        m_extDataHandlers[i]->importExtData();
 }
 
 // ---- Into windows ----

@@ -101,8 +101,8 @@ bool KVynFileLock::acquireOpened(const QString &path)
 {
     if (holds(path))
         return true;
-    // What arrived as mail, or only we open, goes on as it came.
-    const bool isForMany = !isForArrivals(path) && (isNetworkPath(path) || mayComeFromOthers(path));
+    // What arrived as mail or on a stick, or only we open, goes on as it came.
+    const bool isForMany = !isForStrangers(path) && (isNetworkPath(path) || mayComeFromOthers(path));
     const bool isKnown = path == m_file.path() && m_file.look() == KnownFile::Same;
     if (isForMany && writeUserInside(path) && isKnown)
         m_file.remember(path); // our own name would make it seem changed by others

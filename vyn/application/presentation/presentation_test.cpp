@@ -585,7 +585,6 @@ TEST(Presentations, ListenersHearHowFarFilesAre)
     program.application->presentations()->startOpening(path, {});
     program.application->presentations()->waitForOpenings();
     program.application->UnRegisterCoreNotify(1, &listener);
-    program.application->removeExtDataHandler(&handler);
     EXPECT_EQ(handler.documents, 1);
     ASSERT_GE(listener.texts.size(), 2);
     EXPECT_TRUE(listener.texts.contains(QStringLiteral("Opening: VeryLon...ame.pptx  0%")));
