@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/chart/chart_edit.h"
+#include "core/chart/extensions.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
@@ -51,11 +52,49 @@ static void eachPicture(Node &root, const std::function<void(Node &)> &visit)
     });
 }
 
+/// Hidden series, and labels that were written by hand, tell the figures of the chart that they came from.
+static void leaveOutHiddenData(Node &root)
+{
+    eachNode(root, [](Node &node) {
+        if (const Node *data = extensionOf(node, kDataExtension))
+            node.find("c:extLst")->remove(data);
+        removeFromExtension(node, kFormerExtension, "c:bubbleSize");
+        node.remove("c15:dlblFieldTable");
+        if (node.is("c:dLbl") || node.is("c:trendlineLbl") || node.is("c:dispUnitsLbl"))
+            node.remove("c:tx");
+    });
+}
+
+/// Examples stand for all names, amounts and words: whoever gets the look learns nothing else.
+static void leaveOutData(Node &root)
+{
+    Workbook unused;
+    const std::unique_ptr<Node> examples = newChart(typeOf(root), unused);
+    const std::vector<Node *> likes = seriesOf(*examples);
+    size_t number = 0;
+    for (Node *series : seriesOf(root)) {
+        const Node *like = likes[number++ % likes.size()];
+        for (const char *name : { "c:tx", "c:cat", "c:val", "c:xVal", "c:yVal", "c:bubbleSize" }) {
+            series->remove(name);
+            if (const Node *data = like->find(name))
+                series->put(data->clone());
+        }
+    }
+    for (const char *name : { "c:externalData", "c:userShapes", "c:pivotSource", "c:printSettings" })
+        root.remove(name);
+    leaveOutHiddenData(root);
+    eachNode(root, [](Node &node) {
+        if (node.is("c:trendline"))
+            node.remove("c:name");
+        if (node.is("c:title") && node.find("c:tx"))
+            setWords(node, QStringLiteral("Title"));
+    });
+}
+
 HRESULT saveTemplate(const KCTChartLayer &chart, const QString &path)
 {
     const std::unique_ptr<Node> root = chart.shown().clone();
-    for (const char *name : { "c:externalData", "c:userShapes" })
-        root->remove(name);
+    leaveOutData(*root);
     QBuffer package;
     package.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&package);
@@ -87,11 +126,7 @@ static std::unique_ptr<Node> chartIn(const opc::Package *package, QString *where
             continue;
         std::unique_ptr<Node> root = Node::parse(package->read(part));
         if (root && root->is("c:chartSpace") && !seriesOf(*root).empty()) {
-            // Written labels tell the figures of the chart that they came from.
-            eachNode(*root, [](Node &node) {
-                if (node.is("c:dLbl"))
-                    node.remove("c:tx");
-            });
+            leaveOutHiddenData(*root);
             *where = part;
             return root;
         }

@@ -13,6 +13,7 @@
 #include "core/paint/picture_formats.h"
 #include "core/paint/png_depth.h"
 #include "core/paint/targa.h"
+#include "core/paint/unseen_parts.h"
 #include "core/paint/variant_image.h"
 
 #include <QBuffer>
@@ -90,9 +91,10 @@ public:
         const zpt::VariantImage shown = image();
         if (source() || shown.isNull())
             return;
-        m_type = typeOf(shown);
+        const zbase::ByteSourcePtr copy = inKnownFormat(zbase::byteSource(shown.rawData()));
+        m_type = typeOf(zpt::VariantImage::fromRawData(copy->read()));
         const std::lock_guard lock(m_naming);
-        m_source = zbase::byteSource(shown.rawData());
+        m_source = copy;
     }
 
 private:
@@ -257,6 +259,13 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
     return picture.bytes ? create(picture.type, picture.bytes, out) : picture.failure;
 }
 
+/// Whoever gets the document gets only what people see. Empty where the picture must be packed anew.
+static QByteArray shownInFiles(const zpt::VariantImage &image)
+{
+    const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
+    return format && format->can(zpt::PictureFormat::InFiles) ? zpt::withoutUnseenParts(image.rawData()) : QByteArray();
+}
+
 PictureFile readPictureFile(const QString &path)
 {
     QFile file(path);
@@ -291,8 +300,8 @@ PictureFile readPictureFile(const QString &path)
     // Some kinds of these are only known by their header; nobody would see them.
     if (format && format->name == QByteArray("tiff") && image.toImage({ 1, 1 }).isNull())
         return {};
-    if (format && format->can(zpt::PictureFormat::InFiles))
-        return packed(typeOf(image), bytes);
+    if (const QByteArray shown = shownInFiles(image); !shown.isEmpty())
+        return packed(typeOf(image), shown);
     // Other programs that open the presentation wouldn't take it for a picture.
     QBuffer converted;
     converted.open(QIODevice::WriteOnly);
@@ -302,11 +311,13 @@ PictureFile readPictureFile(const QString &path)
 zbase::ByteSourcePtr inKnownFormat(const zbase::ByteSourcePtr &bytes)
 {
     const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes ? bytes->read() : QByteArray());
-    const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
+    if (image.isNull())
+        return bytes;
+    if (const QByteArray shown = shownInFiles(image); !shown.isEmpty())
+        return shown == image.rawData() ? bytes : zbase::byteSource(shown);
     QBuffer converted;
     converted.open(QIODevice::WriteOnly);
-    const bool isKnown = image.isNull() || (format && format->can(zpt::PictureFormat::InFiles));
-    return isKnown || !image.save(&converted, "png") ? bytes : zbase::byteSource(converted.data());
+    return image.save(&converted, "png") ? zbase::byteSource(converted.data()) : bytes;
 }
 
 QByteArray packedPicture(BlipType type, const QImage &image, int quality)
@@ -472,7 +483,7 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     zbase::ByteSourcePtr shown = picture->source();
     const WrittenForOthers chosen; // whoever gets the document gets these, too
     if (const QByteArray bytes = shown ? QByteArray() : picture->image().rawData(); !bytes.isEmpty())
-        shown = zbase::byteSource(bytes);
+        shown = inKnownFormat(zbase::byteSource(bytes));
     // Not in the store, as other threads write documents, too.
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
     LinkFolder &here = linkFolderOf(store);

@@ -54,7 +54,7 @@ private:
     size_t m_nextCleaning = 64;
 };
 
-/// A picture file as presentations keep it: upright, and in a format that other programs know.
+/// A picture file as presentations keep it: upright, in a format that other programs know, and without what nobody sees of it.
 struct PictureFile {
     BlipType type = BlipOther;
     zbase::ByteSourcePtr bytes {}; ///< null when it can't be read
@@ -62,7 +62,7 @@ struct PictureFile {
 };
 /// Any thread may ask.
 PictureFile readPictureFile(const QString &path);
-/// A picture from elsewhere; where other programs wouldn't know it, in a format that they do.
+/// A picture from elsewhere without what nobody sees of it; where other programs wouldn't know it, in a format that they do.
 zbase::ByteSourcePtr inKnownFormat(const zbase::ByteSourcePtr &bytes);
 
 /// Many files that other threads have read: while this lives, createFromFile takes them from here.

@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QBuffer>
 #include <QColorSpace>
 #include <QFile>
 #include <QImage>
@@ -363,6 +364,50 @@ TEST(PictureStore, photosThatWereHeldUprightStandUpright)
         EXPECT_EQ(c.type, picture->type()) << c.name;
         if (c.type == BlipJpeg) {
             EXPECT_NEAR(179, picture->image().toImage().pixelColor(8, 8).red(), 2) << "not dull";
+        }
+    }
+}
+
+// Scanners put all sheets into one file, phones films behind photos, and bad tools leave the rest of screenshots that were cropped.
+TEST(PictureStore, whatComesInHoldsOnlyWhatPeopleSee)
+{
+    QImage image(32, 16, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    const auto packed = [&image](const char *format) {
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        image.save(&file, format);
+        return file.data();
+    };
+    const QByteArray tail = "Secret", small = QByteArray::fromHex("ffe1000affd8ffd9ffd9"); // a photo's small version has an end of its own
+    const QByteArray film = QByteArray::fromBase64("R0lGODlhAgACAPAAAP8AAAAAACH5BAAKAAAAIf8LTkVUU0NBUEUyLjADAQAAACwAAAAAAgACAAACAoRRACH5BAAKAAAALAAAAAACAAIAgAAA/wAAAAIChFEAOw==");
+    const QByteArray photo = packed("jpeg").insert(2, small);
+    const QByteArray pages = QByteArray::fromBase64(
+        "SUkqACYAAABTaG93biEIAAAACwAAAAMAAAADAAAALAEAAAEAAAAJAAABAwABAAAAAwAAAAEBAwABAAAAAgAAAAIBAwABAAAACAAAAAMBAwABAAAAAQAAAAYBAwABAAAAAQAAABEBBAACAAAADgAAABYBAwABAAAAAQAAABcBBAACAAAAFgAAABoBBQABAAAAHgAAALYAAABTZWNyZXSYAAAAmwAAAAMAAAADAAAALAEAAAEAAAAJAAABAwABAAAAAwAAAAEBAwABAAAAAgAAAAIBAwABAAAACAAAAAMBAwABAAAAAQAAAAYBAwABAAAAAQAAABEBBAACAAAAngAAABYBAwABAAAAAQAAABcBBAACAAAApgAAABoBBQABAAAArgAAAAAAAAA=");
+    const QByteArray scattered = QByteArray::fromBase64( // the second page first, and what tells of both at the end
+        "TU0AKgAAALZTZWNyZXQAAAAIAAAACwAAAAMAAAADAAABLAAAAAFTaG93biEAAAAmAAAAKQAAAAMAAAADAAABLAAAAAEACQEAAAMAAAABAAMAAAEBAAMAAAABAAIAAAECAAMAAAABAAgAAAEDAAMAAAABAAEAAAEGAAMAAAABAAEAAAERAAQAAAACAAAADgEWAAMAAAABAAEAAAEXAAQAAAACAAAAFgEaAAUAAAABAAAAHgAAAAAACQEAAAMAAAABAAMAAAEBAAMAAAABAAIAAAECAAMAAAABAAgAAAEDAAMAAAABAAEAAAEGAAMAAAABAAEAAAERAAQAAAACAAAALAEWAAMAAAABAAEAAAEXAAQAAAACAAAANAEaAAUAAAABAAAAPAAAAEQ=");
+    const struct {
+        const char *name;
+        QByteArray bytes;
+        int length;
+    } cases[] = {
+        { "screenshot.png", packed("png") + tail, packed("png").size() },
+        { "photo.jpg", photo + tail, photo.size() },
+        { "film.gif", film + tail, film.size() },
+        { "pages.tif", pages, 152 },
+        { "scattered.tif", scattered, scattered.size() },
+    };
+    const QTemporaryDir folder;
+    for (const auto &c : cases) {
+        QFile file(folder.filePath(c.name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(c.bytes) == c.bytes.size() && file.flush());
+        for (const zbase::ByteSourcePtr &kept : { readPictureFile(file.fileName()).bytes, inKnownFormat(zbase::byteSource(c.bytes)) }) {
+            ASSERT_TRUE(kept) << c.name;
+            const QByteArray shown = kept->read();
+            EXPECT_EQ(c.length, shown.size()) << c.name;
+            EXPECT_FALSE(shown.contains("Secret")) << c.name;
+            EXPECT_EQ(zpt::VariantImage::fromRawData(c.bytes).toImage(), zpt::VariantImage::fromRawData(shown).toImage()) << c.name;
+            EXPECT_EQ(shown.startsWith("GIF") ? 2 : 1, zpt::VariantImage::fromRawData(shown).frameCount()) << c.name;
         }
     }
 }

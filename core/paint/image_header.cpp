@@ -1,6 +1,7 @@
 #include "core/paint/image_header.h"
 
 #include "core/base/units.h"
+#include "core/paint/byte_reader.h"
 #include "core/paint/metafile_canvas.h"
 #include "core/paint/variant_image.h"
 
@@ -20,36 +21,7 @@ constexpr double ScreenDpi = 96, PictDpi = 72;
 // A picture that claims less or more dots per inch than this lies.
 constexpr double LeastDpi = 1, MostDpi = 20000;
 
-/// Reads numbers at offsets; outside the bytes everything is 0.
-class Reader {
-public:
-    explicit Reader(const QByteArray &bytes, bool bigEndian)
-        : m_bytes(bytes)
-        , m_bigEndian(bigEndian)
-    {
-    }
-    int size() const { return m_bytes.size(); }
-    quint8 u8(qint64 at) const { return at >= 0 && at < m_bytes.size() ? quint8(m_bytes[int(at)]) : 0; }
-    quint16 u16(qint64 at) const { return read<quint16>(at); }
-    quint32 u32(qint64 at) const { return read<quint32>(at); }
-    bool has(qint64 at, const char *text) const
-    {
-        const int n = int(std::strlen(text));
-        return at >= 0 && at + n <= m_bytes.size() && std::memcmp(m_bytes.constData() + at, text, n) == 0;
-    }
-
-private:
-    template <class T> T read(qint64 at) const
-    {
-        if (at < 0 || at + qint64(sizeof(T)) > m_bytes.size())
-            return 0;
-        const char *p = m_bytes.constData() + at;
-        return m_bigEndian ? qFromBigEndian<T>(p) : qFromLittleEndian<T>(p);
-    }
-
-    const QByteArray &m_bytes;
-    bool m_bigEndian;
-};
+using Reader = ByteReader;
 
 QSizeF plausible(double x, double y)
 {
@@ -203,15 +175,11 @@ bool isJpegOfInks(const QByteArray &bytes)
 /// The decoder goes through all pixels for each pass, which may take no more than a few bytes. Honest pictures have about ten.
 bool isJpegInTime(const QByteArray &bytes)
 {
-    enum : uchar { Marker = 0xFF, End = 0xD9, Scan = 0xDA };
+    enum : quint8 { End = 0xD9, Scan = 0xDA };
+    const Reader r(bytes, true);
     int passes = 100;
-    const char *at = bytes.constData(), *const end = at + bytes.size() - 1;
-    while (passes > 0 && at < end && (at = static_cast<const char *>(memchr(at, Marker, size_t(end - at))))) {
-        const auto kind = uchar(*++at);
-        if (kind == End)
-            break;
-        passes -= kind == Scan;
-    }
+    for (qint64 at = 0; passes > 0 && at >= 0 && r.u8(at + 1) != End; at = nextJpegPart(bytes, at))
+        passes -= r.u8(at + 1) == Scan;
     return passes > 0;
 }
 
@@ -269,6 +237,20 @@ bool looksLikeSvg(const QByteArray &bytes)
     return text.startsWith('<') && (text.contains("<svg") || text.contains(":svg"));
 }
 
+}
+
+qint64 nextJpegPart(const QByteArray &jpeg, qint64 at)
+{
+    enum : quint8 { Marker = 0xFF, FirstWithLength = 0xC0, FirstRestart = 0xD0, End = 0xD9 };
+    const Reader r(jpeg, true);
+    const quint8 kind = r.u8(at + 1);
+    at += kind < FirstWithLength || (kind >= FirstRestart && kind <= End) ? 2 : 2 + std::max<int>(2, r.u16(at + 2));
+    // Packed pixels have a 0 behind each byte that looks like a marker.
+    while (at + 1 < r.size() && !(r.u8(at) == Marker && r.u8(at + 1) && r.u8(at + 1) != Marker)) {
+        const void *next = std::memchr(jpeg.constData() + at + 1, Marker, size_t(r.size() - at - 1));
+        at = next ? static_cast<const char *>(next) - jpeg.constData() : r.size();
+    }
+    return at + 1 < r.size() ? at : -1;
 }
 
 ImageHeader readImageHeader(const QByteArray &bytes)

@@ -23,6 +23,9 @@ struct ImageHeader {
 /// Never reads past the bytes, whatever they claim.
 ImageHeader readImageHeader(const QByteArray &bytes);
 
+/// Where the part of a JPEG that follows the one at this place begins; -1 behind the last.
+qint64 nextJpegPart(const QByteArray &jpeg, qint64 at);
+
 /// PNG without the packed texts that may lie beside its pixels: nobody shows them, and a few bytes of them can unpack to gigabytes.
 QByteArray withoutPackedTexts(const QByteArray &bytes);
 

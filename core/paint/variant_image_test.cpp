@@ -620,9 +620,10 @@ TEST(VariantImage, photosInThousandsOfPassesAreRefused)
     image.fill(Qt::red);
     QBuffer file;
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && image.save(&file, "jpeg"));
-    const QByteArray pass = QByteArray::fromHex("FFDA000801010000003F0000"), end = QByteArray::fromHex("FFD9"), whole = file.data();
+    const QByteArray pass = QByteArray::fromHex("FFDA000801010000003F0000"), end = QByteArray::fromHex("FFD9");
+    const QByteArray whole = QByteArray(file.data()).insert(2, QByteArray::fromHex("FFE10004FFD9")); // a small version has an end of its own
     for (const auto &[passes, isGood] : { std::pair(20, true), std::pair(2000, false) })
-        EXPECT_EQ(isGood, zpt::VariantImage::fromRawData(QByteArray(whole).replace(end, pass.repeated(passes) + end)).isRaster()) << passes;
+        EXPECT_EQ(isGood, zpt::VariantImage::fromRawData(whole.left(whole.size() - 2) + pass.repeated(passes) + end).isRaster()) << passes;
 }
 
 // A few kilobytes of them unpack to gigabytes.

@@ -427,9 +427,8 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
     {
         const QString path = bstrToQString(fileName);
         drawing::AbstractShape *frame = chart() ? chart()->frame() : nullptr;
-        const auto bytes = frame ? zbase::fileSource(path) : nullptr;
         drawing::BlipAtomPtr picture;
-        if (!bytes || FAILED(frame->shapeTree()->drawingDataMgr()->pictureStore()->create(BlipUnknown, bytes, picture.put())))
+        if (!frame || FAILED(frame->shapeTree()->drawingDataMgr()->pictureStore()->createFromFile(1, path, picture.put())))
             return frame ? E_FAIL : E_ACCESSDENIED;
         return apiCall(this, documentOf(chart()), { apiName(), "SetBackgroundPicture" }, [&] {
             drawing::Fill fill(drawing::FillPicture);

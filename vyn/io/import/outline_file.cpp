@@ -19,6 +19,7 @@
 #include <QFileInfo>
 #include <QHash>
 #include <QRegularExpression>
+#include <QSet>
 #include <QXmlStreamReader>
 
 #include <algorithm>
@@ -129,6 +130,11 @@ QString value(const xml::Reader &reader, uint64_t attribute)
     return reader.string(xml::Ns::Other, attribute);
 }
 
+bool isOn(const xml::Reader &reader)
+{
+    return !QStringList { "0", "false", "off" }.contains(value(reader, "val"_x));
+}
+
 struct Point {
     QString list;
     int level = 0;
@@ -145,14 +151,15 @@ void readPoint(xml::Reader &reader, Point *point)
     }
 }
 
-struct ParagraphStyle {
+struct Style {
     int heading = NoHeading;
     Point point {};
+    bool isHidden = false; ///< its letters
 };
-using Styles = QHash<QString, ParagraphStyle>;
+using Styles = QHash<QString, Style>;
 
 /// One thing that the format of a paragraph or of its style says.
-void readFormat(xml::Reader &reader, ParagraphStyle *style)
+void readFormat(xml::Reader &reader, Style *style)
 {
     if (reader.name() == "outlineLvl"_x)
         style->heading = value(reader, "val"_x).toInt() < BodyText ? value(reader, "val"_x).toInt() : NoHeading;
@@ -169,7 +176,7 @@ Styles readStyles(const QByteArray &part)
         return styles;
     for (xml::Children child(reader); child.next();) {
         const QString id = value(reader, "styleId"_x);
-        ParagraphStyle style;
+        Style style;
         for (xml::Children said(reader); said.next();) {
             if (reader.name() == "name"_x) {
                 if (const int heading = levelOfStyle(value(reader, "val"_x)); heading != NoHeading)
@@ -179,6 +186,9 @@ Styles readStyles(const QByteArray &part)
             } else if (reader.name() == "pPr"_x) {
                 for (xml::Children format(reader); format.next();)
                     readFormat(reader, &style);
+            } else if (reader.name() == "rPr"_x) {
+                for (xml::Children format(reader); format.next();)
+                    style.isHidden = reader.name() == "vanish"_x ? isOn(reader) : style.isHidden;
             }
         }
         styles.insert(id, style);
@@ -245,7 +255,7 @@ struct RunFormat {
     bool isHidden = false;
 };
 
-RunFormat formatOfRun(xml::Reader reader)
+RunFormat formatOfRun(xml::Reader reader, const Styles &styles)
 {
     RunFormat run;
     for (xml::Children child(reader); child.next();) {
@@ -253,13 +263,14 @@ RunFormat formatOfRun(xml::Reader reader)
             continue;
         for (xml::Children format(reader); format.next();) {
             const QString said = value(reader, "val"_x);
-            const bool isOn = !QStringList { "0", "false", "off" }.contains(said);
             if (reader.name() == "strike"_x || reader.name() == "dstrike"_x)
-                run.look = isOn ? OutlineLine::Struck : run.look;
+                run.look = isOn(reader) ? OutlineLine::Struck : run.look;
             else if (reader.name() == "vertAlign"_x && run.look == OutlineLine::Plain)
                 run.look = said == "superscript" ? OutlineLine::Raised : said == "subscript" ? OutlineLine::Lowered : run.look;
             else if (reader.name() == "vanish"_x)
-                run.isHidden = isOn;
+                run.isHidden = isOn(reader);
+            else if (reader.name() == "rStyle"_x) // the first one
+                run.isHidden = styles.value(said).isHidden;
             else if (reader.name() == "rFonts"_x)
                 run.font = value(reader, "ascii"_x);
         }
@@ -267,7 +278,7 @@ RunFormat formatOfRun(xml::Reader reader)
     return run;
 }
 
-void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::Plain, const QString &font = {})
+void readRuns(xml::Reader &reader, const Styles &styles, OutlineLine &line, Look look = OutlineLine::Plain, const QString &font = {})
 {
     for (xml::Children child(reader); child.next();) {
         switch (reader.name()) {
@@ -297,19 +308,19 @@ void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::P
             line.add(QString(QChar(0x2011)), look);
             break;
         case "r"_x:
-            if (const RunFormat run = formatOfRun(reader); !run.isHidden)
-                readRuns(reader, line, look == OutlineLine::Plain ? run.look : look, run.font);
+            if (const RunFormat run = formatOfRun(reader, styles); !run.isHidden)
+                readRuns(reader, styles, line, look == OutlineLine::Plain ? run.look : look, run.font);
             break;
         // Formulas
         case "sup"_x:
-            readRuns(reader, line, OutlineLine::Raised);
+            readRuns(reader, styles, line, OutlineLine::Raised);
             break;
         case "sub"_x:
-            readRuns(reader, line, OutlineLine::Lowered);
+            readRuns(reader, styles, line, OutlineLine::Lowered);
             break;
         case "den"_x:
             line.add(QStringLiteral("/"), look);
-            readRuns(reader, line, look);
+            readRuns(reader, styles, line, look);
             break;
         case "oMathPara"_x:
         case "oMath"_x:
@@ -331,7 +342,7 @@ void readRuns(xml::Reader &reader, OutlineLine &line, Look look = OutlineLine::P
         case "smartTag"_x:
         case "sdt"_x:
         case "sdtContent"_x:
-            readRuns(reader, line, look);
+            readRuns(reader, styles, line, look);
             break;
         }
     }
@@ -349,7 +360,7 @@ void addWritten(OutlineLine *line, const QString &sign)
 
 OutlineLine readParagraph(xml::Reader &reader, const Styles &styles, ListNumbers &numberings)
 {
-    ParagraphStyle style;
+    Style style;
     xml::Reader runs = reader;
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "pPr"_x)
@@ -366,7 +377,8 @@ OutlineLine readParagraph(xml::Reader &reader, const Styles &styles, ListNumbers
     const QString sign = numberings.number(style.point.list, line.deeper, &line);
     if (line.level == NoHeading)
         addWritten(&line, sign);
-    readRuns(runs, line);
+    if (!style.isHidden)
+        readRuns(runs, styles, line);
     return line;
 }
 
@@ -484,22 +496,39 @@ Lines readOpenText(const opc::ZipArchive &archive)
         else if (xml.name() == QLatin1String("list-level-style-number"))
             readOpenLevel(xml, definedList, numberings);
     };
+    QString style;
+    QSet<QString> hiddenStyles;
+    const auto readStyle = [&](const QXmlStreamReader &xml) {
+        const QString display = openValue(xml, "display");
+        if (xml.name() == QLatin1String("style")) {
+            style = openValue(xml, "name");
+            if (hiddenStyles.contains(openValue(xml, "parent-style-name")))
+                hiddenStyles.insert(style);
+        } else if (xml.name() == QLatin1String("text-properties") && !display.isEmpty()) {
+            hiddenStyles.remove(style);
+            if (display == QLatin1String("none"))
+                hiddenStyles.insert(style);
+        }
+    };
     for (QXmlStreamReader xml(xml::withoutEntities(read("styles.xml"))); !xml.atEnd();) {
-        if (xml.readNext() == QXmlStreamReader::StartElement)
-            readLists(xml);
+        if (xml.readNext() != QXmlStreamReader::StartElement)
+            continue;
+        readLists(xml);
+        readStyle(xml);
     }
     Lines lines;
     std::vector<size_t> rows, open; ///< the latter: paragraphs, as those of text boxes stand within others
     QHash<QString, RunFormat> styles;
-    QString style;
     std::vector<RunFormat> formats { {} };
     const auto startFormat = [&](const QString &name) {
         const RunFormat own = styles.value(name), &around = formats.back();
-        formats.push_back({ own.look == OutlineLine::Plain ? around.look : own.look, own.font.isEmpty() ? around.font : own.font, own.isHidden || around.isHidden });
+        formats.push_back({ own.look == OutlineLine::Plain ? around.look : own.look, own.font.isEmpty() ? around.font : own.font, hiddenStyles.contains(name) || around.isHidden });
     };
     QStringList lists; ///< those that are open
     QString noteMark;
     bool startsItem = false, isInNote = false;
+    constexpr size_t None = -1;
+    size_t hiddenLine = None; ///< by a sign in it
     for (QXmlStreamReader xml(xml::withoutEntities(content)); !xml.atEnd() && lines.size() < MostLines;) {
         const auto token = xml.readNext();
         const QStringRef name = xml.name();
@@ -512,8 +541,11 @@ Lines readOpenText(const opc::ZipArchive &archive)
             isInNote = false;
         } else if (token == QXmlStreamReader::EndElement && (name == QLatin1String("span") || name == QLatin1String("p") || name == QLatin1String("h"))) {
             formats.pop_back();
-            if (name != QLatin1String("span"))
-                open.pop_back();
+            if (name == QLatin1String("span"))
+                continue;
+            if (open.back() == std::exchange(hiddenLine, None))
+                lines[open.back()] = {};
+            open.pop_back();
         } else if (token == QXmlStreamReader::Characters && !open.empty() && !formats.back().isHidden) {
             lines[open.back()].add(TxFonts::withoutSymbolFont(formats.back().font, xml.text().toString()), formats.back().look);
         }
@@ -523,16 +555,17 @@ Lines readOpenText(const opc::ZipArchive &archive)
             return xml.attributes().value(QStringLiteral("urn:oasis:names:tc:opendocument:xmlns:text:1.0"), QLatin1String(attribute)).toString();
         };
         const auto said = [&xml](const char *attribute) { return openValue(xml, attribute); };
+        // Sections, and fields that stand for words.
+        const bool isHidden = value("is-hidden") == QLatin1String("true") || (name == QLatin1String("section") && value("display") == QLatin1String("none"));
         readLists(xml);
-        if (name == QLatin1String("style")) {
-            style = said("name");
-        } else if (name == QLatin1String("text-properties")) {
+        readStyle(xml);
+        if (name == QLatin1String("text-properties")) {
             const QString line = said("text-line-through-style"), position = said("text-position");
             const Look look = !line.isEmpty() && line != QLatin1String("none")              ? OutlineLine::Struck
                 : position.startsWith(QLatin1String("sub")) || position.startsWith('-') ? OutlineLine::Lowered
                 : !position.isEmpty() && !position.startsWith('0')                      ? OutlineLine::Raised
                                                                                         : OutlineLine::Plain;
-            styles.insert(style, { look, said("font-name"), said("display") == QLatin1String("none") });
+            styles.insert(style, { look, said("font-name") });
         } else if (name == QLatin1String("span") || name == QLatin1String("p") || name == QLatin1String("h")) {
             startFormat(value("style-name"));
             if (name != QLatin1String("span"))
@@ -567,7 +600,9 @@ Lines readOpenText(const opc::ZipArchive &archive)
             startsItem = false;
         } else if (name == QLatin1String("table-row")) {
             rows.push_back(lines.size());
-        } else if (QStringList { "annotation", "tracked-changes", "title", "desc" }.contains(name)) {
+        } else if (name == QLatin1String("hidden-paragraph") && isHidden && !open.empty()) {
+            hiddenLine = open.back();
+        } else if (isHidden || QStringList { "annotation", "tracked-changes", "title", "desc" }.contains(name)) {
             xml.skipCurrentElement();
         } else if (!open.empty() && name == QLatin1String("s")) {
             lines[open.back()].add(QString(qBound(1, value("c").toInt(), 100), QLatin1Char(' ')));

@@ -234,12 +234,13 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
         "<w:numFmt w:val='decimal'/><w:lvlText w:val='%1.'/></w:lvl><w:lvl w:ilvl='1'><w:numFmt w:val='lowerLetter'/><w:lvlText w:val='%2)'/></w:lvl>"
         "<w:lvl w:ilvl='2'><w:numFmt w:val='decimal'/><w:lvlText w:val='%1.%2.%3'/></w:lvl>"
         "</w:abstractNum><w:num w:numId='7'><w:abstractNumId w:val='0'/><w:lvlOverride w:ilvl='1'><w:startOverride w:val='5'/></w:lvlOverride></w:num></w:numbering>").toUtf8());
-    writer.add("word/styles.xml", "text/xml", ("<w:styles" + space + "<w:style w:styleId='S'><w:pPr><w:numPr><w:numId w:val='7'/></w:numPr></w:pPr></w:style></w:styles>").toUtf8());
+    writer.add("word/styles.xml", "text/xml", ("<w:styles" + space + "<w:style w:styleId='S'><w:pPr><w:numPr><w:numId w:val='7'/></w:numPr></w:pPr></w:style>"
+        "<w:style w:styleId='H'><w:rPr><w:vanish/></w:rPr></w:style></w:styles>").toUtf8());
     writer.add("word/document.xml", "text/xml", ("<w:document" + space + "<w:body>" + heading + "<w:p><w:r><w:rPr><w:strike/></w:rPr><w:t>a b</w:t><w:br/><w:tab/><w:t>c</w:t><w:br w:type='page'/></w:r>"
-        "<w:r><w:rPr><w:vanish/></w:rPr><w:t>hidden</w:t></w:r><w:r><w:sym w:font='Symbol' w:char='F06D'/></w:r>"
+        "<w:r><w:rPr><w:vanish/></w:rPr><w:t>hidden</w:t></w:r><w:r><w:rPr><w:rStyle w:val='H'/></w:rPr><w:t>hidden</w:t></w:r><w:r><w:sym w:font='Symbol' w:char='F06D'/></w:r>"
         "<w:r><w:t> 10</w:t></w:r><w:r><w:rPr><w:vertAlign w:val='superscript'/></w:rPr><w:t>6</w:t></w:r><w:moveTo><w:r><w:noBreakHyphen/><w:t>5</w:t></w:r></w:moveTo>"
         "<m:oMath><m:sSup><m:e><m:r><m:t>c</m:t></m:r></m:e><m:sup><m:r><m:t>2</m:t></m:r></m:sup></m:sSup></m:oMath></w:p>"
-        + point(0, "x") + point(1, "y") + point(2, "w") + heading
+        + "<w:p><w:pPr><w:pStyle w:val='H'/></w:pPr><w:r><w:t>hidden</w:t></w:r></w:p>" + point(0, "x") + point(1, "y") + point(2, "w") + heading
         + "<w:p><w:pPr><w:pStyle w:val='S'/></w:pPr><w:r><w:t>z</w:t></w:r></w:p><w:p><w:r><w:t>o</w:t><w:pict><w:txbxContent>" + point(3, "box") + "</w:txbxContent></w:pict><w:t>ut</w:t><w:footnoteReference w:id='2'/></w:r></w:p></w:body></w:document>").toUtf8());
     writer.add("word/footnotes.xml", "text/xml", ("<w:footnotes" + space + "<w:footnote w:id='2'><w:p><w:r><w:footnoteRef/><w:t>note</w:t></w:r></w:p></w:footnote></w:footnotes>").toUtf8());
     ASSERT_TRUE(writer.finish());
@@ -263,6 +264,28 @@ TEST(OutlineFile, WordsAndPointsSayTheSame)
     EXPECT_EQ("0 T|1 -a- -b\v\t-c μ 10^6‑5c^2|1#3:2 x|2#9:5 y|3 2.e.1 w|0 T|1#3:3 z|1 out^1|4 box|-1 ^1note|", looksOf(readOutlineFile(path)));
     EXPECT_EQ("0 T|1#9:4 x|2 d.3 y|1 μ|1 -ab_c|2 d|1 out|1 box|", looksOf(readOutlineFile(openPath)));
     EXPECT_EQ("0 T|1 -a\v 10^6→μ^1|-1 1note|2 1.1. z|1 x y|", looksOf(readOutlineFile(richPath)));
+}
+
+TEST(OutlineFile, HiddenPartsOfOpenDocumentsStayHidden)
+{
+    QTemporaryDir folder;
+    QFile file(folder.filePath("a.odt"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    opc::KZipWriter writer(&file);
+    const QByteArray start = "<o:x xmlns:o='o' xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' xmlns:s='s'>";
+    QBuffer styles, content;
+    styles.setData(start + "<s:style s:name='Answer'><s:text-properties text:display='none'/></s:style></o:x>");
+    content.setData(start + "<s:style s:name='P1' s:parent-style-name='Answer'/><s:style s:name='P2' s:parent-style-name='Answer'><s:text-properties text:display='true'/></s:style>"
+        "<text:h>Quiz</text:h><text:section text:display='none'><text:p>secret</text:p></text:section>"
+        "<text:section text:display='condition' text:is-hidden='true'><text:h>secret</text:h></text:section><text:section text:display='condition'><text:p>a</text:p></text:section>"
+        "<text:p>b<text:hidden-text text:is-hidden='true'>secret</text:hidden-text><text:hidden-text text:is-hidden='false'>c</text:hidden-text></text:p>"
+        "<text:p>se<text:span><text:hidden-paragraph text:is-hidden='true'/>cr</text:span>et</text:p><text:p text:style-name='P1'>secret</text:p><text:p text:style-name='P2'>d</text:p></o:x>");
+    ASSERT_TRUE(styles.open(QIODevice::ReadOnly) && content.open(QIODevice::ReadOnly));
+    writer.store("styles.xml", &styles);
+    writer.store("content.xml", &content);
+    ASSERT_TRUE(writer.finish());
+    file.close();
+    EXPECT_EQ("0 Quiz|1 a|1 bc|1 d|", looksOf(readOutlineFile(file.fileName())));
 }
 
 TEST(OutlineFile, HeadingsOfOpenDocuments)

@@ -7,6 +7,7 @@
 #include "core/base/server_files.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/picture_store.h"
 #include "core/markup/package.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/settings_store.h"
@@ -221,7 +222,7 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
 static zbase::ByteSourcePtr pictureIn(const QString &file, QString *real)
 {
     const zbase::ByteSourcePtr bytes = zbase::fileSource(file, real);
-    return bytes && !zpt::VariantImage::fromRawData(bytes->read()).isNull() ? bytes : nullptr;
+    return bytes && !zpt::VariantImage::fromRawData(bytes->read()).isNull() ? drawing::inKnownFormat(bytes) : nullptr;
 }
 
 /// People get what they chose, as a copy.

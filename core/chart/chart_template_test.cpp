@@ -1,0 +1,49 @@
+#include "core/chart/chart_template.h"
+
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_filter.h"
+#include "core/markup/package.h"
+
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+using namespace chart;
+
+/// All that isn't markup: names, amounts, cells and words.
+static void tellOnlySecrets(Node &node)
+{
+    if (!node.text().isEmpty() && !node.is("c:formatCode"))
+        node.setText(QStringLiteral("Secret"));
+    for (const auto &child : node.children())
+        tellOnlySecrets(*child);
+}
+
+TEST(ChartTemplate, keepsTheLookAndNothingThatTheChartTells)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    setTitle(*root->make("c:chart"), QStringLiteral("Salaries"));
+    setTitle(*axisOf(*root, ValueAxis, false), QStringLiteral("Euros"));
+    addTrendline(*root, 0, "linear")->make("c:name")->setText(QStringLiteral("Ann's"));
+    setWords(*seriesOf(*root)[1]->make("c:dLbls")->add("c:dLbl"), QStringLiteral("46"));
+    setFill(*seriesOf(*root)[1], "<a:solidFill><a:srgbClr val=\"123456\"/></a:solidFill>");
+    ASSERT_TRUE(setSeriesFiltered(*root, 2, true));
+    tellOnlySecrets(*root);
+    KCTChartLayer chart;
+    chart.setMarkup(root->toMarkup());
+    ASSERT_TRUE(chart.shown().toMarkup().contains("Secret"));
+
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("look.crtx");
+    ASSERT_EQ(S_OK, saveTemplate(chart, path));
+    const auto package = opc::Package::open(path);
+    ASSERT_TRUE(package);
+    for (const QString &part : package->partNames())
+        EXPECT_FALSE(package->read(part).contains("Secret")) << package->read(part).constData();
+    const std::unique_ptr<Node> look = readTemplate(path);
+    ASSERT_TRUE(look);
+    ASSERT_EQ(2u, seriesOf(*look).size());
+    EXPECT_TRUE(seriesOf(*look)[1]->toFragment().contains("123456"));
+    EXPECT_TRUE(axisOf(*look, ValueAxis, false)->find("c:title/c:tx")) << "which tells its look";
+}

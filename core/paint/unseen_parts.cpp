@@ -1,0 +1,168 @@
+#include "core/paint/unseen_parts.h"
+
+#include "core/paint/byte_reader.h"
+#include "core/paint/image_header.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace zpt {
+
+static qint64 endOfJpeg(const QByteArray &jpeg)
+{
+    constexpr char End = '\xD9';
+    qint64 at = 0;
+    while (at >= 0 && jpeg[int(at + 1)] != End)
+        at = nextJpegPart(jpeg, at);
+    return at < 0 ? jpeg.size() : at + 2;
+}
+
+static qint64 endOfPng(const QByteArray &png)
+{
+    constexpr int Signature = 8, Frame = 12; // length, name and checksum around the contents of a piece
+    const ByteReader r(png, true);
+    qint64 at = Signature;
+    while (at < r.size() && !r.has(at + 4, "IEND"))
+        at += r.u32(at) + qint64(Frame);
+    return at + Frame + r.u32(at);
+}
+
+static qint64 endOfGif(const QByteArray &gif)
+{
+    const ByteReader r(gif, false);
+    const auto colors = [&r](qint64 flags) { return r.u8(flags) & 0x80 ? 6 << (r.u8(flags) & 7) : 0; };
+    qint64 at = 13 + colors(10);
+    while (r.has(at, ",") || r.has(at, "!")) {
+        at += r.has(at, ",") ? 11 + colors(at + 9) : 2;
+        while (r.u8(at))
+            at += 1 + r.u8(at);
+        ++at;
+    }
+    return r.has(at, ";") ? at + 1 : r.size();
+}
+
+namespace {
+
+/// The first page of several, all its bytes in their places: what it names by them is more than its pixels.
+class FirstPage {
+public:
+    explicit FirstPage(const QByteArray &tiff)
+        : m_tiff(tiff)
+        , m_r(tiff, tiff.startsWith("MM"))
+    {
+    }
+
+    QByteArray take()
+    {
+        const qint64 first = m_r.u32(4), next = first + 2 + EntrySize * m_r.u16(first);
+        if (!m_r.u32(next))
+            return m_tiff;
+        add(0, 8);
+        m_directories = { first };
+        while (m_isGood && !m_directories.empty()) {
+            const qint64 directory = m_directories.back();
+            m_directories.pop_back();
+            addDirectory(directory);
+        }
+        if (!m_isGood)
+            return {};
+        qint64 end = 0;
+        for (const Piece &piece : m_pieces)
+            end = std::max(end, piece.at + piece.size);
+        QByteArray page(int(end), '\0');
+        for (const Piece &piece : m_pieces)
+            std::memcpy(page.data() + piece.at, m_tiff.constData() + piece.at, size_t(piece.size));
+        std::memset(page.data() + next, 0, 4);
+        return page;
+    }
+
+private:
+    static constexpr int EntrySize = 12;
+    struct Piece {
+        qint64 at, size;
+    };
+    /// The numbers of a tag.
+    struct Values {
+        qint64 at = 0;
+        quint32 count = 0;
+        int size = 0;
+    };
+
+    /// Pieces of honest files don't overlap; others could have us copy for ever.
+    void add(qint64 at, qint64 size)
+    {
+        m_total += size;
+        m_isGood = m_isGood && at + size <= m_r.size() && m_total <= m_r.size();
+        if (m_isGood)
+            m_pieces.push_back({ at, size });
+    }
+    qint64 number(const Values &values, quint32 i) const
+    {
+        return values.size == 2 ? m_r.u16(values.at + 2 * qint64(i)) : m_r.u32(values.at + 4 * qint64(i));
+    }
+
+    void addDirectory(qint64 directory)
+    {
+        enum Tag { StripPlaces = 273,
+            StripSizes = 279,
+            TilePlaces = 324,
+            TileSizes = 325,
+            Inner = 330,
+            FirstOfOldJpeg = 512,
+            LastOfOldJpeg = 521,
+            Camera = 34665,
+            Place = 34853,
+            Exchange = 40965 };
+        static constexpr int sizes[] = { 0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4 };
+        const int count = m_r.u16(directory);
+        add(directory, 2 + EntrySize * count + 4);
+        Values places, lengths;
+        for (qint64 entry = directory + 2; m_isGood && entry < directory + 2 + EntrySize * count; entry += EntrySize) {
+            const int tag = m_r.u16(entry), kind = m_r.u16(entry + 2);
+            Values values { entry + 8, m_r.u32(entry + 4), kind < int(std::size(sizes)) ? sizes[kind] : 0 };
+            if (const qint64 size = qint64(values.size) * values.count; size > 4) {
+                values.at = m_r.u32(entry + 8);
+                add(values.at, size);
+            }
+            if (tag == StripPlaces || tag == TilePlaces)
+                places = values;
+            else if (tag == StripSizes || tag == TileSizes)
+                lengths = values;
+            const bool leadsOn = tag == Inner || tag == Camera || tag == Place || tag == Exchange;
+            for (quint32 i = 0; m_isGood && leadsOn && i < values.count; ++i)
+                m_directories.push_back(number(values, i));
+            m_isGood = m_isGood && (tag < FirstOfOldJpeg || tag > LastOfOldJpeg); // which lies about in many parts
+        }
+        m_isGood = m_isGood && places.count == lengths.count;
+        for (quint32 i = 0; m_isGood && i < places.count; ++i) {
+            add(number(places, i), number(lengths, i));
+            m_isGood = m_isGood && (number(lengths, i) || !number(places, i)); // some leave decoders to guess it
+        }
+    }
+
+    const QByteArray &m_tiff;
+    const ByteReader m_r;
+    std::vector<qint64> m_directories;
+    std::vector<Piece> m_pieces;
+    qint64 m_total = 0;
+    bool m_isGood = true;
+};
+
+}
+
+QByteArray withoutUnseenParts(const QByteArray &picture)
+{
+    const QByteArray format = readImageHeader(picture).format;
+    if (format == "tiff")
+        return FirstPage(picture).take();
+    qint64 end = picture.size();
+    if (format == "jpeg")
+        end = endOfJpeg(picture);
+    else if (format == "png")
+        end = endOfPng(picture);
+    else if (format == "gif")
+        end = endOfGif(picture);
+    return end < picture.size() ? picture.left(int(end)) : picture;
+}
+
+}
