@@ -1,5 +1,7 @@
 #include "vyn/io/clipboard/browser_data.h"
 
+#include "vyn/io/clipboard/clipboard_data.h"
+
 #include <QMimeData>
 #include <QtEndian>
 
@@ -95,4 +97,12 @@ bool isListOfPage(const QMimeData *data)
         return format.contains(QLatin1String("/x-moz-")) || format == QLatin1String("_NETSCAPE_URL") || format.startsWith(QLatin1String("org.webkitgtk."));
     };
     return std::any_of(formats.begin(), formats.end(), isOfBrowser) && !formats.contains(QLatin1String("application/x-moz-file"));
+}
+
+bool isOfDocument(const QMimeData *data)
+{
+    using namespace vynMimeData;
+    const QStringList formats = data ? data->formats() : QStringList();
+    const auto isOfOffice = [](const QString &format) { return format.startsWith(QLatin1String("application/x-openoffice-")); };
+    return std::any_of(formats.begin(), formats.end(), isOfOffice) || readDataDescriptorFromMime(data) != NothingKnown || !ownData(data, ObjectDescriptor).isEmpty();
 }
