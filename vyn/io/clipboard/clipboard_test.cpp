@@ -389,7 +389,8 @@ TEST(PasteFormats, webPagesNameNoFilesOfPeoples)
     const QTemporaryDir folder;
     const QString deck = folder.filePath("salaries.pptx");
     ASSERT_TRUE(QFile(deck).open(QFile::WriteOnly));
-    for (const auto &[formats, count] : { std::pair("text/x-moz-url-priv", 0), std::pair("_NETSCAPE_URL", 0), std::pair("org.webkitgtk.WebKit.custom-pasteboard-data", 0), std::pair("_NETSCAPE_URL application/x-moz-file", 1) }) {
+    for (const auto &[formats, count] : { std::pair("text/x-moz-url-priv", 0), std::pair("_NETSCAPE_URL", 0), std::pair("org.webkitgtk.WebKit.custom-pasteboard-data", 0), std::pair("text/html", 0),
+             std::pair("_NETSCAPE_URL application/x-moz-file", 1), std::pair("text/html QQ_Unicode_RichEdit_Format", 1) }) {
         QMimeData data;
         data.setUrls({ QUrl::fromLocalFile(deck) });
         data.setText("words");
