@@ -772,7 +772,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
 {
     if (!data || !tree || !added)
         return E_FAIL;
-    const PasteLimit limit;
+    const PasteLimit limit(data);
     const TxComingTogether words(data->text());
     const int first = added->size();
     const HRESULT hr = paste(data, tree, wish, added);
