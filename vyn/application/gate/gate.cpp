@@ -637,21 +637,27 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
     return !wouldCallHost(file, asker.folder()) || ask(asker, Wish::OpenFile, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
-/// A stranger's presentation may lead to what people have at home. Their own lead there, too, from all places where they keep them.
-static bool mayBePrivate(const Asker &asker, const QString &file)
+/// A stranger's presentation may lead to what people have at home. Their own lead there, too, from all places where they keep them, but to nothing hidden.
+static bool mayBePrivate(const Asker &asker, const QString &file, Gate::Click click)
 {
+    static const QRegularExpression hidden(QStringLiteral("(^|/)\\.[^./]"));
+    if (click == Gate::Click::AtWork)
+        return false;
+    if (click == Gate::Click::OfGuest && !isForArrivals(QFileInfo(file).path()))
+        return true;
     const QStorageInfo disk(asker.folder());
     const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
-    return !cameAlong(file, asker.folder()) && (isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder())));
+    return QDir(asker.folder()).relativeFilePath(file).contains(hidden)
+        || (!cameAlong(file, asker.folder()) && (isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder()))));
 }
 
-bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent)
+bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Click click)
 {
     if (wouldCallHost(file, asker.folder()))
         return mayReach(asker, file, parent);
     // Shown from a folder of ours. Archives may bring one of that name, with a way out of it.
     const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)) && liesBeside(file, QDir::tempPath());
-    return isPartOfIt || !mayBePrivate(asker, file) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+    return isPartOfIt || !mayBePrivate(asker, file, click) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
 // ---- Opening
@@ -682,14 +688,20 @@ static bool isDocument(const QString &path)
     return named.name().contains(types) || (!held.isDefault() && held.name().contains(types));
 }
 
-static Wish wishTo(const Asker &asker, const QUrl &target, bool isShow)
+static Wish wishTo(const Asker &asker, const QUrl &target, Gate::Click click)
 {
     const QString file = target.toLocalFile();
     if (file.isEmpty())
         return Wish::OpenAddress;
     // What may be worse is asked for each time.
     const bool isHarmless = Gate::isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded));
-    return isHarmless && (isDocument(file) || (isShow && mayBePrivate(asker, file))) ? Wish::OpenDocuments : Wish::OpenFile;
+    return isHarmless && (isDocument(file) || mayBePrivate(asker, file, click)) ? Wish::OpenDocuments : Wish::OpenFile;
+}
+
+bool Gate::isOfGuest(const Asker &asker, const QString &address)
+{
+    const drawing::LinkFolder *places = placesIn(asker.m_self);
+    return places && places->hasMoved(nameOfClick(address));
 }
 
 QUrl Gate::targetOf(const Asker &asker, const QString &address)
@@ -698,12 +710,12 @@ QUrl Gate::targetOf(const Asker &asker, const QString &address)
     return outsideTarget(places ? meaningOfClick(address, *places) : address, asker.folder());
 }
 
-Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent, bool isShow)
+Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent, Click click)
 {
     const QUrl target = targetOf(asker, address);
     if (target.isEmpty())
         return Failed;
-    const Wish wish = wishTo(asker, target, isShow);
+    const Wish wish = wishTo(asker, target, click);
     const QString wanted = target.toString(QUrl::FullyEncoded);
     // What needs no question is only shown: in a shared folder, others may put a program there at any moment.
     const bool mayRun = asker.isPeople() || (wish == Wish::OpenFile && !isAllowed(asker, wish, wanted));

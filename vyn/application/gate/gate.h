@@ -94,13 +94,20 @@ public:
     static QVector<Pass> ask(const Asker &asker, Wish wish, const QStringList &targets, QWidget *parent = nullptr);
     /// What opens here needs no question, unless its host would have to be called first.
     static bool mayReach(const Asker &asker, const QString &file, QWidget *parent = nullptr);
+    enum class Click {
+        AtWork,
+        InShow,
+        OfGuest, ///< in a show, on what may have come from elsewhere: others guess what people have
+    };
     /// A presentation in a show: before an audience, what didn't come along with the asker may be private.
-    static bool mayShow(const Asker &asker, const QString &file, QWidget *parent = nullptr);
+    static bool mayShow(const Asker &asker, const QString &file, QWidget *parent = nullptr, Click click = Click::InShow);
     /// Where a link of its leads: see outsideTarget.
     static QUrl targetOf(const Asker &asker, const QString &address);
+    /// Whether that link came in with something of others.
+    static bool isOfGuest(const Asker &asker, const QString &address);
     enum Result { Opened, Refused, Failed };
     /// Any link: in the program that the desktop has for it.
-    static Result open(const Asker &asker, const QString &address, QWidget *parent = nullptr, bool isShow = false);
+    static Result open(const Asker &asker, const QString &address, QWidget *parent = nullptr, Click click = Click::AtWork);
     /// What the program itself names: a folder, what people have just exported. False when nothing opens it.
     static bool openOwn(const QUrl &target);
     /// Without a question: people did it themselves.

@@ -668,6 +668,24 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     }
 }
 
+TEST_F(PackageTest, slidesOfANewOneMadeFromATemplateDoSoToo)
+{
+    for (const char *name : { "one/plan.txt", "two/plan.txt" })
+        write(name, "text");
+    addLink("plan.txt");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    VynOpenArgs asNew;
+    asNew.untitled = true;
+    KVPresentation *made = program.open(program.file("one/talk.pptx"), asNew);
+    ASSERT_TRUE(made && !made->hasFile());
+    KVPresentation *own = program.addPresentation();
+    ASSERT_EQ(own->SaveAs(tv_bstr(program.file("two/own.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const auto copied = vynMimeData::copyOfPages({ made->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(pasteSlidesFromPackage(copied.get(), own->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+    ASSERT_EQ(S_OK, own->Save());
+    EXPECT_EQ(QStringList(program.file("one/plan.txt")), targets(own));
+}
+
 /// With a picture that lies there, beside the presentation, and that nobody chose.
 static drawing::Fill fillWithLink(KVPresentation *presentation, const QString &path)
 {
