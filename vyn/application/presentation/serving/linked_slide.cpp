@@ -1,8 +1,11 @@
 #include "vyn/application/presentation/serving/linked_slide.h"
 
 #include "core/base/units.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/layer/document_rights.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/scratch_presentation.h"
@@ -12,6 +15,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QFileInfo>
 #include <QImage>
 
 HRESULT pictureOfSlide(IPresentation *presentation, int number, QImage *picture)
@@ -20,11 +24,27 @@ HRESULT pictureOfSlide(IPresentation *presentation, int number, QImage *picture)
     ISlide *slide = number ? slideOfNumber(presentation, number) : presentation->slides()->item(0);
     if (!slide)
         return number ? LinkedPartMissing : E_FAIL;
+    const drawing::WrittenForOthers kept; // whoever gets the file that keeps the picture gets it, too
     const KDrawUtil4IO drawing(slide);
     *picture = drawing.image((drawing.size() * Part / TwipsPerInch * LinkedSlideDpi).toSize());
     picture->setDotsPerMeterX(qRound(LinkedSlideDpi / MetersPerInch));
     picture->setDotsPerMeterY(qRound(LinkedSlideDpi / MetersPerInch));
     return S_OK;
+}
+
+HRESULT pictureOfSlide(const QString &path, int number, QImage *picture)
+{
+    OpenFreePresentationFileHelper file;
+    const HRESULT hr = file.read(path, nullptr);
+    if (FAILED(hr))
+        return hr;
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    if (SUCCEEDED(file.document()->getDrawingDataManager(data.put()))) {
+        drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+        places.set(QFileInfo(path).absolutePath());
+        places.learn(Gate::linksOf(Asker::ofFile(path)));
+    }
+    return pictureOfSlide(file.document(), number, picture);
 }
 
 KVynOleItemObject::KVynOleItemObject(const QString &path, const QString &item)
@@ -40,9 +60,7 @@ HRESULT KVynOleItemObject::GetData(QImage *picture) const
     const HRESULT elsewhere = OtherCopy(m_path).pictureOf(m_number, picture);
     if (elsewhere == S_OK || elsewhere == LinkedPartMissing)
         return elsewhere;
-    OpenFreePresentationFileHelper file;
-    const HRESULT hr = file.read(m_path, nullptr);
-    return SUCCEEDED(hr) ? pictureOfSlide(file.document(), m_number, picture) : hr;
+    return pictureOfSlide(m_path, m_number, picture);
 }
 
 bool KVynOleItemObject::showElsewhere() const
