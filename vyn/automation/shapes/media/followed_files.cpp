@@ -139,9 +139,11 @@ void KVynOleItemManager::update(Files which)
 {
     const KVynOleLinks all(m_presentation);
     for (auto &[path, file] : m_files) {
+        const bool isOwn = KVApplication::getInstance()->presentations()->findByRealPath(file.real) == m_presentation;
+        if (isOwn != (which == Files::Own)) // saving asks no other file's disk
+            continue;
         const QString present = stateOf(path);
-        const bool isOwn = KVApplication::getInstance()->presentations()->findByPath(path) == m_presentation;
-        if (isOwn != (which == Files::Own) || present == file.shown || present.isEmpty() || realPath(path) != file.real)
+        if (present == file.shown || present.isEmpty() || realPath(path) != file.real)
             continue;
         file.shown = present; // what can't be read now is tried again when it changes
         for (const links::Kind kind : { links::Kind::Object, links::Kind::Chart }) {

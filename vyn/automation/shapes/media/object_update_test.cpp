@@ -339,6 +339,14 @@ TEST_F(ObjectUpdate, slidesOfTheSamePresentationAreShownOnlyWherePeopleLinkedThe
     EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateLink(Asker::people(), all[0], ObjectPicture::AtOnce)) << "by hand";
     EXPECT_NE(White, centre(all[0]));
     EXPECT_EQ(1u, followed(presentation));
+
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    zbase::tv_stdptr<vynoldapi::_Slide> shown;
+    ASSERT_EQ(S_OK, forScripts(presentation)->get_Slides(slides.put()));
+    ASSERT_EQ(S_OK, slides->Item(KVariant(2), shown.put()));
+    ASSERT_EQ(S_OK, shown->Delete());
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_EQ(1u, presentation->notices().all().count(KPresentationNotices::LostSlide)) << "the file still shows what is gone";
 }
 
 TEST_F(ObjectUpdate, linkedSlidesHoldOnlyPicturesThatPeopleChose)
