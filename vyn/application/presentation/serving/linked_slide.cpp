@@ -18,13 +18,13 @@
 #include <QFileInfo>
 #include <QImage>
 
-HRESULT pictureOfSlide(IPresentation *presentation, int number, QImage *picture)
+static HRESULT pictureOfSlide(IPresentation *presentation, const Asker &owner, int number, QImage *picture)
 {
     constexpr double Part = 0.5;
     ISlide *slide = number ? slideOfNumber(presentation, number) : presentation->slides()->item(0);
     if (!slide)
         return number ? LinkedPartMissing : E_FAIL;
-    const drawing::WrittenForOthers kept; // whoever gets the file that keeps the picture gets it, too
+    const drawing::WrittenForOthers kept(Gate::answersAbout(Wish::HandOnFile, owner).values());
     const KDrawUtil4IO drawing(slide);
     *picture = drawing.image((drawing.size() * Part / TwipsPerInch * LinkedSlideDpi).toSize());
     picture->setDotsPerMeterX(qRound(LinkedSlideDpi / MetersPerInch));
@@ -38,13 +38,14 @@ HRESULT pictureOfSlide(const QString &path, int number, QImage *picture)
     const HRESULT hr = file.read(path, nullptr);
     if (FAILED(hr))
         return hr;
+    const Asker owner = Asker::ofFile(path);
     zbase::tv_stdptr<IKDrawingDataMgr> data;
     if (SUCCEEDED(file.document()->getDrawingDataManager(data.put()))) {
         drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
         places.set(QFileInfo(path).absolutePath());
-        places.learn(Gate::linksOf(Asker::ofFile(path)));
+        places.learn(Gate::linksOf(owner));
     }
-    return pictureOfSlide(file.document(), number, picture);
+    return pictureOfSlide(file.document(), owner, number, picture);
 }
 
 KVynOleItemObject::KVynOleItemObject(const QString &path, const QString &item)
@@ -56,7 +57,7 @@ KVynOleItemObject::KVynOleItemObject(const QString &path, const QString &item)
 HRESULT KVynOleItemObject::GetData(QImage *picture) const
 {
     if (KVPresentation *open = KVApplication::getInstance()->presentations()->findByPath(m_path))
-        return mayDo(open, RightCopy) ? pictureOfSlide(open->coreDocument(), m_number, picture) : E_ACCESSDENIED;
+        return mayDo(open, RightCopy) ? pictureOfSlide(open->coreDocument(), Asker::of(open), m_number, picture) : E_ACCESSDENIED;
     const HRESULT elsewhere = OtherCopy(m_path).pictureOf(m_number, picture);
     if (elsewhere == S_OK || elsewhere == LinkedPartMissing)
         return elsewhere;

@@ -357,8 +357,7 @@ TEST_F(ObjectUpdate, linkedSlidesHoldOnlyPicturesThatPeopleChose)
         const QString path = program.file(name);
         return image.save(path) ? path : QString();
     };
-    const QString path = deck(false), chosen = photo("chosen.png", Qt::green);
-    photo("guessed.png", Qt::red);
+    const QString path = deck(false), chosen = photo("chosen.png", Qt::green), guessed = photo("guessed.png", Qt::red);
     KVPresentation *source = program.open(path);
     zbase::tv_stdptr<vynoldapi::Shapes> all;
     zbase::tv_stdptr<vynoldapi::Shape> left, right;
@@ -378,15 +377,23 @@ TEST_F(ObjectUpdate, linkedSlidesHoldOnlyPicturesThatPeopleChose)
         step.done = 1;
     }
     ASSERT_EQ(S_OK, source->Save());
-    for (const char *state : { "open", "closed" }) {
+    const auto at = [&path](double points) {
         QImage picture;
         EXPECT_EQ(S_OK, KVynOleItemObject(path, {}).GetData(&picture));
-        const auto at = [&picture](double points) { return picture.pixelColor(int(points / 72 * LinkedSlideDpi / 2), 100).name().toStdString(); };
-        EXPECT_EQ("#00ff00", at(150)) << state;
-        EXPECT_NE("#ff0000", at(450)) << state;
-        if (source)
-            std::exchange(source, nullptr)->Close(VARIANT_FALSE);
-    }
+        return picture.pixelColor(int(points / 72 * LinkedSlideDpi / 2), 100).name().toStdString();
+    };
+    constexpr double Chosen = 150, Guessed = 450;
+    const auto look = [&](const char *when, bool isHandedOn) {
+        EXPECT_EQ("#00ff00", at(Chosen)) << when;
+        EXPECT_EQ(isHandedOn, at(Guessed) == "#ff0000") << when;
+    };
+    look("open", false);
+    source->Close(VARIANT_FALSE);
+    look("closed", false);
+    Gate::allow(Asker::ofFile(path), Wish::HandOnFile, guessed);
+    look("closed, and agreed", true);
+    program.open(path);
+    look("opened again", true);
 }
 
 namespace {
