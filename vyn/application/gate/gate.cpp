@@ -314,7 +314,7 @@ static void addAllowed(const QString &file, const Gate::Answers &answers, QVecto
 {
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Allowed one { file, wishOf(answer.key()), answer.value() };
-        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && !all->contains(one)) // each text of its macros has an answer
+        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && !all->contains(one)) // each text of its macros has an answer
             all->append(one);
     }
 }
@@ -336,7 +336,7 @@ QVector<Allowed> Gate::allowed()
 /// An embedded presentation may have come from elsewhere, and guess what the one that holds it may read.
 static Asker whoAnswers(const Asker &asker, Wish wish)
 {
-    const bool isAboutFiles = wish == Wish::ReadFile || wish == Wish::ShowFile || wish == Wish::HandOnFile || wish == Wish::MovedLink;
+    const bool isAboutFiles = wish == Wish::ReadFile || wish == Wish::ShowFile || wish == Wish::HandOnFile || wish == Wish::MovedLink || wish == Wish::ShowSlide;
     return isAboutFiles ? asker.alone() : asker;
 }
 
@@ -524,6 +524,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
             { tr("Take Along"), tr("Leave Out") } };
     case Wish::OwnLink:
     case Wish::ShowFile:
+    case Wish::ShowSlide:
     case Wish::MovedLink: break;
     }
     return {};
