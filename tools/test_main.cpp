@@ -14,7 +14,7 @@ void registerTestedParts();
 /// Nothing else is found by its name: no test may open the mail program, the browser or the settings of whoever runs it.
 static void hideOtherPrograms(const QString &folder)
 {
-    for (const char *name : { "basename", "cat", "cp", "dirname", "gst-inspect-1.0", "gst-launch-1.0", "head", "mv", "pdfinfo", "pdftoppm", "pdftotext", "sh", "sleep" })
+    for (const char *name : { "basename", "cat", "cp", "dirname", "gst-inspect-1.0", "gst-launch-1.0", "head", "mv", "pdfimages", "pdfinfo", "pdftoppm", "pdftotext", "sh", "sleep" })
         QFile::link(QStandardPaths::findExecutable(QLatin1String(name)), folder + QLatin1Char('/') + QLatin1String(name));
     qputenv("PATH", QFile::encodeName(folder));
 }

@@ -11,8 +11,10 @@
 #include "core/drawing/svg.h"
 #include "core/paint/clear_image.h"
 #include "core/paint/hatch.h"
+#include "core/paint/hidden_parts.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/pdf_images.h"
 #include "core/paint/variant_image.h"
 
 #include <QCryptographicHash>
@@ -522,10 +524,20 @@ void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetc
         painter->fillPath(seen, stretchedBrush(framed(image), place, area.transform, Frame));
         return;
     }
+    const QTransform toPicture = area.transform.inverted(), toCorner = QTransform::fromTranslate(-place.x(), -place.y());
+    const QTransform toPixels = QTransform::fromScale(image.width() / place.width(), image.height() / place.height());
+    const QPainterPath form = (toPicture * toCorner * toPixels).map(seen);
+    // Whoever gets the document takes out more than they see.
+    const QImage shown = zpt::withoutHiddenParts(image, form);
+    const bool isWhole = shown.cacheKey() == image.cacheKey();
+    const zpt::OriginalPicture cut(painter, [&] {
+        const QByteArray file = unchangedFile(fill, area, image.size());
+        return isWhole ? file : zpt::withoutHiddenParts(zpt::plainPhoto(file).jpeg, form);
+    });
     painter->save();
     painter->setClipPath(seen, Qt::IntersectClip);
     painter->setTransform(area.transform, true);
-    drawSection(painter, image, place, area.transform.inverted().mapRect(seen.boundingRect()));
+    drawSection(painter, shown, place, toPicture.mapRect(seen.boundingRect()));
     painter->restore();
 }
 

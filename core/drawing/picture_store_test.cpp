@@ -379,9 +379,14 @@ TEST(PictureStore, whatComesInHoldsOnlyWhatPeopleSee)
         image.save(&file, format);
         return file.data();
     };
-    const QByteArray tail = "Secret", small = QByteArray::fromHex("ffe1000affd8ffd9ffd9"); // a photo's small version has an end of its own
+    const QByteArray tail = "Secret";
+    // A camera's notes, of which the second page is a small version of the photo with an end of its own.
+    const QByteArray notes = QByteArray::fromHex("457869660000" "49492a0008000000" "0100" "1201" "0300" "01000000" "01000000"), lastPage = QByteArray::fromHex("00000000"),
+                     smallPage = QByteArray::fromHex("1a000000" "0200" "0102" "0400" "01000000" "38000000" "0202" "0400" "01000000" "0a000000" "00000000" "ffd8ffd9") + tail;
+    const auto photo = [&](const QByteArray &rest) {
+        return packed("jpeg").insert(2, QByteArray::fromHex("ffe100") + char(2 + notes.size() + rest.size()) + notes + rest);
+    };
     const QByteArray film = QByteArray::fromBase64("R0lGODlhAgACAPAAAP8AAAAAACH5BAAKAAAAIf8LTkVUU0NBUEUyLjADAQAAACwAAAAAAgACAAACAoRRACH5BAAKAAAALAAAAAACAAIAgAAA/wAAAAIChFEAOw==");
-    const QByteArray photo = packed("jpeg").insert(2, small);
     const QByteArray pages = QByteArray::fromBase64(
         "SUkqACYAAABTaG93biEIAAAACwAAAAMAAAADAAAALAEAAAEAAAAJAAABAwABAAAAAwAAAAEBAwABAAAAAgAAAAIBAwABAAAACAAAAAMBAwABAAAAAQAAAAYBAwABAAAAAQAAABEBBAACAAAADgAAABYBAwABAAAAAQAAABcBBAACAAAAFgAAABoBBQABAAAAHgAAALYAAABTZWNyZXSYAAAAmwAAAAMAAAADAAAALAEAAAEAAAAJAAABAwABAAAAAwAAAAEBAwABAAAAAgAAAAIBAwABAAAACAAAAAMBAwABAAAAAQAAAAYBAwABAAAAAQAAABEBBAACAAAAngAAABYBAwABAAAAAQAAABcBBAACAAAApgAAABoBBQABAAAArgAAAAAAAAA=");
     const QByteArray scattered = QByteArray::fromBase64( // the second page first, and what tells of both at the end
@@ -392,7 +397,7 @@ TEST(PictureStore, whatComesInHoldsOnlyWhatPeopleSee)
         int length;
     } cases[] = {
         { "screenshot.png", packed("png") + tail, packed("png").size() },
-        { "photo.jpg", photo + tail, photo.size() },
+        { "photo.jpg", photo(smallPage) + tail, photo(lastPage).size() },
         { "film.gif", film + tail, film.size() },
         { "pages.tif", pages, 152 },
         { "scattered.tif", scattered, scattered.size() },

@@ -8,11 +8,15 @@
 #include "core/paint/ink.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/pdf_generator.h"
 #include "core/paint/variant_image.h"
 
 #include <gtest/gtest.h>
 
+#include <QBuffer>
 #include <QPainter>
+#include <QProcess>
+#include <QTemporaryDir>
 
 using namespace drawing;
 
@@ -293,6 +297,46 @@ TEST(Renderer, edgesOfPicturesDoNotShowTheOppositeOnes)
         for (int y = 9; y < 13; ++y)
             EXPECT_EQ(qRgb(255, 255, 255), shown.pixel(40, y)) << size << ' ' << y;
         EXPECT_EQ(qRgb(255, 0, 0), shown.pixel(40, 59)) << size;
+    }
+}
+
+// Whoever gets the document can take its pictures out.
+TEST(Fills, documentsHoldOnlyWhatAFormShowsOfAPicture)
+{
+    constexpr int Width = 330, Height = 250;
+    QImage photo(Width, Height, QImage::Format_RGB32);
+    for (int i = 0; i < Width * Height; ++i)
+        photo.setPixel(i % Width, i / Width, qRgb(255, i % 7 * 30, 0));
+    QPainterPath form;
+    form.addEllipse(0, 0, 3300, 2500);
+    const QTemporaryDir folder;
+    for (const char *format : { "PNG", "JPEG" }) {
+        QBuffer file;
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && photo.save(&file, format));
+        Fill fill(FillPicture);
+        fill.setStretched(true);
+        fill.setBlip(Blip(createBlipAtom(BlipUnknown, zbase::byteSource(file.data())).get()));
+        FillArea area;
+        area.rect = form.boundingRect();
+        const QString path = folder.filePath(format);
+        zpt::ZavPDFGenerator pdf(nullptr, 0);
+        ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+        pdf.startPage(14400, 10800);
+        zpt::PainterExt painter(pdf.paintDevice());
+        painter.setupPageCoordinate();
+        fillPath(painter.painter(), form, FillFetcher({}, fill), area);
+        painter.end();
+        pdf.endPage();
+        ASSERT_EQ(S_OK, pdf.endDocument());
+        ASSERT_EQ(0, QProcess::execute("pdfimages", { "-png", path, path }));
+        const QImage held(path + "-000.png"), given = QImage::fromData(file.data());
+        ASSERT_EQ(photo.size(), held.size()) << format;
+        for (const QPoint corner : { QPoint(5, 5), QPoint(Width - 5, 5), QPoint(5, Height - 5), QPoint(Width - 5, Height - 5) })
+            EXPECT_LT(held.pixelColor(corner).saturation(), 20) << format << corner.x() << ' ' << corner.y();
+        const QRect seen(Width / 4, Height / 4, Width / 2, Height / 2);
+        if (!strcmp(format, "JPEG")) {
+            EXPECT_EQ(given.copy(seen).convertToFormat(photo.format()), held.copy(seen).convertToFormat(photo.format())) << "not packed anew";
+        }
     }
 }
 

@@ -29,7 +29,7 @@ public:
     QPainter *document() const { return m_document; }
     const Ink &ink() const { return m_ink; }
     /// The file of what is drawn next.
-    void setOriginal(const QByteArray &file) { m_original = file; }
+    void setOriginal(const std::function<QByteArray()> &file) { m_original = file; }
     void setStructure(DocumentStructure *structure) { m_structure = structure; }
     DocumentStructure *structure() const { return m_structure; }
     void setAreasInked(bool areInked) { m_areAreasInked = areInked && m_ink.colors() == InkColors::BlackAndWhite; }
@@ -202,7 +202,7 @@ public:
         const bool isOriginal = m_ink.colors() == InkColors::All && shown.size() == image.size();
         const bool isLossless = m_document->testRenderHint(QPainter::LosslessImageRendering);
         m_document->setRenderHint(QPainter::LosslessImageRendering, isLossless || isFlat(shown));
-        packForDocument(m_document, shown, isOriginal ? m_original : QByteArray());
+        packForDocument(m_document, shown, isOriginal ? m_original : nullptr);
         m_document->drawImage(target, shown, shown.rect(), flags);
         m_document->setRenderHint(QPainter::LosslessImageRendering, isLossless);
     }
@@ -299,7 +299,7 @@ private:
         QBrush brush = m_ink.brush(wanted);
         if (m_ink.colors() != InkColors::BlackAndWhite && brush.style() == Qt::TexturePattern) {
             const QImage tile = brush.textureImage(), shown = shownPart(tile, tile.rect());
-            packForDocument(m_document, shown, m_ink.colors() == InkColors::All ? m_original : QByteArray());
+            packForDocument(m_document, shown, m_ink.colors() == InkColors::All ? m_original : nullptr);
             brush.setTextureImage(shown);
         }
         return brush;
@@ -426,7 +426,7 @@ private:
     QPainterPath m_photos; ///< in black and white, in pixels of the document
     QVector<QRectF> m_hatches; ///< likewise, and whatever else isn't paper
     DocumentStructure *m_structure = nullptr;
-    QByteArray m_original;
+    std::function<QByteArray()> m_original;
     QTransform m_aslant; ///< to pixels of the document, while it has a perspective; the document then has none at all
     QRectF m_clip; ///< around it, in pixels of the document
     bool m_isClipKnown = false;
@@ -511,7 +511,7 @@ OriginalPicture::OriginalPicture(QPainter *painter, const std::function<QByteArr
     : m_device(dynamic_cast<PageDevice *>(painter->device()))
 {
     if (m_device)
-        m_device->m_engine->setOriginal(file());
+        m_device->m_engine->setOriginal(file);
 }
 
 OriginalPicture::~OriginalPicture()

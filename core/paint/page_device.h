@@ -76,7 +76,7 @@ private:
 /// Tells a document which file the picture comes from that is drawn meanwhile, so that it isn't packed a second time.
 class OriginalPicture {
 public:
-    /// Asked for the file only where somebody can use it. Empty when the picture shows anything but its very pixels.
+    /// Asked for the file only where somebody can use it, as long as this lives. Empty when the picture shows anything but its very pixels.
     OriginalPicture(QPainter *painter, const std::function<QByteArray()> &file);
     ~OriginalPicture();
     OriginalPicture(const OriginalPicture &) = delete;

@@ -166,7 +166,7 @@ static QByteArray plainColors(const QImage &image)
     return colors;
 }
 
-void packForDocument(const QPainter *document, const QImage &given, const QByteArray &original)
+void packForDocument(const QPainter *document, const QImage &given, const std::function<QByteArray()> &original)
 {
     QPaintEngine *engine = document->paintEngine();
     if (given.isNull() || !dynamic_cast<QPdfEngine *>(engine))
@@ -177,7 +177,7 @@ void packForDocument(const QPainter *document, const QImage &given, const QByteA
         return;
     const QImage image = given.format() == QImage::Format_ARGB32 ? given.convertToFormat(QImage::Format_ARGB32_Premultiplied) : given;
     constexpr int Greys = 8, FullColor = 32;
-    const PlainPhoto photo = original.isEmpty() ? PlainPhoto() : plainPhoto(original);
+    const PlainPhoto photo = original ? plainPhoto(original()) : PlainPhoto();
     if (!photo.jpeg.isEmpty() && photo.size == image.size()) {
         known.insert(given.cacheKey(), uint((pdf->*writeImage())(photo.jpeg, image.width(), image.height(), photo.channels == 1 ? Greys : FullColor, 0, 0, true, false)));
         return;

@@ -3,6 +3,8 @@
 #include <QByteArray>
 #include <QImage>
 
+#include <functional>
+
 class QPainter;
 
 namespace zpt {
@@ -17,6 +19,6 @@ PlainPhoto plainPhoto(const QByteArray &file);
 
 /// Puts the picture into the PDF that the painter writes, smaller than the toolkit would; it is drawn as usual then. Does
 /// nothing when there is no better way, or no PDF. original: the file that its pixels come from, if they are unchanged.
-void packForDocument(const QPainter *document, const QImage &image, const QByteArray &original);
+void packForDocument(const QPainter *document, const QImage &image, const std::function<QByteArray()> &original);
 
 }

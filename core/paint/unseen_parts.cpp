@@ -8,15 +8,6 @@
 
 namespace zpt {
 
-static qint64 endOfJpeg(const QByteArray &jpeg)
-{
-    constexpr char End = '\xD9';
-    qint64 at = 0;
-    while (at >= 0 && jpeg[int(at + 1)] != End)
-        at = nextJpegPart(jpeg, at);
-    return at < 0 ? jpeg.size() : at + 2;
-}
-
 static qint64 endOfPng(const QByteArray &png)
 {
     constexpr int Signature = 8, Frame = 12; // length, name and checksum around the contents of a piece
@@ -150,15 +141,39 @@ private:
 
 }
 
+/// Up to its end. Cameras note a small version of what they took as a second page, and tools that crop the photo leave it there.
+static QByteArray seenPartsOfJpeg(const QByteArray &jpeg)
+{
+    constexpr quint8 Notes = 0xE1, End = 0xD9;
+    constexpr int Frame = 4, Mark = 6; // what stands before all notes, and before those of cameras
+    const ByteReader r(jpeg, true);
+    QByteArray seen;
+    qint64 done = 0;
+    for (qint64 at = 0; at >= 0; at = nextJpegPart(jpeg, at)) {
+        if (r.u8(at + 1) == End)
+            return seen + jpeg.mid(int(done), int(at + 2 - done));
+        const int size = r.u16(at + 2) - 2 - Mark;
+        if (r.u8(at + 1) != Notes || !r.has(at + Frame, "Exif") || size <= 0)
+            continue;
+        const QByteArray notes = jpeg.mid(int(at + Frame + Mark), size), first = FirstPage(notes).take();
+        if (first.isEmpty() || first == notes)
+            continue;
+        const int length = first.size() + Mark + 2;
+        seen += jpeg.mid(int(done), int(at + 2 - done)) + char(length >> 8) + char(length & 0xFF) + jpeg.mid(int(at + Frame), Mark) + first;
+        done = at + Frame + Mark + size;
+    }
+    return seen + jpeg.mid(int(done));
+}
+
 QByteArray withoutUnseenParts(const QByteArray &picture)
 {
     const QByteArray format = readImageHeader(picture).format;
     if (format == "tiff")
         return FirstPage(picture).take();
-    qint64 end = picture.size();
     if (format == "jpeg")
-        end = endOfJpeg(picture);
-    else if (format == "png")
+        return seenPartsOfJpeg(picture);
+    qint64 end = picture.size();
+    if (format == "png")
         end = endOfPng(picture);
     else if (format == "gif")
         end = endOfGif(picture);
