@@ -76,6 +76,7 @@ enum class Wish {
     ShowFile, ///< and neither keep nor pass on what it holds: it showed that unasked when it lay elsewhere. Never asked for
     HandOnFile, ///< that it shows or plays, to presentations that take over its pages and to files that are made of it for others
     RunAtEachStart, ///< an add-in, with all presentations; target: its file. Asked each time
+    SaveFile, ///< that lies in it, such as a film, among people's own, where it opens unasked; no target
 };
 
 /// Something that people allowed a file, once and for all.
