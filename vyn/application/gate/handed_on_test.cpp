@@ -15,6 +15,8 @@
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/automation/shapes/pictures.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -149,11 +151,16 @@ TEST_F(HandedOnTest, savedShapesAskForTheirOwnPictures)
     const VynShapeTree *page = presentation->coreDocument()->slides()->item(0)->getShapeTree();
     page->childAt(page->childCount() - 1)->setPicture(linkTo(QStringLiteral("scan.png")));
     const auto save = [this](vynoldapi::Shape *shape) { shape->ExportImage(zbase::tv_bstr(program.file("made/a.png")).get()); };
+    const auto saveBackground = [&] { exportBackground(drawingOf(page->childAt(0)), program.file("made/b.png")); };
     EXPECT_EQ(0, answered(AnswerNo, [&] { save(plain.get()); }));
     EXPECT_TRUE(holdsScan());
+    EXPECT_EQ(1, answered(AnswerNo, saveBackground));
+    EXPECT_FALSE(holdsScan());
     EXPECT_EQ(1, answered(AnswerNo, [&] { save(linked.get()); }));
     EXPECT_FALSE(holdsScan());
     EXPECT_EQ(1, answered(AnswerYes, [&] { save(linked.get()); }));
+    EXPECT_TRUE(holdsScan());
+    EXPECT_EQ(0, answered(AnswerNo, saveBackground));
     EXPECT_TRUE(holdsScan());
 }
 
