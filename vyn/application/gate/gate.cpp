@@ -522,6 +522,10 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::HandOnFile:
         return { tr("“%1” shows or plays these files of your computer. If you take them along, everybody who gets what you make of it gets them, too.\n\n%2").arg(asker, target),
             { tr("Take Along"), tr("Leave Out") } };
+    case Wish::SaveFile: // players find addresses anywhere in a film, and nobody knows all that they look for
+        return { tr("This came with “%1”. Once it is saved, it opens like your own files, and may make other programs run macros or call servers. Save it only if you "
+                    "know where this presentation comes from.").arg(asker),
+            { tr("Save"), tr("Don't Save") }, tr("Don't ask again for files in this presentation") };
     case Wish::OwnLink:
     case Wish::ShowFile:
     case Wish::ShowSlide:

@@ -77,6 +77,7 @@ enum class Wish {
     HandOnFile, ///< that it shows or plays, to presentations that take over its pages and to files that are made of it for others
     RunAtEachStart, ///< an add-in, with all presentations; target: its file. Asked each time
     ShowSlide, ///< of its own, in objects that people linked themselves; target: the slide's number. Never asked for
+    SaveFile, ///< that lies in it, such as a film, among people's own, where it opens unasked; no target
 };
 
 /// Something that people allowed a file, once and for all.
