@@ -66,7 +66,7 @@ enum class Wish {
     ReadFile, ///< and take in what it holds
     RunMacros, ///< target: their text
     RunMacroOfOthers, ///< target: its name with that of its file
-    LoadFromNear, ///< pictures, sounds and films of this machine and its network
+    LoadFromNear, ///< pictures, sounds, films and pages of this machine and its network
     OpenDocuments, ///< and films and sounds, in another program; in shows also what may be private; target: its address. Who ticks it means all that the presentation leads to then
     RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
     OwnLink, ///< to a document that people chose themselves: it opens unasked, and packages take it along. Never asked for
