@@ -101,7 +101,8 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
     // People's own links mean the same everywhere, and other files may have been copied together.
     if (!isRelativeLink(link) && !cameAlong(file, from))
         return link;
-    const QString copy = to.isEmpty() ? QString() : localFile(link, to);
+    // It shows only what lies beside it, not the first of two copied folders.
+    const QString copy = to.isEmpty() ? QString() : localFile(link, to, [&to](const QFileInfo &there) { return cameAlong(there.absoluteFilePath(), to); });
     if (isCopy(copy, file))
         return mayMeanAnother(link, file, from) ? guessedLink(copy) : link;
     if (waits)

@@ -939,6 +939,33 @@ TEST_F(PackageTest, presentationsShowWhatTheyDidUnderAnotherName)
     EXPECT_FALSE(pictures.front()->image().isNull()) << pictures.front()->fileName().toStdString();
 }
 
+/// Its links name the first folder, which is still there.
+TEST_F(PackageTest, copiedFoldersShowTheirPicturesWhereverTheyAreSaved)
+{
+    for (const char *folder : { "one", "copy", "two" })
+        ASSERT_TRUE(QDir().mkpath(program.file(folder)));
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("copy/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, program.file("one/own.png")));
+    }
+    ASSERT_TRUE(QFile::copy(program.file("one/own.png"), program.file("copy/own.png")));
+    const auto picture = [&] {
+        tv_stdptr<IKDrawingDataMgr> data;
+        presentation->coreDocument()->getDrawingDataManager(data.put());
+        return drawing::linkedPictures(data->pictureStore()).front();
+    };
+    const auto isShown = [&] { return !picture()->image().isNull(); };
+    picture()->setFileName(program.file("one/own.png"));
+    EXPECT_TRUE(isShown());
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    EXPECT_TRUE(isShown());
+    presentation->Close(VARIANT_FALSE);
+    presentation = program.open(program.file("two/talk.pptx"));
+    ASSERT_TRUE(presentation);
+    EXPECT_TRUE(isShown());
+}
+
 /// Nobody sees what a stranger's slide hides, or its layout: whoever copies it would send people's own files along.
 TEST_F(PackageTest, slidesBringPicturesBesideTheirFileOnlyWhenPeopleAgree)
 {
