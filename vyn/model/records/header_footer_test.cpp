@@ -49,7 +49,10 @@ static std::string footerOf(ISlideBase *slide)
 
 TEST(HeaderFooter, peoplesWordsDoNotLeadWhereThoseOfADesignDid)
 {
-    const struct { const char *design, *own; bool isLinked; } cases[] = { { "Any Company", "Acme", false }, { "Acme", "Acme 2026", true } };
+    const struct {
+        const char *design, *own;
+        bool isLinked;
+    } cases[] = { { "Any Company", "Acme", false }, { "Acme", "Acme 2026", true } };
     for (const auto &[design, own, isLinked] : cases) {
         TestPresentation p;
         ISlideBase *slide = p.addSlide(p.addLayout(p.addMaster()));
