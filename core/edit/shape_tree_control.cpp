@@ -116,7 +116,8 @@ TextTarget ShapeTreeControl::selectedTexts(bool forChange)
 
 bool ShapeTreeControl::hasSelectedTexts()
 {
-    return holdText(selectedShapes());
+    // While buttons ask, the texts are known.
+    return (UnchangedTexts::isAlive() && !selectedTexts(false).isEmpty()) || holdText(selectedShapes());
 }
 
 ShapeVisual *ShapeTreeControl::visualOf(AbstractShape *shape)

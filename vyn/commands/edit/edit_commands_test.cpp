@@ -10,6 +10,7 @@
 #include "core/maths/math_editor.h"
 #include "core/runtime/texts.h"
 #include "core/smartart/diagram.h"
+#include "core/store/long_change.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -262,6 +263,22 @@ TEST_F(EditCommandsTest, searchingComesRoundOnceAndReplacingGoesOn)
     second->undo().Undo(0, 1);
     EXPECT_EQ("one by one two one", read(0, 0));
     EXPECT_EQ("One", read(1, 0));
+}
+
+TEST_F(EditCommandsTest, replacingAllCanBeStoppedBetweenAnyTwo)
+{
+    write(0, 0, "one by one two one");
+    KFindTextMatcher what;
+    what.text = "one";
+    int breaks = 0;
+    const ChangeBreaks stop([&breaks] { return ++breaks < 3; });
+    selection::change("Replace", [&] {
+        const BreaksAllowed betweenWords(true);
+        EXPECT_EQ(-1, replaceAllTexts(document(), what, "three"));
+        return E_ABORT;
+    });
+    EXPECT_EQ(3, breaks);
+    EXPECT_EQ("one by one two one", read(0, 0));
 }
 
 TEST_F(EditCommandsTest, searchingGoesThroughNotesAndOn)

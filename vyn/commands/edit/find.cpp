@@ -3,6 +3,7 @@
 #include "core/drawing/shape.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
+#include "core/store/long_change.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
@@ -216,10 +217,11 @@ class KCommand_FindDlg final : public CommandHandler {
         const auto isOn = [&wish](const char *name) { return wish.value(QLatin1String(name)).toBool(); };
         const KFindTextMatcher what { wish.value(QStringLiteral("find")).toString(), isOn("matchCase"), isOn("wholeWords"), isOn("matchWidth") };
         return call.change(kReplace, [&] {
+            const BreaksAllowed betweenWords(true);
             const int count = replaceAllTexts(selection::presentation(), what, wish.value(QStringLiteral("with")).toString());
             if (auto *counted = dynamic_cast<ReplaceWish *>(call.arguments))
                 counted->count = count;
-            return count ? S_OK : S_FALSE;
+            return count < 0 ? E_ABORT : count ? S_OK : S_FALSE;
         });
     }
     void tell(const CommandCall &, ICommandItem &item) override

@@ -5,6 +5,7 @@
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/visuals_for_now.h"
+#include "core/store/long_change.h"
 #include "core/text/east_asian.h"
 #include "core/text/fonts.h"
 #include "core/text/letter_case.h"
@@ -468,6 +469,9 @@ static tv_stdptr<IKHyperlink> linkOf(IKActionSettingsImpl *actions, int kind = I
 
 static std::optional<ShownAddress> shownAddressAt(AbstractTextStream *stream, const TxBeanGCPRange &place)
 {
+    zav::KPropertyBagRef look;
+    if (FAILED(stream->GetCurChpx(stream->LocateSpanGCP(place.start), look.put(), nullptr)) || !look.value(Chp::Actions))
+        return {};
     ShownAddress shown;
     tv_stdptr<IKTxReadIterator> links;
     tv_stdptr<IUnknown> found;
@@ -763,8 +767,12 @@ int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, c
         const std::vector<TxBeanGCPRange> matches = what.matchesIn(frame);
         const int before = count;
         // The last one first, so that the others stay where they are.
-        for (auto match = matches.rbegin(); match != matches.rend(); ++match)
+        for (auto match = matches.rbegin(); match != matches.rend(); ++match) {
+            if (!goOnChanging())
+                return -1;
+            const BreaksAllowed whole(false);
             count += SUCCEEDED(replaceIn({ frame, *match }, text));
+        }
         if (count == before)
             continue;
         const VisualsForNow measured(frame);

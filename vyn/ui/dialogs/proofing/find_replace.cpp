@@ -308,6 +308,8 @@ void KxFindReplaceDlg::replaceAll()
     addToHistory(m_find);
     addToHistory(m_replacement);
     const int count = KVFindReplaceIterator::replaceAll(wanted(), m_replacement->currentText());
+    if (count < 0)
+        return; // people stopped it
     const QString result = count > 1 ? tr("Qiv Presentation has finished searching the document and made %1 replacements.").arg(count)
         : count                      ? tr("Qiv Presentation has finished searching the document and made one replacement.")
                                      : tr("Qiv Presentation has finished searching the document. The search item was not found.");
