@@ -69,7 +69,8 @@ QString pathOfLink(const QString &link)
 QString wholePathOfLink(const QString &link, const QString &folder)
 {
     const QString path = pathOfLink(link);
-    return isAddress(path) ? path : QDir::cleanPath(QDir(folder).absoluteFilePath(path));
+    // Without a folder it leads nowhere, and not to where the program was started.
+    return isAddress(path) ? path : QDir::cleanPath(QDir(folder.isEmpty() ? QStringLiteral("/") : folder).absoluteFilePath(path));
 }
 
 QStringList spellingsOf(const QString &link)

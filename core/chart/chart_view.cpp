@@ -256,6 +256,9 @@ void KCTChartLayerControl::selectElement(const PartRef &element)
     if (m_selected == element)
         return;
     m_selected = element;
+    // Formats go to the text or drawing in which people work.
+    if (AbstractSelection *inside = getSelectionNoCreate())
+        inside->clearSelectionContent();
     if (AbstractVisual *visual = getVisual())
         visual->markRedrawDirty(RedrawContent);
     // Panes that show what is selected look again.
@@ -263,6 +266,15 @@ void KCTChartLayerControl::selectElement(const PartRef &element)
         if (AbstractSelection *selection = drawing->getSelectionNoCreate())
             drawing->getLayer()->onSelectionChange(selection, 0, chart()->frame());
     }
+}
+
+void KCTChartLayerControl::onSelectionChange(AbstractModel *model)
+{
+    // Undo and searches lead into texts, too.
+    AbstractSelection *inside = getSelectionNoCreate();
+    if (const auto *text = inside ? dynamic_cast<const KCTTextFrame *>(inside->getActiveSubLayer()) : nullptr)
+        m_selected = text->of();
+    DefaultLayerControl::onSelectionChange(model);
 }
 
 bool KCTChartLayerControl::selectBeside(ULONG arrow)

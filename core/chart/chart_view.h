@@ -63,6 +63,7 @@ public:
     AbstractVisualFactory *getVisualFactory() override;
     /// Refuses everything.
     HRESULT hitTestDropTarget(const QMimeData *data, ZavDropParam *param, IKDropTarget **out) override;
+    void onSelectionChange(AbstractModel *model) override;
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y) override;
     HRESULT onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
 

@@ -787,7 +787,8 @@ QString decimalsFor(const QString &number)
 /// Amounts have a currency's sign on one side, and losses stand in brackets.
 std::optional<Amount> readAmount(QString typed, const QLocale &signs)
 {
-    if (typed.isEmpty() || isCode(typed))
+    constexpr int Longest = 200; // the forms below would take for ever with what pages write into a cell
+    if (typed.isEmpty() || typed.size() > Longest || isCode(typed))
         return {};
     // "$(12.5)" and "(5.8)%" are as usual as "($12.5)" and "(5.8%)".
     static const QRegularExpression outside(QStringLiteral("^\\s*([^()0-9]*)\\(([^()]+)\\)([^()0-9]*)$"));

@@ -75,6 +75,8 @@ struct PaperSource {
     QString name, label;
 };
 QVector<PaperSource> paperSources(const QString &printer);
+/// It makes files of what is printed, and no paper. Empty: the system's printer.
+bool makesFiles(const QString &printer);
 /// Hands a finished PDF to the print system, which keeps a copy. OLE_E_NOTRUNNING when the printer has vanished.
 HRESULT sendToPrinter(const QString &printer, const QString &document, const PrinterJob &job);
 

@@ -152,6 +152,13 @@ QVector<PaperSource> paperSources(const QString &name)
     return sources;
 }
 
+bool makesFiles(const QString &name)
+{
+    const Printer printer(findPrinterByName(name, QPrinterInfo::defaultPrinter()).printerName());
+    const QByteArray device = printer ? cupsGetOption("device-uri", printer->num_options, printer->options) : nullptr;
+    return device.startsWith("cups-pdf:") || device.startsWith("file:");
+}
+
 HRESULT sendToPrinter(const QString &name, const QString &document, const PrinterJob &job)
 {
     const KPrinterPrefApi noted("QB");

@@ -1,6 +1,7 @@
 #include "core/paint/svg_content.h"
 
 #include "core/base/budget.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/svg_gradients.h"
 #include "core/paint/svg_markers.h"
 #include "core/paint/svg_outline.h"
@@ -20,6 +21,8 @@
 
 namespace zpt {
 
+static const QString kDrawing = QStringLiteral("http://www.w3.org/2000/svg"), kLinks = QStringLiteral("http://www.w3.org/1999/xlink");
+
 /// The address of a picture that lies in it, else nothing. Another SVG inside could name files in its turn, so only pixels count. The renderer
 /// reads addresses in its own way, so it gets a plain one, of the very bytes that were looked at.
 static QString ownPicture(const QString &address)
@@ -29,7 +32,8 @@ static QString ownPicture(const QString &address)
         return {};
     const auto bytes = QByteArray::fromBase64(address.midRef(data + 7).toLatin1());
     const VariantImage picture = VariantImage::fromRawData(bytes);
-    return picture.isRaster() && !picture.isNull() ? QStringLiteral("data:;base64,") + QString::fromLatin1(bytes.toBase64()) : QString();
+    const PictureFormat *format = pictureFormat(picture.format());
+    return picture.isRaster() && !picture.isNull() ? QStringLiteral("data:%1;base64,").arg(QLatin1String(format ? format->contentType : "")) + QString::fromLatin1(bytes.toBase64()) : QString();
 }
 
 /// What no drawing needs, but a stranger may write, holds the renderer for ever: it goes through each dash of a line one by one.
@@ -58,7 +62,7 @@ static void writeAttributes(QXmlStreamWriter &out, const QXmlStreamAttributes &a
 {
     const QString space = QStringLiteral("xmlns:xlink"), link = QStringLiteral("xlink:href");
     if (isRoot && !attributes.hasAttribute(space))
-        out.writeAttribute(space, QStringLiteral("http://www.w3.org/1999/xlink"));
+        out.writeAttribute(space, kLinks);
     bool hasAddress = false;
     for (const QXmlStreamAttribute &attribute : attributes) {
         const QStringRef name = attribute.qualifiedName();
@@ -138,61 +142,106 @@ QByteArray selfContainedSvg(const QByteArray &svg)
     return selfContained(svg, Others::LeftOut);
 }
 
-/// Elements that only draw, or tell something about the drawing. Browsers know many others that fetch or run something.
-static bool isPassiveElement(const QXmlStreamReader &in)
+static QSet<QString> setOf(const char *names)
 {
-    static const QSet<QString> drawing = []() {
-        const QString names = QStringLiteral("a animate animateColor animateMotion animateTransform circle clipPath defs desc ellipse filter g hatch hatchpath image line "
-                                             "linearGradient marker mask mesh meshgradient meshpatch meshrow metadata mpath path pattern polygon polyline radialGradient rect set "
-                                             "solidcolor stop style svg switch symbol text textPath title tref tspan use view");
-        const QStringList all = names.split(QLatin1Char(' '));
-        return QSet<QString>(all.begin(), all.end());
-    }();
-    /// Notes of drawing programs, which browsers pass over.
-    static const QRegularExpression notes(QStringLiteral("^http://(www\\.w3\\.org/1999/02/22-rdf|purl\\.org/dc/|(web\\.resource|creativecommons)\\.org/|"
-                                                         "(www\\.inkscape|sodipodi\\.sourceforge|sodipodi)\\.|ns\\.adobe\\.com/)|^https?://(www\\.serif|(www\\.)?sketch|www\\.bohemiancoding)\\.com/"));
-    const QString space = in.namespaceUri().toString(), name = in.name().toString();
-    return space.isEmpty() || space == QLatin1String("http://www.w3.org/2000/svg") ? drawing.contains(name) || name.startsWith(QLatin1String("fe")) : notes.match(space).hasMatch();
+    const QStringList all = QString::fromLatin1(names).split(QLatin1Char(' '));
+    return { all.begin(), all.end() };
 }
 
-bool isPassiveSvg(const QByteArray &svg)
+/// Elements that only draw, or tell something about the drawing. Browsers know many others that fetch or run something.
+static bool isPassiveElement(const QString &name)
 {
-    static const QRegularExpression outside(QStringLiteral("\\\\|@import|\\b(?:src|image|image-set)\\(|url\\(\\s*+[\"']?+\\s*+(?!#|data:image/)"), QRegularExpression::CaseInsensitiveOption);
-    // Browsers and the toolkit read other encodings each in their own way, and only one of them a script.
-    static const QStringList alike { QString(), QStringLiteral("utf-8"), QStringLiteral("us-ascii"), QStringLiteral("iso-8859-1"), QStringLiteral("windows-1252") };
-    if (svg.contains('\0'))
-        return false;
+    static const QSet<QString> all = setOf(
+        "a animate animateColor animateMotion animateTransform circle clipPath defs desc ellipse filter g hatch hatchpath image line linearGradient marker mask mesh "
+        "meshgradient meshpatch meshrow metadata mpath path pattern polygon polyline radialGradient rect set solidcolor stop style svg switch symbol text textPath title "
+        "tref tspan use view");
+    return all.contains(name) || name.startsWith(QLatin1String("fe"));
+}
+
+/// The same for their attributes. Those with a hyphen say how something looks.
+static bool isPassiveAttribute(const QString &name)
+{
+    static const QSet<QString> all = setOf(
+        "accumulate additive amplitude attributeName attributeType azimuth baseFrequency baseProfile begin bias by calcMode class clip clipPathUnits color cx cy d "
+        "diffuseConstant direction display divisor dur dx dy edgeMode elevation end exponent fill filter filterRes filterUnits font fr from fx fy gradientTransform "
+        "gradientUnits hatchContentUnits hatchTransform hatchUnits height id in in2 intercept isolation k1 k2 k3 k4 kernelMatrix kernelUnitLength kerning keyPoints "
+        "keySplines keyTimes lang lengthAdjust limitingConeAngle marker markerHeight markerUnits markerWidth mask maskContentUnits maskUnits max media method min mode "
+        "numOctaves offset opacity operator order orient origin overflow path pathLength patternContentUnits patternTransform patternUnits pitch points pointsAtX "
+        "pointsAtY pointsAtZ preserveAlpha preserveAspectRatio primitiveUnits r radius refX refY repeatCount repeatDur requiredExtensions requiredFeatures restart result "
+        "role rotate rx ry scale seed side slope spacing specularConstant specularExponent spreadMethod startOffset stdDeviation stitchTiles stroke style surfaceScale "
+        "systemLanguage tableValues target targetX targetY textLength title to transform type values version viewBox visibility width x x1 x2 xChannelSelector y y1 y2 "
+        "yChannelSelector z zoomAndPan");
+    return all.contains(name) || name.contains(QLatin1Char('-'));
+}
+
+/// Drawing programs keep notes in a drawing, which browsers pass over.
+static bool isOfNotes(const QString &space)
+{
+    static const QRegularExpression notes(QStringLiteral("^http://(www\\.w3\\.org/1999/02/22-rdf|purl\\.org/dc/|(web\\.resource|creativecommons)\\.org/|"
+                                                         "(www\\.inkscape|sodipodi\\.sourceforge|sodipodi)\\.|ns\\.adobe\\.com/)|^https?://(www\\.serif|(www\\.)?sketch|www\\.bohemiancoding)\\.com/"));
+    return notes.match(space).hasMatch();
+}
+
+/// What browsers may have of it; empty when nothing.
+static QString passiveValue(const QString &element, const QXmlStreamAttribute &attribute)
+{
+    const QString name = attribute.name().toString(), value = attribute.value().toString(), address = value.trimmed();
+    const QStringRef space = attribute.namespaceUri();
+    if (name == QLatin1String("href") && (space.isEmpty() || space == kLinks)) {
+        const bool isClicked = element == QLatin1String("a") && address.startsWith(QLatin1String("http"));
+        return isClicked || address.startsWith(QLatin1Char('#')) ? address : ownPicture(address);
+    }
+    if (space == QLatin1String("http://www.w3.org/XML/1998/namespace"))
+        return name == QLatin1String("base") ? QString() : value;
+    const bool changesAddress = name == QLatin1String("attributeName") && address.endsWith(QLatin1String("href"));
+    return space.isEmpty() && isPassiveAttribute(name) && !changesAddress ? value : QString();
+}
+
+QByteArray passiveSvg(const QByteArray &svg)
+{
+    static const QRegularExpression outside(QStringLiteral("\\\\|@import|\\b(?:src|image|image-set)\\(|url\\(\\s*+[\"']?+\\s*+(?!#|data:image/(?:png|jpe?g|gif|webp|bmp)[;,])"), QRegularExpression::CaseInsensitiveOption);
     QXmlStreamReader in(svg);
-    QString text; ///< since the last element begun or ended: comments part it only for us
-    bool isStyle = false;
+    QByteArray result;
+    QXmlStreamWriter out(&result);
+    out.writeStartDocument();
+    out.writeDefaultNamespace(kDrawing);
+    out.writeNamespace(kLinks, QStringLiteral("xlink"));
+    bool isEmpty = true;
     while (!in.atEnd()) {
         const QXmlStreamReader::TokenType token = in.readNext();
-        if (token == QXmlStreamReader::ProcessingInstruction || token == QXmlStreamReader::EntityReference)
-            return false;
-        if (token == QXmlStreamReader::StartDocument && !alike.contains(in.documentEncoding().toString().toLower()))
-            return false;
         if (token == QXmlStreamReader::Characters)
-            text += in.text();
-        if (token != QXmlStreamReader::StartElement && token != QXmlStreamReader::EndElement)
-            continue;
-        // Browsers join the pieces of a style sheet around elements, too.
-        if (outside.match(text).hasMatch() || (isStyle && token == QXmlStreamReader::StartElement))
-            return false;
-        text.clear();
-        isStyle = token == QXmlStreamReader::StartElement && in.name() == QLatin1String("style");
+            out.writeCharacters(in.text().toString());
         if (token == QXmlStreamReader::EndElement)
+            out.writeEndElement();
+        if (token != QXmlStreamReader::StartElement)
             continue;
-        if (!isPassiveElement(in))
-            return false;
-        for (const QXmlStreamAttribute &attribute : in.attributes()) {
-            const QString name = attribute.name().toString().toLower(), value = attribute.value().trimmed().toString();
-            const bool isAddress = name == QLatin1String("href") || name == QLatin1String("src") || (name == QLatin1String("attributename") && value.endsWith(QLatin1String("href")));
-            const bool isSeen = value.startsWith(QLatin1Char('#')) || !ownPicture(value).isEmpty() || (in.name() == QLatin1String("a") && value.startsWith(QLatin1String("http")));
-            if (name.startsWith(QLatin1String("on")) || name == QLatin1String("ping") || (isAddress && !isSeen) || outside.match(value).hasMatch())
-                return false;
+        const QString name = in.name().toString(), space = in.namespaceUri().toString();
+        const bool isNote = isOfNotes(space);
+        if (!isNote && !((space.isEmpty() || space == kDrawing) && isPassiveElement(name))) {
+            in.skipCurrentElement();
+            continue;
         }
+        isEmpty = false;
+        out.writeStartElement(isNote ? space : kDrawing, name);
+        for (const QXmlStreamAttribute &attribute : in.attributes()) {
+            const QString owner = attribute.namespaceUri().toString();
+            const bool isOfNote = owner.isEmpty() ? isNote : isOfNotes(owner);
+            const QString value = isOfNote ? attribute.value().toString() : passiveValue(name, attribute);
+            if (!isOfNote && outside.match(value).hasMatch())
+                return {};
+            if (isOfNote || !value.isEmpty())
+                out.writeAttribute(owner, attribute.name().toString(), value);
+        }
+        if (name != QLatin1String("style"))
+            continue;
+        // Browsers join the pieces of a style sheet, whatever lies between them.
+        const QString rules = in.readElementText(QXmlStreamReader::SkipChildElements);
+        if (outside.match(rules).hasMatch())
+            return {};
+        out.writeCharacters(rules);
+        out.writeEndElement();
     }
-    return !in.hasError();
+    return in.hasError() || isEmpty ? QByteArray() : result;
 }
 
 // ---------------------------------------------------------------------------------------------------------------- clips

@@ -12,8 +12,9 @@ namespace zpt {
 /// The same drawing without anything that lies outside of it: the renderer would read files of this computer, and wait for
 /// ever where one is a pipe. Pictures inside stay when they can be shown safely.
 QByteArray selfContainedSvg(const QByteArray &svg);
-/// Nothing in it runs or calls anybody, wherever it is opened: browsers do what drawings say.
-bool isPassiveSvg(const QByteArray &svg);
+/// The drawing for other programs: browsers do what drawings say, and read them in their own ways. So it is written anew from what was understood, with
+/// nothing in it that runs or calls anybody. Empty where its looks come from elsewhere.
+QByteArray passiveSvg(const QByteArray &svg);
 
 /// With what the renderer doesn't know: the heads of arrows and the like drawn where they belong, and every part of a text
 /// at its place. GUI thread only.

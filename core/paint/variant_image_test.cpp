@@ -306,32 +306,34 @@ TEST(VariantImage, drawingsShowNoFilesOfThisComputer)
 }
 
 // Browsers open saved drawings, and do what those say.
-TEST(Svg, onlyPassiveDrawingsAreSavedAsTheyCame)
+TEST(Svg, drawingsForOthersOnlyDraw)
 {
-    const std::pair<const char *, bool> cases[] = {
-        { "<a href='https://example.org'><rect fill='url(\"#g\")'/></a><style>rect{fill:url( #g )}</style><image x:href='data:image/gif;base64,"
-          "R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'/>",
-            true },
-        { "<rect onclick='run()'/>", false },
-        { "<s:script xmlns:s='http://www.w3.org/2000/svg'>run()</s:script>", false },
-        { "<a x:href=' javascript:run()'/>", false },
-        { "<a><set attributeName='x:href' to='javascript:run()'/></a>", false },
-        { "<style>@import 'http://run/';</style>", false },
-        { "<rect style='fill:u\\72l(http://run/)'/>", false },
-        { "<style>@im<!-- -->port 'http://run/';</style>", false },
-        { "<style>@im<g/>port 'http://run/';</style>", false },
-        { "<style>rect { fill: u<![CDATA[rl(]]>http://run/) }</style>", false },
-        { "<rect fill=\"url( 'http://run/#g')\"/>", false },
-        { "<image x:href='http://run/a.png'/>", false },
-        { "<foreignObject><iframe xmlns='http://www.w3.org/1999/xhtml'/></foreignObject>", false },
-        { "<h:img xmlns:h='http://www.w3.org/1999/xhtml' srcset='http://run/a.png 1x'/>", false },
-        { "<video xmlns='http://www.w3.org/1999/xhtml' poster='http://run/a.png'/>", false },
-        { "<metadata><r:RDF xmlns:r='http://www.w3.org/1999/02/22-rdf-syntax-ns#' r:about=''/></metadata><filter><feBlend/></filter>", true },
+    const QByteArray gif = "data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7";
+    const std::pair<QByteArray, QByteArray> cases[] = {
+        { "<a href='https://example.org'><rect fill='url(\"#g\")' data-n='1'/></a>", "<a href=\"https://example.org\"><rect fill=\"url(&quot;#g&quot;)\" data-n=\"1\"/></a>" },
+        { "<style>rect{fill:url( #g )}</style><image x:href=' " + gif + "'/>", "<style>rect{fill:url( #g )}</style><image xlink:href=\"" + gif + "\"/>" },
+        { "<text xml:space='preserve' xml:base='http://run/'> a<!-- --> &lt; b</text>", "<text xml:space=\"preserve\"> a &lt; b</text>" },
+        { "<rect onclick='run()' x='1' ping='//run/'/>", "<rect x=\"1\"/>" },
+        { "<s:script xmlns:s='http://www.w3.org/2000/svg'>run()</s:script><g/>", "<g/>" },
+        { "<a x:href=' javascript:run()'><set attributeName='x:href' to='javascript:run()'/></a>", "<a><set to=\"javascript:run()\"/></a>" },
+        { "<image x:href='http://run/a.png'/>", "<image/>" },
+        { "<switch><foreignObject><iframe xmlns='http://www.w3.org/1999/xhtml'/></foreignObject><g/></switch>", "<switch><g/></switch>" },
+        { "<h:img xmlns:h='http://www.w3.org/1999/xhtml' srcset='http://run/a.png 1x'/><g/>", "<g/>" },
+        { "<d xmlns='http://www.inkscape.org/a' c='\\'><b xmlns='http://www.w3.org/2000/svg' xmlns:k='http://www.inkscape.org/a'/></d><g x:k='' l:k='1' xmlns:l='http://www.inkscape.org/a'/>",
+            "<n1:d xmlns:n1=\"http://www.inkscape.org/a\" c=\"\\\"/><g xmlns:n2=\"http://www.inkscape.org/a\" n2:k=\"1\"/>" },
     };
-    for (const auto &[inside, isPassive] : cases)
-        EXPECT_EQ(isPassive, isPassiveSvg(QByteArray("<svg xmlns='http://www.w3.org/2000/svg' xmlns:x='http://www.w3.org/1999/xlink'>") + inside + "</svg>")) << inside;
-    for (const auto &[encoding, isPassive] : { std::pair("UTF-8", true), std::pair("UTF-7", false), std::pair("UTF-16", false), std::pair("Shift_JIS", false) })
-        EXPECT_EQ(isPassive, isPassiveSvg(QByteArray("<?xml version='1.0' encoding='") + encoding + "'?><svg xmlns='http://www.w3.org/2000/svg'/>")) << encoding;
+    const auto made = [](const QByteArray &inside, const QByteArray &encoding = "UTF-8") {
+        return passiveSvg("<?xml version='1.0' encoding='" + encoding + "'?><svg xmlns='http://www.w3.org/2000/svg' xmlns:x='http://www.w3.org/1999/xlink'>" + inside + "</svg>");
+    };
+    const QByteArray begin = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><svg xmlns=\"http://www.w3.org/2000/svg\" xmlns:xlink=\"http://www.w3.org/1999/xlink\">";
+    for (const auto &[inside, passive] : cases)
+        EXPECT_EQ((begin + passive + "</svg>").toStdString(), made(inside).toStdString());
+    for (const char *look : { "<style>@import 'http://run/';</style>", "<rect style='fill:u\\72l(http://run/)'/>", "<style>@im<!-- -->port 'http://run/';</style>",
+             "<style>@im<g/>port 'http://run/';</style>", "<style>rect { fill: u<![CDATA[rl(]]>http://run/) }</style>", "<rect fill=\"url( 'http://run/#g')\"/>",
+             "<rect style='mask:url(data:image/svg+xml,run#m)'/>" })
+        EXPECT_EQ("", made(look)) << look;
+    // We know this encoding, and see a comment. Browsers don't, and would see the script.
+    EXPECT_EQ((begin + "<desc/></svg>").toStdString(), made("<desc>+ADwAIQAtAC0-</desc><script>run()</script><desc>+AC0ALQA+-</desc>", "UTF-7").toStdString());
 }
 
 TEST(VariantImage, drawingsHaveTheSizeThatTheyState)

@@ -214,12 +214,17 @@ QString WebProxy::plainHost(const QString &host)
     return plain.endsWith(QLatin1Char('.')) ? plain.left(plain.size() - 1) : plain;
 }
 
-Nearness WebProxy::nearness(const QString &host) const
+Nearness WebProxy::namedNearness(const QString &host)
 {
     const QHostAddress address(host);
     const bool isOwnName = host == QLatin1String("localhost") || host.endsWith(QLatin1String(".localhost"));
     const bool isLocalName = !host.isEmpty() && (!host.contains(QLatin1Char('.')) || host.endsWith(QLatin1String(".local")));
-    return address.isNull() ? m_known.value(host, isOwnName ? OnThisMachine : isLocalName ? InOurNetwork : InTheWeb) : nearnessOf(address);
+    return !address.isNull() ? nearnessOf(address) : isOwnName ? OnThisMachine : isLocalName ? InOurNetwork : InTheWeb;
+}
+
+Nearness WebProxy::nearness(const QString &host) const
+{
+    return QHostAddress(host).isNull() ? m_known.value(host, namedNearness(host)) : namedNearness(host);
 }
 
 QHostAddress WebProxy::choose(const QString &host, const QList<QHostAddress> &addresses)

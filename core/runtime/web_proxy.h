@@ -17,6 +17,8 @@ public:
 
     /// In small letters, without the dot that may end it.
     static QString plainHost(const QString &host);
+    /// What people see of it: "localhost", an address of their network, a name without a dot.
+    static Nearness namedNearness(const QString &host);
     /// As far as is known by now. It stays so: who changes the address of his name later doesn't change sides.
     Nearness nearness(const QString &host) const;
     /// However near this host turns out to be, until the view shows another page.

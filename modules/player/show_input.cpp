@@ -94,10 +94,10 @@ const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event e
     return nullptr;
 }
 
-void KShowView::followLink(const QString &address, const std::function<void()> &opened)
+void KShowView::followLink(const ClickedLink &clicked)
 {
     if (const auto window = m_show->object<vynoldapi::SlideShowWindow>()) {
-        zavNotfiyArg2<QString, std::function<void()>> link(NotifyShowLink, window.get(), address, opened);
+        zavNotfiyArg1<ClickedLink> link(NotifyShowLink, window.get(), clicked);
         window->FireCoreNotify(&link);
     }
 }
@@ -117,7 +117,7 @@ void KShowView::follow(const SlideAction &action)
     if (action.kind > NoAction && action.kind <= EndShow) {
         run(jumps[action.kind]);
     } else if ((action.kind == OpenLink || action.kind == RunProgram) && !action.address.isEmpty()) {
-        followLink(action.slide.isEmpty() ? action.address : action.address + QLatin1Char('#') + action.slide, markLink);
+        followLink({ action.slide.isEmpty() ? action.address : action.address + QLatin1Char('#') + action.slide, action.kind == RunProgram, markLink });
     } else if (action.kind == RunMacro) {
         // Nobody runs anything by moving the mouse. Not within the click: the macro may close what was clicked.
         if (action.event == SlideAction::OnClick)
@@ -129,7 +129,7 @@ void KShowView::follow(const SlideAction &action)
         auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
         const QString shown = presentation ? OpenedObjects::get().fileToShow(presentation, shape) : QString();
         if (!shown.isEmpty())
-            followLink(shown);
+            followLink({ shown });
         else if (presentation)
             OpenedObjects::get().open(presentation, shape, true);
     } else if (action.kind == CustomShow) {

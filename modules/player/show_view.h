@@ -246,7 +246,7 @@ private:
     const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
     void follow(const SlideAction &action);
     /// opened: called once people have agreed and it is open.
-    void followLink(const QString &address, const std::function<void()> &opened = {});
+    void followLink(const ClickedLink &link);
     void hover(const QPoint &point);
     /// For the video or sound under the pointer.
     void showMediaBar(const QPoint &point);

@@ -2,6 +2,8 @@
 #include "core/app/view/web_view.h"
 #include "core/base/module_loader.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/freed_memory.h"
+#include "core/runtime/texts.h"
 #include "core/runtime/web_proxy.h"
 
 #include <QApplication>
@@ -29,6 +31,7 @@
 #include <algorithm>
 #include <vector>
 
+#include <signal.h>
 #include <unistd.h>
 
 namespace {
@@ -62,28 +65,31 @@ public:
         if (reach() == InTheWeb) // some ways of pages don't come by here, only by the proxy
             WebProxy::instance()->endLet(this);
     }
-    void setStart(const QUrl &address)
+    /// isForTheWeb: people have seen no more than the name, which may lead anywhere.
+    void setStart(const QUrl &address, bool isForTheWeb)
     {
         // Pages of add-ons are installed like the program, and see the files of their own add-on.
         const QString addOns = QDir::cleanPath(zrt::dirs::frameworks()) + QLatin1String("/addons/"), file = QDir::cleanPath(address.toLocalFile());
         m_addOn = file.startsWith(addOns) ? addOns + file.mid(addOns.size()).section(QLatin1Char('/'), 0, 0) + QLatin1Char('/') : QString();
         const QString host = WebProxy::plainHost(address.host());
         m_hosts = { host };
+        m_most = isForTheWeb ? WebProxy::namedNearness(host) : OnThisMachine;
         WebProxy::instance()->endLet(this);
-        WebProxy::instance()->let(this, host, OnThisMachine); // people agreed
+        WebProxy::instance()->let(this, host, m_most);
     }
 
 private:
     /// Where people agreed to go decides. Links that lead farther away take it from the view for good: what a page leaves behind passes for the next one.
     Nearness reach() const
     {
-        Nearness least = OnThisMachine;
+        Nearness least = m_most;
         for (const QString &host : m_hosts) // of some it is known only later
             least = std::min(least, WebProxy::instance()->nearness(host));
         return least;
     }
 
     QSet<QString> m_hosts; ///< first where people want to go, then where links have led them
+    Nearness m_most = InTheWeb; ///< that people agreed to
     QString m_addOn; ///< its folder
 };
 
@@ -208,6 +214,16 @@ public:
             if (std::exchange(m_wasClicked, false))
                 Q_EMIT leftWeb(address);
         });
+        constexpr int Often = 200; // ms
+        m_watch.setInterval(Often);
+        connect(&m_watch, &QTimer::timeout, this, &WebView::endGreedyPage);
+        connect(page, &QWebEnginePage::renderProcessTerminated, this, [this] {
+            if (!std::exchange(m_isGreedy, false) || !m_view)
+                return;
+            static const NamedText reason { "This page was closed: it took too much of your computer's memory. Your presentation is as it was." };
+            m_view->setHtml(QStringLiteral("<body style='font:large sans-serif;margin:2em'>") + reason.text().toHtmlEscaped());
+            giveMemoryBack();
+        }, Qt::QueuedConnection);
         // The browser must not outlive the program's windows.
         connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { delete this; });
         qApp->installEventFilter(this);
@@ -221,10 +237,15 @@ public:
 
     QWidget *getWebView() override { return m_view; }
     QUrl address() const override { return m_view ? m_view->url() : QUrl(); }
-    void load(const QUrl &address) override
+    void load(const QUrl &address, bool isForTheWeb) override
     {
-        m_border->setStart(address);
+        m_border->setStart(address, isForTheWeb);
         m_view->load(address);
+    }
+    void limitMemory() override
+    {
+        m_memoryBefore = usedMemory();
+        m_watch.start();
     }
     void executeJavaScript(const QString &script, const std::function<void(const QVariant &)> &answer) override
     {
@@ -285,6 +306,17 @@ protected:
     }
 
 private:
+    /// What pages keep, such as blobs, lies in this process, as they have no place on disk. Their own ones end first where memory runs out.
+    void endGreedyPage()
+    {
+        constexpr int64_t Most = 1 << 30;
+        const qint64 process = m_view ? m_view->page()->renderProcessPid() : 0;
+        if (process <= 0 || usedMemory() - m_memoryBefore < Most)
+            return;
+        m_watch.stop();
+        m_isGreedy = true;
+        ::kill(pid_t(process), SIGKILL); // a busy page makes way for no other
+    }
     /// Replaces the one of that name.
     void runFirst(const QString &name, const QString &source, QWebEngineScript::ScriptWorldId world = QWebEngineScript::MainWorld)
     {
@@ -302,6 +334,9 @@ private:
     QPointer<QWebEngineView> m_view;
     QWebEngineProfile *m_profile;
     Border *m_border;
+    QTimer m_watch;
+    int64_t m_memoryBefore = 0;
+    bool m_isGreedy = false; ///< the page that ends
     bool m_wasClicked = false; ///< by people
     std::vector<QNetworkCookie> m_cookies;
 };

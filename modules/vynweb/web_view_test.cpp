@@ -1,4 +1,5 @@
 #include "core/app/view/web_view.h"
+#include "core/runtime/web_proxy.h"
 #include "vyn/application/gate/gate.h"
 
 #include <QApplication>
@@ -13,6 +14,8 @@
 #include <QWidget>
 
 #include <gtest/gtest.h>
+
+#include <sys/mman.h>
 
 /// Answers each request with the page of that path, and stands for the way that a house has to the web.
 struct LocalServer : QTcpServer {
@@ -173,6 +176,45 @@ TEST(WebView, noNameLeadsToThisMachineUnasked)
         EXPECT_TRUE(waitUntil([&] { return socket.state() == QAbstractSocket::ConnectedState || socket.state() == QAbstractSocket::UnconnectedState; }));
         EXPECT_EQ(c.opens, socket.state() == QAbstractSocket::ConnectedState) << c.host;
     }
+}
+
+/// Where it leads is known once it is looked up.
+TEST(WebView, publicNamesLeadToOurNetworkOnlyWhenPeopleAgreeToThat)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    QWidget window;
+    const std::unique_ptr<KxWebViewContainer> browser(KxWebViewContainer::create(&window));
+    ASSERT_TRUE(browser);
+    const QHostAddress router(QStringLiteral("192.168.1.1"));
+    const struct {
+        const char *host;
+        bool isAgreed, opens;
+    } cases[] = { { "cakes.example", false, false }, { "cakes.example", true, true }, { "cakes.example", false, false }, { "192.168.1.1", false, true } };
+    for (const auto &c : cases) {
+        const QUrl address(QStringLiteral("http://%1/reboot").arg(QLatin1String(c.host)));
+        const QVector<Pass> passes { Gate::ask(Asker::people(), Wish::OpenAddress, address.toString()) };
+        browser->loadURL(address, c.isAgreed ? NetworkPermit::forPasses(passes) : NetworkPermit::forTheWeb(passes));
+        EXPECT_EQ(c.opens, !WebProxy::instance()->choose(QLatin1String(c.host), { router }).isNull()) << c.host << c.isAgreed;
+    }
+}
+
+TEST(WebView, pagesThatFillTheProgramAreClosed)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    LocalServer server;
+    server.pages = { { "/page", "<title>busy</title><script>setTimeout(() => { for (;;); }, 100)</script>" } };
+    QWidget window;
+    const auto browser = browserIn(&window);
+    ASSERT_TRUE(browser);
+    browser->limitMemory();
+    browser->loadURL(server.address("/page"), permitFor(server.address({})));
+    ASSERT_TRUE(waitUntil([&] { return browser->address() == server.address("/page"); }));
+    constexpr size_t Kept = (1 << 30) + (256 << 20);
+    void *const kept = mmap(nullptr, Kept, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_POPULATE, -1, 0);
+    EXPECT_TRUE(waitUntil([&] { return browser->address().host().isEmpty(); }));
+    munmap(kept, Kept);
+    KOnlineJSApi page(browser.get());
+    EXPECT_TRUE(waitUntil([&] { return page.evalJavaScript("document.body.innerText").contains(QLatin1String("memory")); }));
 }
 
 TEST(WebView, pagesOfTheWebReachNothingNearWhereverTheyAreOpenedFrom)

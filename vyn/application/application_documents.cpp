@@ -1,6 +1,7 @@
 // How presentations come into the program and into its windows.
 #include "core/app/dialog/message_box.h"
 #include "core/base/filter_medium.h"
+#include "core/markup/entities.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/name_list.h"
@@ -23,8 +24,8 @@
 
 #include <QApplication>
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QScreen>
+#include <QXmlStreamReader>
 
 using zbase::adoptPtr;
 using zbase::tv_stdptr;
@@ -132,24 +133,33 @@ HRESULT KVApplication::OpenFreeDocument(VynOpenArgs &args, KVPresentation **out)
 /// A file tells how people left it: among all slides, with its notes, or with its slides as large as they wanted.
 static void showAsLeft(KVPresentation *presentation)
 {
-    static const QRegularExpression lastView(QStringLiteral("<p:viewPr[^>]* lastView=\"(sldSorterView|notesView)\""));
-    static const QRegularExpression slideScale(
-        QStringLiteral("<p:slideViewPr(?:(?!</p:slideViewPr).)*?<p:cViewPr(?![^>]*varScale=\"(?:1|true)\")[^>]*>\\s*<p:scale>\\s*<a:sx[^>]* n=\"([0-9]+)\" d=\"([0-9]+)\""),
-        QRegularExpression::DotMatchesEverythingOption);
     KVDocumentWindow *window = presentation->documentWindows()->GetCount() ? static_cast<KVDocumentWindow *>(presentation->documentWindows()->itemAt(0)) : nullptr;
     for (const zav::RawParts::Part &part : presentation->coreDocument()->getRecord()->rawParts().parts()) {
         if (!window || !part.name.endsWith(QLatin1String("/viewProps")) || !part.bytes)
             continue;
-        const QString markup = QString::fromUtf8(part.bytes->read());
-        if (const QString view = lastView.match(markup).captured(1); !view.isEmpty()) {
-            window->showViewType(view == QLatin1String("notesView") ? ViewType::NotesPage : ViewType::SlideSorter);
-            continue;
+        constexpr double Most = 10000;
+        QString lastView;
+        bool isOfSlides = false, isFixed = false;
+        int percent = 0;
+        for (QXmlStreamReader xml(xml::withoutEntities(part.bytes->read())); !xml.atEnd();) {
+            const auto token = xml.readNext();
+            const auto said = [&xml](const char *name) { return xml.attributes().value(QLatin1String(name)); };
+            if (xml.name() == QLatin1String("slideViewPr"))
+                isOfSlides = token == QXmlStreamReader::StartElement;
+            if (token != QXmlStreamReader::StartElement)
+                continue;
+            if (xml.name() == QLatin1String("viewPr"))
+                lastView = said("lastView").toString();
+            else if (xml.name() == QLatin1String("cViewPr"))
+                isFixed = isOfSlides && said("varScale") != QLatin1String("1") && said("varScale") != QLatin1String("true");
+            else if (xml.name() == QLatin1String("sx") && isFixed && !percent)
+                percent = int(qBound(0.0, said("n").toDouble() * 100 / qMax(1.0, said("d").toDouble()), Most));
         }
-        // 100 % is what programs write that know nothing of windows.
-        const QRegularExpressionMatch scale = slideScale.match(markup);
-        const int percent = scale.captured(1).toInt() * 100 / qMax(1, scale.captured(2).toInt());
         tv_stdptr<vynoldapi::View> slides;
-        if (percent > 0 && percent != 100 && SUCCEEDED(window->get_View(slides.put())) && slides)
+        // 100 % is what programs write that know nothing of windows.
+        if (lastView == QLatin1String("sldSorterView") || lastView == QLatin1String("notesView"))
+            window->showViewType(lastView == QLatin1String("notesView") ? ViewType::NotesPage : ViewType::SlideSorter);
+        else if (percent > 0 && percent != 100 && SUCCEEDED(window->get_View(slides.put())) && slides)
             slides->put_Zoom(percent);
     }
 }

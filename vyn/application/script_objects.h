@@ -34,5 +34,7 @@ struct ScriptObjects {
     /// Visits the files from which linked objects and charts are updated; what `change` answers takes the place of one. Within the
     /// caller's step.
     void (*eachUpdatedFile)(KVPresentation *presentation, const std::function<QString(const QString &)> &change) = nullptr;
+    /// Before it is written: see KVynOleItemManager.
+    void (*showOwnSlides)(KVPresentation *presentation) = nullptr;
 };
 ScriptObjects &scriptObjects();

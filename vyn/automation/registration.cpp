@@ -20,6 +20,7 @@
 #include "vyn/automation/presentation/script_selection.h"
 #include "vyn/automation/services/deleted_project_items.h"
 #include "vyn/automation/services/presentation_ex.h"
+#include "vyn/automation/shapes/media/followed_files.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
@@ -110,5 +111,6 @@ void registerScriptObjects()
             application->FireCoreNotify(&notice);
     });
     scriptObjects() = { make<KVApplication, ScriptApplication>, make<KVPresentation, ScriptPresentation>,
-        make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage, eachUpdatedFile };
+        make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage, eachUpdatedFile,
+        KVynOleItemManager::showOwnSlides };
 }

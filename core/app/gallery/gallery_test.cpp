@@ -321,6 +321,23 @@ TEST(Widgets, emptyNumbersTakeOtherUnits)
     EXPECT_NEAR(30 / 25.4, box.value(), 0.01);
 }
 
+TEST(Widgets, emptyNumbersStayEmptyWhereNobodyCanReadWhatIsTyped)
+{
+    KDoubleSpinBoxBase box;
+    box.setSuffix(QStringLiteral(" cm"));
+    box.setRange(-50, 50);
+    box.setValue(7);
+    int edits = 0;
+    QObject::connect(&box, &KDoubleSpinBoxBase::valueEdited, [&edits] { ++edits; });
+    for (const char *typed : { "-", ",", "7" }) {
+        box.clear(); // shapes of different heights are selected, none of which may be 7 cm
+        typeInto(box, QLatin1String(typed));
+        const bool isNumber = *typed == '7';
+        EXPECT_EQ(isNumber, edits == 1) << typed;
+        EXPECT_EQ(isNumber ? "7 cm" : "", box.lineEdit()->text()) << typed;
+    }
+}
+
 TEST(Widgets, numbersAreReadAsPeopleTypeThem)
 {
     const struct {

@@ -1,4 +1,5 @@
 #include "core/app/command/command.h"
+#include "core/app/command/list_commands.h"
 #include "core/app/popup/popup.h"
 #include "core/app/popup/show_menu.h"
 #include "core/app/ribbon/menu.h"
@@ -71,6 +72,27 @@ TEST(PopupWidget, aShortClickElsewhereReachesTheButtonBelowWhole)
             EXPECT_FALSE(other.isDown() || own.isDown());
         }
     }
+}
+
+// Colours stayed open, without the entries below them.
+TEST(PopupWidget, aClickBesideASubMenuClosesAllOfIt)
+{
+    KListCommand rows(nullptr, nullptr), inner(nullptr, &rows);
+    KTriggerCommand entry(nullptr, &inner);
+    inner.addSubCommand(&entry);
+    rows.addSubCommand(&inner);
+    KPopupWidget popup;
+    auto *menu = new KMenuWidget(&rows, &popup, true);
+    popup.setContentWidget(menu);
+    popup.show();
+    QAction *row = menu->actions().first();
+    menu->setActiveAction(row);
+    ASSERT_TRUE(row->menu()->isVisible());
+    const QPoint beside(-300, -300);
+    QMouseEvent press(QEvent::MouseButtonPress, beside, row->menu()->mapToGlobal(beside), Qt::LeftButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(row->menu(), &press);
+    EXPECT_FALSE(row->menu()->isVisible());
+    EXPECT_FALSE(popup.isVisible());
 }
 
 // The list of a chart's series went, and its frame went on covering the chart.

@@ -51,6 +51,15 @@ bool KMenuWidget::event(QEvent *event)
     return showReason(this, event) || QMenu::event(event);
 }
 
+void KMenuWidget::setVisible(bool isShown)
+{
+    if (isShown || isWindow() || !isVisible())
+        return QMenu::setVisible(isShown);
+    // A click beside a sub-menu hides all menus, and would leave the rest of the pop-up.
+    KEvent close(ClosePopupEvent);
+    sendPropagatedEvent(this, &close, false);
+}
+
 void KMenuWidget::mouseReleaseEvent(QMouseEvent *event)
 {
     // A click beside the rows closes a menu: here it would take the part out of its pop-up.

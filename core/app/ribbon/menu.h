@@ -21,6 +21,8 @@ public:
     void setEntrance(const QString &entrance) { m_entrance = entrance; }
     QString entrance() const { return m_entrance; }
     void updateItems();
+    /// A part of a pop-up goes with the whole.
+    void setVisible(bool isShown) override;
 
 protected:
     bool event(QEvent *event) override;

@@ -25,10 +25,12 @@ public:
     void loadURL(const QUrl &address, const NetworkPermit &permit)
     {
         if (permit.allows(address))
-            load(address);
+            load(address, permit.isForTheWeb());
     }
-    void clear() { load(QUrl(QStringLiteral("about:blank"))); }
+    void clear() { load(QUrl(QStringLiteral("about:blank")), true); }
     virtual QUrl address() const = 0;
+    /// For pages that nobody vouches for: once the program has grown far beyond what it takes now, a sentence takes their place.
+    virtual void limitMemory() { }
     /// The answer comes later, as text or number.
     virtual void executeJavaScript(const QString &script, const std::function<void(const QVariant &)> &answer = {}) = 0;
 
@@ -54,7 +56,7 @@ Q_SIGNALS:
 
 protected:
     explicit KxWebViewContainer(QWidget *parent);
-    virtual void load(const QUrl &address) = 0;
+    virtual void load(const QUrl &address, bool isForTheWeb) = 0;
 };
 
 /// For add-ons that need an answer at once.

@@ -123,6 +123,14 @@ void KDoubleSpinBoxBase::fixup(QString &text) const
         QDoubleSpinBox::fixup(text);
 }
 
+bool KDoubleSpinBoxBase::isReadable(QString text) const
+{
+    int position = 0;
+    if (validate(text, position) != QValidator::Acceptable)
+        fixup(text);
+    return validate(text, position) == QValidator::Acceptable;
+}
+
 void KDoubleSpinBoxBase::commitText()
 {
     if (!lineEdit()->isModified())
@@ -130,6 +138,9 @@ void KDoubleSpinBoxBase::commitText()
     lineEdit()->setModified(false);
     if (lineEdit()->text().trimmed().isEmpty())
         return;
+    // What can't be read leaves the value, which nobody knows here.
+    if (m_cleared && !isReadable(lineEdit()->text()))
+        return clear();
     const double typed = lengthIn(lineEdit()->text()); // 60 mm aren't 2.36 inches
     interpretText();
     restore();

@@ -48,6 +48,7 @@ protected:
 
 private:
     void restore();
+    bool isReadable(QString text) const;
     /// NaN for other texts.
     double numberIn(const QString &text) const;
     bool hasOtherUnit(const QString &text) const;

@@ -46,8 +46,8 @@ void readResting(xml::Reader &extensions, KEzuSlideTransition *transition)
 
 QByteArray withResting(const QByteArray &markup, const KEzuSlideTransition &transition)
 {
-    static const QRegularExpression old(QStringLiteral("<p:ext [^>]*uri=\"") + QRegularExpression::escape(QLatin1String(Resting)) + QStringLiteral("\".*?</p:ext>")),
-        emptyList(QStringLiteral("<((?:[\\w.-]+:)?)extLst[^>]*></\\1extLst>")), listEnd(QStringLiteral("(</(?:[\\w.-]+:)?extLst>)")),
+    static const QRegularExpression old(QStringLiteral("<p:ext [^<>]*uri=\"") + QRegularExpression::escape(QLatin1String(Resting)) + QStringLiteral("\".*?(?:</p:ext>|\\z)"), QRegularExpression::DotMatchesEverythingOption),
+        emptyList(QStringLiteral("<((?:[\\w.-]+:)?)extLst[^<>]*></\\1extLst>")), listEnd(QStringLiteral("(</(?:[\\w.-]+:)?extLst>)")),
         end(QStringLiteral("(</(?:[\\w.-]+:)?transition>)"));
     QString text = QString::fromLatin1(markup).remove(old).remove(emptyList); // one byte is one character
     const QString own = restingExtension(transition);

@@ -48,7 +48,7 @@ QByteArray withOtherTimes(const QByteArray &markup, const KEzuSlideTransition &t
     static const QRegularExpression times(
         QStringLiteral("\\s(?:spd|advClick|advTm|(?:[\\w.-]+:)dur|xmlns:dur)\\s*=\\s*(?:\"[^\"]*\"|'[^']*')"));
     static const QRegularExpression oldSound(
-        QStringLiteral("<((?:[\\w.-]+:)?)sndAc[\\s>].*?</\\1sndAc\\s*>"), QRegularExpression::DotMatchesEverythingOption);
+        QStringLiteral("<((?:[\\w.-]+:)?)sndAc[\\s>].*?(?:</\\1sndAc\\s*>|\\z)"), QRegularExpression::DotMatchesEverythingOption);
     const int fallback = markup.indexOf("Fallback");
     // One byte is one character here, so that places stay what they are.
     const QString text = QString::fromLatin1(markup);

@@ -314,7 +314,7 @@ static void addAllowed(const QString &file, const Gate::Answers &answers, QVecto
 {
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Allowed one { file, wishOf(answer.key()), answer.value() };
-        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && !all->contains(one)) // each text of its macros has an answer
+        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && !all->contains(one)) // each text of its macros has an answer
             all->append(one);
     }
 }
@@ -336,7 +336,7 @@ QVector<Allowed> Gate::allowed()
 /// An embedded presentation may have come from elsewhere, and guess what the one that holds it may read.
 static Asker whoAnswers(const Asker &asker, Wish wish)
 {
-    const bool isAboutFiles = wish == Wish::ReadFile || wish == Wish::ShowFile || wish == Wish::HandOnFile || wish == Wish::MovedLink;
+    const bool isAboutFiles = wish == Wish::ReadFile || wish == Wish::ShowFile || wish == Wish::HandOnFile || wish == Wish::MovedLink || wish == Wish::ShowSlide;
     return isAboutFiles ? asker.alone() : asker;
 }
 
@@ -522,8 +522,13 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::HandOnFile:
         return { tr("“%1” shows or plays these files of your computer. If you take them along, everybody who gets what you make of it gets them, too.\n\n%2").arg(asker, target),
             { tr("Take Along"), tr("Leave Out") } };
+    case Wish::SaveFile: // players find addresses anywhere in a film, and nobody knows all that they look for
+        return { tr("This came with “%1”. Once it is saved, it opens like your own files, and may make other programs run macros or call servers. Save it only if you "
+                    "know where this presentation comes from.").arg(asker),
+            { tr("Save"), tr("Don't Save") }, tr("Don't ask again for files in this presentation") };
     case Wish::OwnLink:
     case Wish::ShowFile:
+    case Wish::ShowSlide:
     case Wish::MovedLink: break;
     }
     return {};
@@ -637,21 +642,27 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
     return !wouldCallHost(file, asker.folder()) || ask(asker, Wish::OpenFile, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
-/// A stranger's presentation may lead to what people have at home. Their own lead there, too, from all places where they keep them.
-static bool mayBePrivate(const Asker &asker, const QString &file)
+/// A stranger's presentation may lead to what people have at home. Their own lead there, too, from all places where they keep them, but to nothing hidden.
+static bool mayBePrivate(const Asker &asker, const QString &file, Gate::Click click)
 {
+    static const QRegularExpression hidden(QStringLiteral("(^|/)\\.[^./]"));
+    if (click == Gate::Click::AtWork)
+        return false;
+    if (click == Gate::Click::OfGuest && !isForArrivals(QFileInfo(file).path()))
+        return true;
     const QStorageInfo disk(asker.folder());
     const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
-    return !cameAlong(file, asker.folder()) && (isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder())));
+    return QDir(asker.folder()).relativeFilePath(file).contains(hidden)
+        || (!cameAlong(file, asker.folder()) && (isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder()))));
 }
 
-bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent)
+bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Click click)
 {
     if (wouldCallHost(file, asker.folder()))
         return mayReach(asker, file, parent);
     // Shown from a folder of ours. Archives may bring one of that name, with a way out of it.
     const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)) && liesBeside(file, QDir::tempPath());
-    return isPartOfIt || !mayBePrivate(asker, file) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+    return isPartOfIt || !mayBePrivate(asker, file, click) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
 // ---- Opening
@@ -682,14 +693,20 @@ static bool isDocument(const QString &path)
     return named.name().contains(types) || (!held.isDefault() && held.name().contains(types));
 }
 
-static Wish wishTo(const Asker &asker, const QUrl &target, bool isShow)
+static Wish wishTo(const Asker &asker, const QUrl &target, Gate::Click click)
 {
     const QString file = target.toLocalFile();
     if (file.isEmpty())
         return Wish::OpenAddress;
     // What may be worse is asked for each time.
     const bool isHarmless = Gate::isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded));
-    return isHarmless && (isDocument(file) || (isShow && mayBePrivate(asker, file))) ? Wish::OpenDocuments : Wish::OpenFile;
+    return isHarmless && (isDocument(file) || mayBePrivate(asker, file, click)) ? Wish::OpenDocuments : Wish::OpenFile;
+}
+
+bool Gate::isOfGuest(const Asker &asker, const QString &address)
+{
+    const drawing::LinkFolder *places = placesIn(asker.m_self);
+    return places && places->hasMoved(nameOfClick(address));
 }
 
 QUrl Gate::targetOf(const Asker &asker, const QString &address)
@@ -698,12 +715,12 @@ QUrl Gate::targetOf(const Asker &asker, const QString &address)
     return outsideTarget(places ? meaningOfClick(address, *places) : address, asker.folder());
 }
 
-Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent, bool isShow)
+Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent, Click click)
 {
     const QUrl target = targetOf(asker, address);
     if (target.isEmpty())
         return Failed;
-    const Wish wish = wishTo(asker, target, isShow);
+    const Wish wish = wishTo(asker, target, click);
     const QString wanted = target.toString(QUrl::FullyEncoded);
     // What needs no question is only shown: in a shared folder, others may put a program there at any moment.
     const bool mayRun = asker.isPeople() || (wish == Wish::OpenFile && !isAllowed(asker, wish, wanted));

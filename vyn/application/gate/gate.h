@@ -66,7 +66,7 @@ enum class Wish {
     ReadFile, ///< and take in what it holds
     RunMacros, ///< target: their text
     RunMacroOfOthers, ///< target: its name with that of its file
-    LoadFromNear, ///< pictures, sounds and films of this machine and its network
+    LoadFromNear, ///< pictures, sounds, films and pages of this machine and its network
     OpenDocuments, ///< and films and sounds, in another program; in shows also what may be private; target: its address. Who ticks it means all that the presentation leads to then
     RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
     OwnLink, ///< to a document that people chose themselves: it opens unasked, and packages take it along. Never asked for
@@ -76,6 +76,8 @@ enum class Wish {
     ShowFile, ///< and neither keep nor pass on what it holds: it showed that unasked when it lay elsewhere. Never asked for
     HandOnFile, ///< that it shows or plays, to presentations that take over its pages and to files that are made of it for others
     RunAtEachStart, ///< an add-in, with all presentations; target: its file. Asked each time
+    ShowSlide, ///< of its own, in objects that people linked themselves; target: the slide's number. Never asked for
+    SaveFile, ///< that lies in it, such as a film, among people's own, where it opens unasked; no target
 };
 
 /// Something that people allowed a file, once and for all.
@@ -94,13 +96,20 @@ public:
     static QVector<Pass> ask(const Asker &asker, Wish wish, const QStringList &targets, QWidget *parent = nullptr);
     /// What opens here needs no question, unless its host would have to be called first.
     static bool mayReach(const Asker &asker, const QString &file, QWidget *parent = nullptr);
+    enum class Click {
+        AtWork,
+        InShow,
+        OfGuest, ///< in a show, on what may have come from elsewhere: others guess what people have
+    };
     /// A presentation in a show: before an audience, what didn't come along with the asker may be private.
-    static bool mayShow(const Asker &asker, const QString &file, QWidget *parent = nullptr);
+    static bool mayShow(const Asker &asker, const QString &file, QWidget *parent = nullptr, Click click = Click::InShow);
     /// Where a link of its leads: see outsideTarget.
     static QUrl targetOf(const Asker &asker, const QString &address);
+    /// Whether that link came in with something of others.
+    static bool isOfGuest(const Asker &asker, const QString &address);
     enum Result { Opened, Refused, Failed };
     /// Any link: in the program that the desktop has for it.
-    static Result open(const Asker &asker, const QString &address, QWidget *parent = nullptr, bool isShow = false);
+    static Result open(const Asker &asker, const QString &address, QWidget *parent = nullptr, Click click = Click::AtWork);
     /// What the program itself names: a folder, what people have just exported. False when nothing opens it.
     static bool openOwn(const QUrl &target);
     /// Without a question: people did it themselves.

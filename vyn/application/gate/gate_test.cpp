@@ -127,14 +127,21 @@ TEST_F(GateTest, onlyTalksOfOthersAskBeforeTheyShowWhatPeopleHaveAtHome)
     const QDir object(elsewhere.filePath("vyn-object-1"));
     QFile part(object.filePath("part.pptx"));
     ASSERT_TRUE(object.mkpath(".") && part.open(QIODevice::WriteOnly) && QFile::link(target.fileName(), object.filePath("way.pptx")));
-    const struct { QString talk, file; bool asks; } cases[] = { { home + "/Course/one/talk.pptx", target.fileName(), false },
+    QFile secret(home + "/.credentials");
+    ASSERT_TRUE(secret.open(QIODevice::WriteOnly));
+    const struct {
+        QString talk, file;
+        bool asks;
+        Gate::Click click = Gate::Click::InShow;
+    } cases[] = { { home + "/Course/one/talk.pptx", target.fileName(), false },
+        { home + "/Course/one/talk.pptx", target.fileName(), true, Gate::Click::OfGuest }, { home + "/Course/one/talk.pptx", secret.fileName(), true },
         { downloads + "/talk.pptx", target.fileName(), true }, { home + "/.cache/archive/talk.pptx", target.fileName(), true },
         { downloads + "/talk.pptx", part.fileName(), false }, { downloads + "/talk.pptx", object.filePath("way.pptx"), true } };
-    for (const auto &[talk, file, asks] : cases) {
+    for (const auto &[talk, file, asks, click] : cases) {
         int questions = 0;
         const KDialogScript refuse = [&questions](QDialog *dialog) { ++questions, dialog->reject(); };
         prepareTestAnswers({ QVariant::fromValue(refuse) });
-        EXPECT_NE(asks, Gate::mayShow(Asker::ofFile(talk), file)) << talk.toStdString() << ' ' << file.toStdString();
+        EXPECT_NE(asks, Gate::mayShow(Asker::ofFile(talk), file, nullptr, click)) << talk.toStdString() << ' ' << file.toStdString();
         EXPECT_EQ(int(asks), questions);
     }
     prepareTestAnswers({});

@@ -47,19 +47,21 @@ WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, co
     return source;
 }
 
-QStringList askForGuesses(IKDocument *presentation, HandedOn what)
+QStringList askForGuesses(IKDocument *presentation, HandedOn what, const QList<drawing::AbstractShape *> &shapes)
 {
     auto *asker = dynamic_cast<KVPresentation *>(presentation);
-    const QStringList files = !asker || what == HandedOn::Nothing ? QStringList() : guessedFiles(asker, what == HandedOn::PicturesAndMedia);
+    if (!asker || what == HandedOn::Nothing)
+        return {};
+    // Macros may export slide after slide, or all shapes. Who left the files out would be asked for each.
+    const int macro = KVApplication::getInstance()->macroStep().number;
+    const QStringList files = guessedFiles(asker, what == HandedOn::PicturesAndMedia, macro ? QList<drawing::AbstractShape *>() : shapes);
     if (files.isEmpty())
         return {};
-    // Macros may export slide after slide. Who left the files out would be asked for each.
     static struct {
         int macro = 0;
         QString document;
         QStringList files, agreed;
     } last;
-    const int macro = KVApplication::getInstance()->macroStep().number;
     const QString document = asker->coreDocument()->identity();
     if (macro && last.macro == macro && last.document == document && last.files == files)
         return last.agreed;
@@ -72,8 +74,8 @@ QStringList askForGuesses(IKDocument *presentation, HandedOn what)
     return agreed;
 }
 
-FileForOthers::FileForOthers(IKDocument *presentation, HandedOn what)
+FileForOthers::FileForOthers(IKDocument *presentation, HandedOn what, const QList<drawing::AbstractShape *> &shapes)
 {
     if (what != HandedOn::Nothing && !drawing::WrittenForOthers::isNow())
-        m_written.emplace(askForGuesses(presentation, what));
+        m_written.emplace(askForGuesses(presentation, what, shapes));
 }

@@ -6,6 +6,9 @@
 
 class KVPresentation;
 class QMimeData;
+namespace drawing {
+class AbstractShape;
+}
 
 /// Null when it was copied elsewhere, or is closed.
 KVPresentation *originOf(const QMimeData *data);
@@ -20,13 +23,14 @@ WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, co
 /// What a file for others holds of linked ones.
 enum class HandedOn { Nothing, Pictures, PicturesAndMedia };
 /// People agree to those that it would hold though nobody chose them: others may have guessed their names, and shown them where nobody sees them.
-QStringList askForGuesses(IKDocument *presentation, HandedOn what);
+/// shapes: it shows only these.
+QStringList askForGuesses(IKDocument *presentation, HandedOn what, const QList<drawing::AbstractShape *> &shapes = {});
 
 /// Whoever makes a file for others of a presentation holds this meanwhile: of linked files, it gets what people chose or let come along. They are asked at
 /// the beginning, and only once where one such work does another.
 class FileForOthers {
 public:
-    explicit FileForOthers(IKDocument *presentation, HandedOn what = HandedOn::Pictures);
+    explicit FileForOthers(IKDocument *presentation, HandedOn what = HandedOn::Pictures, const QList<drawing::AbstractShape *> &shapes = {});
 
 private:
     std::optional<drawing::WrittenForOthers> m_written;

@@ -15,9 +15,12 @@
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/automation/shapes/pictures.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 
 #include <gtest/gtest.h>
@@ -43,17 +46,21 @@ struct HandedOnTest : testing::Test {
         ASSERT_EQ(S_OK, save(program.file("own/deck.pptx"), FormatPptx, false));
         showInBackground(QStringLiteral("scan.png"));
     }
-    void showInBackground(const QString &link)
+    drawing::Fill linkTo(const QString &link)
     {
         zbase::tv_stdptr<IKDrawingDataMgr> data;
         zbase::tv_stdptr<IKBlipAtom> picture;
         presentation->coreDocument()->getDrawingDataManager(data.put());
-        ASSERT_EQ(S_OK, data->pictureStore()->createLink(link, picture.put()));
+        EXPECT_EQ(S_OK, data->pictureStore()->createLink(link, picture.put()));
         drawing::Fill fill(drawing::FillPicture);
         fill.setBlip(drawing::Blip(picture.get()));
         fill.setStretched(true);
+        return fill;
+    }
+    void showInBackground(const QString &link)
+    {
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fill);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(linkTo(link));
     }
     void TearDown() override { prepareTestAnswers({}); }
 
@@ -133,6 +140,28 @@ TEST_F(HandedOnTest, filesForOthersHoldLinkedPicturesWhenPeopleAgreeOrChoseThem)
     EXPECT_FALSE(holdsScan());
     placesOf(presentation)->allow(scan);
     tryAll(AnswerNo, 0, true);
+}
+
+/// Nobody is asked about what the others on the slide show.
+TEST_F(HandedOnTest, savedShapesAskForTheirOwnPictures)
+{
+    zbase::tv_stdptr<vynoldapi::Shape> plain, linked;
+    for (auto *shape : { &plain, &linked })
+        ASSERT_EQ(S_OK, shapesOf(presentation)->AddPicture(zbase::tv_bstr(scan).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, shape->put()));
+    const VynShapeTree *page = presentation->coreDocument()->slides()->item(0)->getShapeTree();
+    page->childAt(page->childCount() - 1)->setPicture(linkTo(QStringLiteral("scan.png")));
+    const auto save = [this](vynoldapi::Shape *shape) { shape->ExportImage(zbase::tv_bstr(program.file("made/a.png")).get()); };
+    const auto saveBackground = [&] { exportBackground(drawingOf(page->childAt(0)), program.file("made/b.png")); };
+    EXPECT_EQ(0, answered(AnswerNo, [&] { save(plain.get()); }));
+    EXPECT_TRUE(holdsScan());
+    EXPECT_EQ(1, answered(AnswerNo, saveBackground));
+    EXPECT_FALSE(holdsScan());
+    EXPECT_EQ(1, answered(AnswerNo, [&] { save(linked.get()); }));
+    EXPECT_FALSE(holdsScan());
+    EXPECT_EQ(1, answered(AnswerYes, [&] { save(linked.get()); }));
+    EXPECT_TRUE(holdsScan());
+    EXPECT_EQ(0, answered(AnswerNo, saveBackground));
+    EXPECT_TRUE(holdsScan());
 }
 
 /// The links of a copied folder may name the files of the first one, while it shows its own.

@@ -327,10 +327,11 @@ HRESULT TextBoxDataMgr::addUserTextBoxFromShape(const QString &name, AbstractSha
     // The first letter says how it looks.
     zav::KPropertyBagRef look;
     text->GetCurChpx(0, look.put(), nullptr);
+    // A stranger's link would come with all text boxes that people make from it, and screen readers would speak his words.
+    look.remove(Chp::Actions);
     const TxBeanGCPRange all { 0, text->GetLength() };
     text->DeleteText(&all, 1, 1, 0);
     text->SetTextProp({ 0, 1 }, look.get(), TxReplace, 0, 0, nullptr);
-    // A stranger's link would come with all text boxes that people make from it, and screen readers would speak his words.
     if (IKPresClientData *actions = presClientData(m_store->document(), box.shape))
         actions->setActionSettings(nullptr);
     box.shape->setTitle({});

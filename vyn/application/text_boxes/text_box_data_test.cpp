@@ -11,6 +11,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/io/clipboard/html_for_tests.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/records/action_settings.h"
@@ -67,6 +68,7 @@ TEST(TextBoxData, keptBoxesShowNoOtherFiles)
         click->SetAction(RunMacro);
         click->SetRun(u"Reset");
         title->setDescription("Call this number");
+        insertHtml(static_cast<KTextStreamBase *>(title->textFrame()->ensureTextStream()), 0, "<a href=\"Contract.pdf\">Words</a>");
     }
     TextBoxDataMgr boxes(program.file("boxes"));
     ASSERT_EQ(S_OK, boxes.addUserTextBoxFromShape("Mine", title));
@@ -81,6 +83,11 @@ TEST(TextBoxData, keptBoxesShowNoOtherFiles)
         actions->GetItem(IKActionSettingsImpl::MouseClick, click.put());
     EXPECT_TRUE(!click || click->GetAction() <= NoAction) << "the look is kept, not where a click leads";
     EXPECT_EQ("", box->description().toStdString());
+    AbstractTextStream *words = box->textFrame()->ensureTextStream();
+    words->InsertText(0, 0, u"Offer", 5, nullptr, 0);
+    zav::KPropertyBagRef look;
+    words->GetCurChpx(0, look.put(), nullptr);
+    EXPECT_FALSE(look && look.has(Chp::Actions));
 }
 
 TEST(TextBoxData, keptBoxesComeBackWithTheirLook)

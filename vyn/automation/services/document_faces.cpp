@@ -10,7 +10,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/font_table.h"
 #include "vyn/api/interfaces/media.h"
-#include "vyn/application/gate/gate.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/presentation.h"
@@ -231,6 +231,7 @@ public:
         ISlide *page = m_presentation->coreDocument()->slides()->item(slide);
         if (!page || !canWritePicture(format))
             return E_INVALIDARG;
+        const FileForOthers forOthers(m_presentation);
         const KDrawUtil4IO drawing(page);
         QBuffer picture;
         picture.open(QIODevice::WriteOnly);

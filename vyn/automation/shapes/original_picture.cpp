@@ -63,11 +63,10 @@ HRESULT exportOriginalPicture(AbstractShape *shape, const QString &path)
     const zpt::PictureFormat *format = zpt::pictureFormat(QFileInfo(path).suffix().toLatin1());
     if (picture.isNull() || !format)
         return E_FAIL;
-    // People may open the file in a browser, or put it on their own pages: a stranger's drawing is drawn anew.
-    if (picture.format() == "svg" && !zpt::isPassiveSvg(picture.rawData()))
-        return E_FAIL;
-    if (picture.format() == format->name && picture.originalDpiX() <= MostDots && picture.originalDpiY() <= MostDots)
-        return writeWholeFile(path, picture.rawData());
+    if (picture.format() == format->name && picture.originalDpiX() <= MostDots && picture.originalDpiY() <= MostDots) {
+        const QByteArray bytes = picture.format() == "svg" ? zpt::passiveSvg(picture.rawData()) : picture.rawData();
+        return bytes.isEmpty() ? E_FAIL : writeWholeFile(path, bytes);
+    }
     if (!picture.isRaster() || !format->can(zpt::PictureFormat::Written))
         return E_FAIL;
     const QImage image = fitted(picture, format->can(zpt::PictureFormat::HasClearParts));

@@ -18,7 +18,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/presentation_base.h"
-#include "vyn/application/gate/gate.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/original_picture.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -192,7 +192,15 @@ static HRESULT writeVisuals(const QList<ShapeVisual *> &visuals, const QString &
 
 static HRESULT writeShapes(const QList<AbstractShape *> &shapes, const QString &path, const QSizeF &factors, const QString &format)
 {
-    ShapeTreeControl *drawing = shapes.isEmpty() ? nullptr : drawingOf(shapes.first());
+    IKDocument *document = shapes.isEmpty() ? nullptr : documentOf(shapes.first());
+    if (!document)
+        return E_FAIL;
+    if (!mayDo(document, RightExport))
+        return E_ACCESSDENIED;
+    const FileForOthers forOthers(document, HandedOn::Pictures, shapes);
+    if (shapes.size() == 1 && factors == QSizeF(1, 1) && format.isEmpty() && SUCCEEDED(exportOriginalPicture(shapes.first(), path)))
+        return S_OK;
+    ShapeTreeControl *drawing = drawingOf(shapes.first());
     if (!drawing)
         return E_FAIL;
     QList<ShapeVisual *> visuals;
@@ -203,14 +211,8 @@ static HRESULT writeShapes(const QList<AbstractShape *> &shapes, const QString &
     return writeVisuals(visuals, path, factors, format);
 }
 
-static bool mayExport(const QList<AbstractShape *> &shapes) { return shapes.isEmpty() || mayDo(documentOf(shapes.first()), RightExport); }
-
 HRESULT exportShapesToImageFile(const QList<AbstractShape *> &shapes, const QString &path, double factor)
 {
-    if (!mayExport(shapes))
-        return E_ACCESSDENIED;
-    if (shapes.size() == 1 && factor == 1 && SUCCEEDED(exportOriginalPicture(shapes.first(), path)))
-        return S_OK;
     return writeShapes(shapes, path, { factor, factor }, {});
 }
 
@@ -218,7 +220,10 @@ HRESULT exportBackground(ShapeTreeControl *drawing, const QString &path)
 {
     const AbstractVisual *shapes = drawing ? drawing->getVisual() : nullptr;
     auto *background = shapes ? dynamic_cast<ShapeVisual *>(shapes->getBackgroundVisual()) : nullptr;
-    return background ? writeVisuals({ background }, path, { 1, 1 }, {}) : E_FAIL;
+    if (!background)
+        return E_FAIL;
+    const FileForOthers forOthers(documentOf(background->coreShape()), HandedOn::Pictures, { background->coreShape() });
+    return writeVisuals({ background }, path, { 1, 1 }, {});
 }
 
 static const std::vector<QString> kFilters { QStringLiteral("gif"), QStringLiteral("jpg"), QStringLiteral("png"), QStringLiteral("bmp"),
@@ -233,15 +238,15 @@ HRESULT exportPictureFile(const QList<AbstractShape *> &shapes, const QString &p
     const QString format = wanted.isNumber() ? kFilters[number] : bstrToQString(wanted.toBstr());
     if (format.isEmpty() || !format.compare(QFileInfo(path).suffix(), Qt::CaseInsensitive))
         return exportShapesToImageFile(shapes, path, factor);
-    return mayExport(shapes) ? writeShapes(shapes, path, { factor, factor }, format) : E_ACCESSDENIED;
+    return writeShapes(shapes, path, { factor, factor }, format);
 }
 
 HRESULT exportPictureFile(const QList<AbstractShape *> &shapes, const QString &path, int filter, int width, int height)
 {
     if (path.isEmpty() || filter < 0 || filter >= int(kFilters.size()))
         return E_INVALIDARG;
-    if (shapes.isEmpty() || !mayExport(shapes))
-        return shapes.isEmpty() ? E_FAIL : E_ACCESSDENIED;
+    if (shapes.isEmpty())
+        return E_FAIL;
     const QSizeF page = pageSizeOf(shapes.first());
     const double across = width > 0 && page.width() > 0 ? width / page.width() : 0,
                  down = height > 0 && page.height() > 0 ? height / page.height() : across ? across : 1;

@@ -37,7 +37,7 @@
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/io/import/whole_links.h"
-#include "vyn/automation/shapes/media/followed_files.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
@@ -200,7 +200,7 @@ public:
             KVynOleCoreObject::embed(m_added.last(), file, isIcon, label);
         if (SUCCEEDED(hr) && file.isLinked) {
             Gate::allow(Asker::of(documentOf(m_added.last())), Wish::ReadFile, file.name);
-            KVynOleItemManager::follow(documentOf(m_added.last()), file.name);
+            links::follow(m_added.last());
         } else if (const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data); SUCCEEDED(hr) && own) {
             Gate::allowEmbedded(file.name, file.bytes, own->links.allowed);
         }
@@ -772,7 +772,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
 {
     if (!data || !tree || !added)
         return E_FAIL;
-    const PasteLimit limit;
+    const PasteLimit limit(data);
     const TxComingTogether words(data->text());
     const int first = added->size();
     const HRESULT hr = paste(data, tree, wish, added);

@@ -81,7 +81,7 @@ static bool showsStates(const TableGraphic *table)
 
 HRESULT pasteIntoCellRange(const QMimeData *data, TableGraphic *table, KObjTableCellRange *cells, PasteMode mode)
 {
-    const PasteLimit limit;
+    const PasteLimit limit(data);
     const TxComingTogether words(data->text());
     const QByteArray package = mode == PasteMode::PlainText ? QByteArray() : ownData(data, Table);
     const TxEmbeddedFonts::Use fonts(fontsIn(data));

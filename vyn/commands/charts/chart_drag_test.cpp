@@ -1,5 +1,7 @@
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_text_frame.h"
 #include "core/chart/part_place.h"
+#include "core/edit/selected_formats.h"
 #include "vyn/testsupport/interaction_for_tests.h"
 
 TEST_F(InteractionTest, whatIsSelectedInAChartIsDraggedAlone)
@@ -22,4 +24,31 @@ TEST_F(InteractionTest, whatIsSelectedInAChartIsDraggedAlone)
     EXPECT_NEAR(before.top() + way.y(), legend().top(), 2);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(before, legend());
+}
+
+TEST_F(InteractionTest, formatsGoToThePartOfAChartThatWasClickedLast)
+{
+    use(SlideView);
+    pane->Activate();
+    const zbase::tv_stdptr<vynoldapi::Shapes> all = shapesOfSlide();
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, all->AddChart2(-1, 51, 100, 100, 400, 200, true, shape.put()));
+    const chart::KCTChartLayer *chart = chart::chartOf(getCoreShapeOfApiShape(shape.get()));
+    const auto middle = [&](chart::Part part) { return QPointF(100, 100) + chart::placeOfPart(chart, { part }).center(); };
+    const auto isTitleMeant = [&] {
+        const std::vector<TextPiece> texts = selectedTexts(pane).pieces();
+        const auto *frame = texts.size() == 1 ? dynamic_cast<const chart::KCTTextFrame *>(texts.front().frame()) : nullptr;
+        return frame && frame->of().part == chart::Part::Title;
+    };
+    clickSlide({ 110, 110 });
+    clickSlide(middle(chart::Part::Title));
+    clickSlide(middle(chart::Part::Title));
+    pane->OnWideChar('a');
+    EXPECT_TRUE(isTitleMeant());
+    clickSlide(middle(chart::Part::Legend));
+    EXPECT_FALSE(isTitleMeant());
+    EXPECT_EQ(chart::Part::Legend, chart->selectedElement().part);
+    presentation->undo().Undo(0, 1);
+    EXPECT_TRUE(isTitleMeant()) << "people go on there";
+    EXPECT_EQ(chart::Part::Title, chart->selectedElement().part);
 }

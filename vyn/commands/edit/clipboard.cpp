@@ -439,12 +439,12 @@ drawing::TextFrameControl *writtenText()
     return edited && !isFakeTextFrameSp(edited->textFrame()->hostShape()) ? edited : nullptr;
 }
 
-/// A table alone fills an empty placeholder for any content, as it does when nothing is selected. A column is a list.
+/// A table fills an empty placeholder for any content, as it does when nothing is selected.
 bool fillsPlaceholder(const QMimeData *data, const Wish &wish)
 {
     const auto shown = selection::page();
     const bool mayBeTable = wish.type == PasteDefault && wish.mode != PasteMode::PlainText && !listsPages() && shown;
-    return mayBeTable && selectedPlaceholderFor(shown->getShapeTree(), PlaceholderTable) && cellsInHtml(data, HtmlLook::OfTarget).columns > 1;
+    return mayBeTable && selectedPlaceholderFor(shown->getShapeTree(), PlaceholderTable) && isMostlyTable(data);
 }
 
 HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = pasteStep)

@@ -221,12 +221,19 @@ TEST_F(ClipboardCommandsTest, tablesFillEmptyPlaceholdersAndColumnsAreLists)
     auto *place = dynamic_cast<VynIndividualShape *>(page()->childAt(1));
     place->setPlaceholderType(PlaceholderObject);
     const int before = page()->childCount();
-    for (const bool isTable : { false, true }) {
+    const QByteArray table = "<table><tr><td>a<td>b<tr><td>c<td>d</table>";
+    const struct {
+        QByteArray page;
+        int more;
+        bool isTable;
+    } cases[] = { { "<table><tr><td>a<tr><td>b</table>", 0, false }, { table, 0, true },
+        { "<h2>Prices</h2>" + table, 1, true }, { "<p>many<p>more<p>words" + table, 0, false } };
+    for (const auto &c : cases) {
         ASSERT_EQ(S_OK, selectShapes({ page()->childAt(1) }, true));
-        put("text/html", isTable ? "<table><tr><td>a<td>b<tr><td>c<td>d</table>" : "<table><tr><td>a<tr><td>b</table>");
+        put("text/html", c.page, "words");
         run(Paste);
-        ASSERT_EQ(before, page()->childCount());
-        EXPECT_EQ(isTable, page()->childAt(1)->hasGraphicData());
+        ASSERT_EQ(before + c.more, page()->childCount()) << c.page.toStdString();
+        EXPECT_EQ(c.isTable, page()->childAt(c.more ? before : 1)->hasGraphicData()) << c.page.toStdString();
         second->undo().Undo(0, 1);
     }
 }

@@ -173,7 +173,7 @@ class KCommand_OleObjectSaveToFile final : public CommandHandler {
         AbstractShape *object = objectWithFile();
         const EmbeddedFile file = object ? KVynOleCoreObject(object).file() : EmbeddedFile();
         const QString path = file.name.isEmpty() ? QString() : askForPlace(nameFor(file.name));
-        if (path.isEmpty())
+        if (path.isEmpty() || !Gate::ask(Asker::of(KVApplication::getInstance()->activePresentation()), Wish::SaveFile, QString()))
             return S_FALSE;
         const HRESULT hr = writeWholeFile(path, file.bytes);
         if (FAILED(hr))

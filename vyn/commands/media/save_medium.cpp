@@ -9,6 +9,7 @@
 #include "core/base/new_file.h"
 #include "core/base/playable_medium.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -71,7 +72,7 @@ class KCommand_SaveAsMovie final : public CommandHandler {
         const QString proposed = words.base.text() + QString::number(number);
         const QString path = askForPlace(nullptr, words.title.text(), proposed + QLatin1Char('.') + extension,
             QStringLiteral("%1 %2 (*.%1)").arg(extension, format.text()));
-        if (path.isEmpty())
+        if (path.isEmpty() || !Gate::ask(Asker::of(KVApplication::getInstance()->activePresentation()), Wish::SaveFile, QString()))
             return S_FALSE;
         bool isWhole = true;
         const HRESULT hr = writeNewFile(path, [&](const QString &name) {

@@ -478,6 +478,30 @@ TEST_F(OutlinePaneTest, theCaretFollowsWhatIsUndone)
     EXPECT_LT(caret(), behindOne);
 }
 
+TEST_F(OutlinePaneTest, theCaretGoesBackWithALineThatWasMoved)
+{
+    ASSERT_TRUE(view);
+    type("First");
+    key(Qt::Key_Return, "\r");
+    key(Qt::Key_Tab, "\t");
+    type("one");
+    key(Qt::Key_Return, "\r");
+    type("two");
+    const auto moveUp = [this] { key(Qt::Key_Up, {}, Qt::AltModifier | Qt::ShiftModifier); };
+    moveUp();
+    ASSERT_EQ(text(), "First|two|one|");
+    second->undo().Undo(0, 1);
+    KApplication::idleService()->force();
+    type("!");
+    EXPECT_EQ(text(), "First|one|two!|");
+    moveUp();
+    second->undo().Undo(0, 1);
+    second->undo().Redo(0, 1);
+    KApplication::idleService()->force();
+    type("?");
+    EXPECT_EQ(text(), "First|two!?|one|");
+}
+
 TEST_F(OutlinePaneTest, escapeLeavesPeopleWhereTheyWrite)
 {
     ASSERT_TRUE(view);

@@ -1,5 +1,7 @@
 #include "vyn/io/clipboard/browser_data.h"
 
+#include "vyn/io/clipboard/clipboard_data.h"
+
 #include <QMimeData>
 #include <QtEndian>
 
@@ -87,6 +89,12 @@ bool hasDocClipboardInfo(const QMimeData *data)
     return false;
 }
 
+bool isFromMessenger(const QMimeData *data)
+{
+    const QStringList formats = data ? data->formats() : QStringList();
+    return std::any_of(formats.begin(), formats.end(), [](const QString &format) { return format.contains(QLatin1String("_RichEdit_Format")); });
+}
+
 bool isListOfPage(const QMimeData *data)
 {
     const QStringList formats = data ? data->formats() : QStringList();
@@ -94,5 +102,15 @@ bool isListOfPage(const QMimeData *data)
     const auto isOfBrowser = [](const QString &format) {
         return format.contains(QLatin1String("/x-moz-")) || format == QLatin1String("_NETSCAPE_URL") || format.startsWith(QLatin1String("org.webkitgtk."));
     };
-    return std::any_of(formats.begin(), formats.end(), isOfBrowser) && !formats.contains(QLatin1String("application/x-moz-file"));
+    // Browsers put markup beside an address that people copy, file managers never beside files.
+    const bool isMarkup = formats.contains(QLatin1String("text/html")) && !isFromMessenger(data);
+    return (isMarkup || std::any_of(formats.begin(), formats.end(), isOfBrowser)) && !formats.contains(QLatin1String("application/x-moz-file"));
+}
+
+bool isOfDocument(const QMimeData *data)
+{
+    using namespace vynMimeData;
+    const QStringList formats = data ? data->formats() : QStringList();
+    const auto isOfOffice = [](const QString &format) { return format.startsWith(QLatin1String("application/x-openoffice-")); };
+    return std::any_of(formats.begin(), formats.end(), isOfOffice) || readDataDescriptorFromMime(data) != NothingKnown || !ownData(data, ObjectDescriptor).isEmpty();
 }

@@ -20,6 +20,7 @@
 #include "core/text/text_target.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -299,6 +300,36 @@ TEST(PasteFormats, picturesOfDocumentsComeFromTheirText)
         ASSERT_EQ(2u, page.pieces().size());
         const auto bytes = page.importImage(page.pieces()[1]);
         EXPECT_EQ(text == "none" ? QByteArray() : own, bytes ? bytes->read() : QByteArray());
+        QSizeF size;
+        EXPECT_EQ("", page.fileToAskFor(page.pieces()[1], &size)) << "a page would see whether it guessed right";
+    }
+}
+
+/// They guess what lies beside a presentation. Documents name people's own files.
+TEST_F(ClipboardTest, copiedPagesLeadToNoFiles)
+{
+    const QStringList web { "https://a.example/plan.pptx", "mailto:ann@a.example" }, guesses { "plan.pptx", "../plan.pptx", "/home/ann/plan.pptx" };
+    const QString file = QStringLiteral("file:///home/ann/plan.pptx");
+    QString table, rich;
+    for (const QString &link : web + guesses + QStringList(file)) {
+        table += QStringLiteral("<tr><td><a href=\"%1\">Roses</a><td>1").arg(link);
+        rich += QStringLiteral("{\\field{\\*\\fldinst HYPERLINK \"%1\"}{\\fldrslt Roses}} ").arg(link);
+    }
+    const std::pair<const char *, QByteArray> copies[] = { { "text/html", "<table>" + table.toUtf8() + "</table>" }, { "text/rtf", "{\\rtf1 " + rich.toUtf8() + '}' } };
+    for (const auto &[type, markup] : copies) {
+        for (const bool isDocument : { false, true }) {
+            QMimeData data;
+            data.setData(type, markup);
+            if (isDocument)
+                data.setData("application/x-openoffice-objectdescriptor-xml;windows_formatname=\"Star Object Descriptor (XML)\"", "x");
+            ShapeList added;
+            ASSERT_EQ(S_OK, pasteOntoPage(&data, slide()->getShapeTree(), {}, &added)) << type;
+            QStringList links;
+            eachAddress(presentation, [&links](const QString &link) { return links << link, link; });
+            EXPECT_EQ((isDocument ? web + QStringList(file) : web).join(' '), links.join(' ')) << type;
+            for (drawing::AbstractShape *shape : added)
+                shape->getParent()->removeChild(shape);
+        }
     }
 }
 
@@ -358,7 +389,8 @@ TEST(PasteFormats, webPagesNameNoFilesOfPeoples)
     const QTemporaryDir folder;
     const QString deck = folder.filePath("salaries.pptx");
     ASSERT_TRUE(QFile(deck).open(QFile::WriteOnly));
-    for (const auto &[formats, count] : { std::pair("text/x-moz-url-priv", 0), std::pair("_NETSCAPE_URL", 0), std::pair("org.webkitgtk.WebKit.custom-pasteboard-data", 0), std::pair("_NETSCAPE_URL application/x-moz-file", 1) }) {
+    for (const auto &[formats, count] : { std::pair("text/x-moz-url-priv", 0), std::pair("_NETSCAPE_URL", 0), std::pair("org.webkitgtk.WebKit.custom-pasteboard-data", 0), std::pair("text/html", 0),
+             std::pair("_NETSCAPE_URL application/x-moz-file", 1), std::pair("text/html QQ_Unicode_RichEdit_Format", 1) }) {
         QMimeData data;
         data.setUrls({ QUrl::fromLocalFile(deck) });
         data.setText("words");

@@ -129,10 +129,8 @@ std::vector<KPasteSpecItem> enumClipboardPasteFormats(const QMimeData *data)
         if (known.format != F::None && type != types.end())
             all.push_back({ known.priority, { known.format, *type } });
     }
-    // Messengers put a text of their own beside a picture or file, which nobody means.
-    const bool isFromMessenger = std::any_of(types.begin(), types.end(), [](const QString &type) { return type.contains(QLatin1String("_RichEdit_Format")); });
     const auto isBetter = [](const auto &item) { return item.second.format == F::Files || isPicture(item.second.format); };
-    if (isFromMessenger && std::any_of(all.begin(), all.end(), isBetter))
+    if (isFromMessenger(data) && std::any_of(all.begin(), all.end(), isBetter)) // nobody means their text
         all.erase(std::remove_if(all.begin(), all.end(), [](const auto &item) { return item.second.format == F::Text; }), all.end());
     std::stable_sort(all.begin(), all.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
     std::vector<KPasteSpecItem> offered;

@@ -1,11 +1,15 @@
 #include "vyn/io/clipboard/paste_limit.h"
 
 #include "core/text/text_work.h"
+#include "vyn/io/clipboard/browser_data.h"
+
+#include <QUrl>
 
 static PasteLimit *s_current = nullptr; // only the window's thread pastes
 
-PasteLimit::PasteLimit()
+PasteLimit::PasteLimit(const QMimeData *data)
     : m_outer(s_current)
+    , m_namesFiles(isOfDocument(data))
     , m_budget(TxWork::MostOfOneText)
 {
     if (!m_outer)
@@ -51,8 +55,10 @@ int PasteLimit::granted(const QString &text)
 
 bool PasteLimit::grantsParagraph() { return take(TxWork::Paragraph); }
 
-bool PasteLimit::grantsLink()
+bool PasteLimit::grantsLink(const QString &address)
 {
     constexpr int Link = 40; // an object of its own for the document
-    return take(Link);
+    const QUrl url(address);
+    const bool leadsThere = !s_current || (url.isLocalFile() ? s_current->m_namesFiles : url.scheme().size() > 1);
+    return leadsThere && take(Link);
 }

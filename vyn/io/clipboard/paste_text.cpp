@@ -362,7 +362,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
 {
     if (!data || !text)
         return E_FAIL;
-    const PasteLimit limit;
+    const PasteLimit limit(data);
     const TxEmbeddedFonts::Use fonts(vynMimeData::fontsIn(data));
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;

@@ -273,6 +273,17 @@ CellBlock cellsInHtml(const QMimeData *data, HtmlLook look)
     return page.pieces().size() == 1 ? cellsOf(page.pieces().front(), look) : CellBlock();
 }
 
+bool isMostlyTable(const QMimeData *data)
+{
+    if (!htmlIn(data).contains(QLatin1String("<table"), Qt::CaseInsensitive))
+        return false;
+    int rows = 0, lines = 0;
+    const KImportHtml page = wholePageIn(data);
+    for (const HtmlPiece &piece : page.pieces())
+        (piece.table && piece.table->columns > 1 ? rows : lines) += piece.table ? piece.table->rows : int(piece.paragraphs.size());
+    return rows && rows >= lines;
+}
+
 CellBlock colouredCellInHtml(const QString &html, HtmlLook look)
 {
     const KImportHtml page(html, {}, KImportHtml::Cells);

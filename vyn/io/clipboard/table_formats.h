@@ -26,5 +26,7 @@ objtable::CellBlock splitTextIntoGrid(const QString &plain);
 
 /// Without cells when there is anything else than one table.
 objtable::CellBlock cellsInHtml(const QMimeData *data, HtmlLook look);
+/// More table than words, such as one with its heading. A column is a list.
+bool isMostlyTable(const QMimeData *data);
 /// A cell that was copied alone, when it has a colour, which tells something; else empty.
 objtable::CellBlock colouredCellInHtml(const QString &html, HtmlLook look);

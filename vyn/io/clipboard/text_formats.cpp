@@ -15,6 +15,7 @@
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "core/layer/clipboard.h"
+#include "vyn/io/clipboard/browser_data.h"
 #include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/html/rich_text.h"
 #include "vyn/model/design/legibility.h"
@@ -476,7 +477,9 @@ static QString withPictures(QString markup, const QByteArray &rich)
 KImportHtml wholePageIn(const QMimeData *data, KImportHtml::Wanted wanted)
 {
     const QByteArray rich = richTextIn(data);
-    KImportHtml page(rich.isEmpty() ? htmlIn(data) : withPictures(htmlIn(data), rich), rich.isEmpty() ? QUrl() : QUrl::fromLocalFile(QDir::tempPath() + QLatin1String("/page")), wanted);
+    // A page that guessed a file there would learn from what becomes of it whether that exists.
+    const QUrl place = !rich.isEmpty() && isOfDocument(data) ? QUrl::fromLocalFile(QDir::tempPath() + QLatin1String("/page")) : QUrl();
+    KImportHtml page(rich.isEmpty() ? htmlIn(data) : withPictures(htmlIn(data), rich), place, wanted);
     if (data && data->hasHtml() && !rich.isEmpty())
         page.completeFrom(KImportHtml(richTextAsMarkup(rich), {}, wanted));
     return page;

@@ -164,7 +164,7 @@ int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagr
         if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(range.start), font.put(), nullptr)))
             return;
         importRunProperties(font.get(), said, look);
-        if (!said.link.isEmpty() && PasteLimit::grantsLink())
+        if (!said.link.isEmpty() && PasteLimit::grantsLink(said.link))
             importHyperlink(text, font.get(), said);
         text->SetTextFont(&range, 1, font.get(), TxReplace, 0, 0, nullptr);
     };

@@ -101,7 +101,8 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
     // People's own links mean the same everywhere, and other files may have been copied together.
     if (!isRelativeLink(link) && !cameAlong(file, from))
         return link;
-    const QString copy = to.isEmpty() ? QString() : localFile(link, to);
+    // It shows only what lies beside it, not the first of two copied folders.
+    const QString copy = to.isEmpty() ? QString() : localFile(link, to, [&to](const QFileInfo &there) { return cameAlong(there.absoluteFilePath(), to); });
     if (isCopy(copy, file))
         return mayMeanAnother(link, file, from) ? guessedLink(copy) : link;
     if (waits)
@@ -272,10 +273,10 @@ QStringList WholeLinks::unaskedPictures(const opc::Package &pages, const Source 
 
 void WholeLinks::apply(IPresentation *receiver) const
 {
-    if (m_source.folder.isEmpty())
+    if (!m_source.isOther)
         return;
     const auto media = mediaOf(m_document);
-    for (size_t i = m_media; i < media.size(); ++i) {
+    for (size_t i = m_source.folder.isEmpty() ? media.size() : m_media; i < media.size(); ++i) { // without a folder they name whole paths
         const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink), now = movedHere(link, shownThere(link));
         if (now != link)
             media[i]->setText(MediaLink, now);
@@ -295,15 +296,17 @@ void WholeLinks::apply(IPresentation *receiver) const
         const QString address = toQString(link->GetAddress()), now = movedLink(address, m_source.folder, {}, m_known), here = meaningOfClick(address, places);
         // Between presentations side by side, and within one, it goes on saying the way.
         const bool isNear = !places.path().isEmpty() && (m_source.isSame || m_source.folder == places.path());
-        if (here == now || (isNear && wholePathOfLink(here, places.path()) == now))
+        // Of a presentation without a place, it led nowhere.
+        const bool isLost = m_source.folder.isEmpty() && isMovable(now) && isRelativeLink(now) && !now.startsWith(QLatin1Char('#')) && !meansSite(now);
+        if ((here == now && !isLost) || (isNear && wholePathOfLink(here, places.path()) == now))
             continue;
-        if (!m_known.isOfStranger(nameOfClick(address), m_source.folder)) {
+        if (!isLost && !m_known.isOfStranger(nameOfClick(address), m_source.folder)) {
             link->SetAddress(wstr(now));
             continue;
         }
         // Its own name may be that of people's own link, also of one that comes back with undo.
         const QString name = m_known.drawName(address);
-        places.moveLink(nameOfClick(name), now);
+        places.moveLink(nameOfClick(name), isLost ? wholePathOfLink(now, {}) : now);
         link->SetAddress(wstr(name));
     }
 }

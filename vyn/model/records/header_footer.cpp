@@ -347,11 +347,24 @@ static zav::KPropertyBagRef formatAt(AbstractTextStream *stream, int position)
     stream->GetCurChpx(stream->LocateSpanGCP(position), format.put(), nullptr);
     if (!format)
         return zav::KPropertyBagRef(getDefaultTextPropTable());
-    for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
+    for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat, Chp::Actions })
         format.remove(id);
     for (const uint32_t id : kMathProps)
         format.remove(id);
     return format;
+}
+
+/// People's own words don't lead where those of a design did, of which a letter may have stayed.
+static void dropLinks(AbstractTextStream *stream)
+{
+    TxBeanGCPRange run {};
+    for (int at = 0; at < stream->GetLength(); at = qMax(at + 1, run.end())) {
+        zav::KPropertyBagRef format;
+        if (FAILED(stream->GetCurChpx(stream->LocateSpanGCP(at), format.put(), &run)) || !format || !format.has(Chp::Actions))
+            continue;
+        format.remove(Chp::Actions);
+        stream->SetTextProp(run, format.get(), TxReplace, 0, 0, nullptr);
+    }
 }
 
 HRESULT KSlideHeaderFooter::getText(PlaceholderType type, HRESULT (IHeaderFooter::*ask)(BSTR *), BSTR *out)
@@ -393,6 +406,8 @@ HRESULT KSlideHeaderFooter::setText(PlaceholderType type, const WCHAR *text)
         changed.start, changed.removed, wstr(value.mid(changed.start, changed.added)), changed.added, format.get(), 0);
     if (SUCCEEDED(hr)) {
         txFollowLetters(stream, { 0, value.size() }, gone);
+        if (!value.contains(gone))
+            dropLinks(stream);
         markChanged();
     }
     return hr;

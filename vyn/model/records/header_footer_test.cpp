@@ -8,6 +8,7 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/header_footer.h"
@@ -44,6 +45,27 @@ static std::string footerOf(ISlideBase *slide)
     const std::string answer = FAILED(hr) ? "none" : bstrToQString(text).toStdString();
     SysFreeString(text);
     return answer;
+}
+
+TEST(HeaderFooter, peoplesWordsDoNotLeadWhereThoseOfADesignDid)
+{
+    const struct { const char *design, *own; bool isLinked; } cases[] = { { "Any Company", "Acme", false }, { "Acme", "Acme 2026", true } };
+    for (const auto &[design, own, isLinked] : cases) {
+        TestPresentation p;
+        ISlideBase *slide = p.addSlide(p.addLayout(p.addMaster()));
+        AbstractTextStream *text = addPlaceholder(slide, PlaceholderFooter)->makeTextFrame()->ensureTextStream();
+        tv_stdptr<IKActionSettingsImpl> actions;
+        ASSERT_EQ(S_OK, p->createActionSettings(actions.put()));
+        zav::KPropertyBagRef link(getDefaultTextPropTable());
+        link.set(Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
+        text->InsertText(0, 0, wstr(QString(design)), int(strlen(design)), nullptr, 0);
+        text->SetTextProp({ 0, int(strlen(design)) }, link.get(), TxMerge, 0, 0, nullptr);
+        ASSERT_EQ(S_OK, settingsOf(slide)->SetFooter(wstr(QString(own))));
+        zav::KPropertyBagRef look;
+        text->GetCurChpx(0, look.put(), nullptr);
+        EXPECT_EQ(isLinked, look && look.has(Chp::Actions)) << own;
+        EXPECT_EQ(own, footerOf(slide));
+    }
 }
 
 TEST(HeaderFooter, MastersHandChangesOn)

@@ -723,7 +723,7 @@ TEST_F(DeskTest, linksToOtherPresentationsFindTheirSlide)
     } cases[] = { { path, 0 }, { path + "#2", 1 }, { "other lessons.pptx#" + id + ",2,Moved%20since", 2 },
         { QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded) + '#' + id + ",2,Moved%20since", 2 } };
     for (const auto &c : cases) {
-        followShowLink(window, c.link, Asker::of(second));
+        followShowLink(window, { c.link }, Asker::of(second));
         label("");
         const auto progress = zbase::queryInterface<IKShowProgress>(second->showWindows()->activeWindow()->GetActiveShowView());
         ASSERT_TRUE(progress);
@@ -791,7 +791,7 @@ TEST_F(DeskTest, whatWasDrawnInALinkedPresentationCanBeSaved)
     KVPresentations *all = KVApplication::getInstance()->presentations();
     Gate::allowLink(Asker::of(second), path);
     for (const bool isChanged : { false, true }) {
-        followShowLink(window, path, Asker::of(second));
+        followShowLink(window, { path }, Asker::of(second));
         label("");
         const zbase::tv_stdptr<KVPresentation> guest(all->findByPath(path));
         ASSERT_TRUE(guest);
@@ -812,7 +812,7 @@ TEST_F(DeskTest, presentationsInSlidesPlayWithoutAQuestion)
     const QString saved = program->file("saved.pptx"), path = folder.filePath(QStringLiteral("inner.pptx"));
     ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(saved).get(), KVariant(), {}));
     ASSERT_TRUE(QFile::copy(saved, path));
-    followShowLink(window, path, Asker::of(second));
+    followShowLink(window, { path }, Asker::of(second));
     label("");
     const zbase::tv_stdptr<KVPresentation> inner(KVApplication::getInstance()->presentations()->findByPath(path));
     ASSERT_TRUE(inner);

@@ -47,10 +47,13 @@ QWidget *windowOfSpeaker(QWidget *show)
 }
 
 /// Whether it has opened.
-static bool follow(QWidget *show, const QString &address, const Asker &asker)
+static bool follow(QWidget *show, const ClickedLink &link, const Asker &asker)
 {
+    const QString &address = link.address;
     const QPointer<QWidget> asking(windowOfSpeaker(show));
     const int hash = address.lastIndexOf(QLatin1Char('#'));
+    const bool isOfGuest = link.runsProgram || Gate::isOfGuest(asker, address) || Gate::isOfGuest(asker, address.left(hash));
+    const Gate::Click click = isOfGuest ? Gate::Click::OfGuest : Gate::Click::InShow;
     QUrl target = Gate::targetOf(asker, address);
     QString place = target.isLocalFile() ? QUrl(address).fragment(QUrl::FullyEncoded) : QString();
     if (!target.isLocalFile() && hash > 0) {
@@ -62,18 +65,18 @@ static bool follow(QWidget *show, const QString &address, const Asker &asker)
     }
     const QString file = target.toLocalFile();
     if (!file.isEmpty() && isPresentation(QFileInfo(file)))
-        return Gate::mayShow(asker, file, asking) && showPresentation(asking, file, place);
-    const Gate::Result result = Gate::open(asker, target.toString(QUrl::FullyEncoded), asking, true);
+        return Gate::mayShow(asker, file, asking, click) && showPresentation(asking, file, place);
+    const Gate::Result result = Gate::open(asker, target.toString(QUrl::FullyEncoded), asking, click);
     if (result == Gate::Failed)
         zMessageBox(asking, withNames(text("“%1” can't be opened."), { pathOfLink(address) }), {}, BoxWarning);
     return result == Gate::Opened;
 }
 
-void followShowLink(QWidget *show, const QString &address, const Asker &asker, const std::function<void()> &opened)
+void followShowLink(QWidget *show, const ClickedLink &link, const Asker &asker)
 {
     // When the click is done: the show may end while people think about the question.
     QTimer::singleShot(0, show, [=] {
-        if (follow(show, address, asker) && opened)
-            opened();
+        if (follow(show, link, asker) && link.opened)
+            link.opened();
     });
 }

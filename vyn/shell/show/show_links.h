@@ -1,7 +1,5 @@
 #pragma once
-#include <QString>
-
-#include <functional>
+#include "vyn/show/player/slide_actions.h"
 
 class Asker;
 class QWidget;
@@ -10,5 +8,5 @@ class QWidget;
 QWidget *windowOfSpeaker(QWidget *show);
 
 /// What a click on a link does while a show runs: another presentation is shown at once and makes way again when it
-/// ends, everything else goes through the gate. opened: called unless people decide against it or it fails.
-void followShowLink(QWidget *show, const QString &address, const Asker &asker, const std::function<void()> &opened = {});
+/// ends, everything else goes through the gate.
+void followShowLink(QWidget *show, const ClickedLink &link, const Asker &asker);

@@ -275,8 +275,8 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
         setWindowTitle(static_cast<zavVynSldShowWinCaptionChangedNotify *>(notify)->caption);
         break;
     case NotifyShowLink: {
-        const auto *link = static_cast<zavNotfiyArg2<QString, std::function<void()>> *>(notify);
-        followShowLink(this, link->a1, Asker::of(m_core->GetPresentation()), link->a2);
+        const auto *link = static_cast<zavNotfiyArg1<ClickedLink> *>(notify);
+        followShowLink(this, link->a1, Asker::of(m_core->GetPresentation()));
         break;
     }
     case NotifyShowRehearsalBar: addCoreObject(m_core->GetRehearsalToolBar()); break;

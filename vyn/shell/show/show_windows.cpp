@@ -38,8 +38,8 @@ protected:
             m_page->open(static_cast<zavNotfiyArg1<ClickedWebPage> *>(notify)->a1);
         }
         if (IKDocument *document = notify->code == NotifyShowLink ? m_show->GetPresentation() : nullptr) {
-            const auto *link = static_cast<zavNotfiyArg2<QString, std::function<void()>> *>(notify);
-            followShowLink(main, link->a1, Asker::of(document), link->a2);
+            const auto *link = static_cast<zavNotfiyArg1<ClickedLink> *>(notify);
+            followShowLink(main, link->a1, Asker::of(document));
         }
         return true;
     }

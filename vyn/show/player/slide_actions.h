@@ -33,6 +33,13 @@ struct SlideAction {
     int pagesAbove = 0; ///< 0: it lies on the slide, 1: on its layout, 2: on the master
 };
 
+/// What a show hands on when somebody clicked there.
+struct ClickedLink {
+    QString address;
+    bool runsProgram = false;
+    std::function<void()> opened {}; ///< called unless people decide against it or it fails
+};
+
 /// The uppermost first. Also those of master and layout, as far as the slide shows them.
 std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generator);
 /// The uppermost shape of the slide at that point that can be seen and takes clicks; 0 for none.

@@ -5,6 +5,7 @@
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/web_page_medium.h"
+#include "core/runtime/web_proxy.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/application/gate/gate.h"
@@ -16,19 +17,48 @@
 
 using drawing::AbstractShape;
 
+/// Than people saw by its name.
+static bool isNearer(const QUrl &address)
+{
+    const QString host = WebProxy::plainHost(address.host());
+    return WebProxy::instance() && WebProxy::instance()->nearness(host) > WebProxy::namedNearness(host);
+}
+
+/// A public name may lead to their router, where an address alone changes things.
+static void askForNear(KxWebViewContainer *browser, const Asker &asker, const QString &address)
+{
+    const QPointer<KxWebViewContainer> alive(browser);
+    const Pass pass = Gate::ask(asker, Wish::LoadFromNear, address, browser->getWebView()->window());
+    if (!pass || !alive)
+        return;
+    if (Gate::isAllowed(asker, Wish::OpenAddress, address)) // who wants no more questions about it means this one, too
+        Gate::allow(asker, Wish::LoadFromNear, address);
+    browser->loadURL(QUrl(address), NetworkPermit::forPasses({ pass }));
+}
+
 LiveWebPage::LiveWebPage(KxWebViewContainer *browser, const QRect &place, const Pass &address, AbstractShape *shape)
     : m_browser(browser)
     , m_page(std::make_unique<KVynWebExtension>(shape))
 {
     QWidget *widget = browser->getWebView();
     widget->setGeometry(place);
+    const Asker asker = Asker::of(documentOf(shape));
+    const QString target = address.target();
+    const bool mayBeNear = Gate::isAllowed(asker, Wish::LoadFromNear, target);
     // Nothing for where its links lead.
-    const NetworkPermit permit = NetworkPermit::forPasses({ address });
+    const NetworkPermit permit = mayBeNear ? NetworkPermit::forPasses({ address }) : NetworkPermit::forTheWeb({ address });
     browser->setMethods(permit, m_page->methods());
-    QObject::connect(browser, &KxWebViewContainer::leftWeb, widget, [widget, asker = Asker::of(documentOf(shape))](const QUrl &outside) {
+    QObject::connect(browser, &KxWebViewContainer::leftWeb, widget, [widget, asker](const QUrl &outside) {
         Gate::open(asker, outside.toString(QUrl::FullyEncoded), widget->window());
     }, Qt::QueuedConnection);
-    browser->loadURL(QUrl(address.target()), permit);
+    QObject::connect(browser, &KxWebViewContainer::loadFinished, widget, [browser, widget, asker, target](bool isShown) {
+        if (isShown || !isNearer(QUrl(target)))
+            return;
+        QObject::disconnect(browser, &KxWebViewContainer::loadFinished, widget, nullptr); // its server may not run
+        askForNear(browser, asker, target);
+    }, Qt::QueuedConnection);
+    browser->limitMemory();
+    browser->loadURL(QUrl(target), permit);
     widget->show();
     widget->raise();
     widget->setFocus();
@@ -38,7 +68,8 @@ LiveWebPage::~LiveWebPage()
 {
     if (!m_browser)
         return;
-    m_page->setSnapshotImage(m_browser->getWebView()->grab().toImage());
+    if (!m_browser->address().host().isEmpty() || m_browser->address().isLocalFile()) // else something took its place
+        m_page->setSnapshotImage(m_browser->getWebView()->grab().toImage());
     delete m_browser;
 }
 

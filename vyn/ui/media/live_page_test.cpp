@@ -3,6 +3,7 @@
 #include "core/app/application/idle.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/module_loader.h"
+#include "core/runtime/web_proxy.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/shapes/media/web_page.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -20,7 +21,11 @@ struct FakeBrowser : KxWebViewContainer {
     }
     ~FakeBrowser() override { delete view; }
     QWidget *getWebView() override { return view; }
-    void load(const QUrl &address) override { asked = address; }
+    void load(const QUrl &address, bool isForTheWeb) override
+    {
+        asked = address;
+        staysInWeb = isForTheWeb;
+    }
     QUrl address() const override { return asked; }
     void executeJavaScript(const QString &, const std::function<void(const QVariant &)> &) override { }
     void setMethods(const NetworkPermit &, const QHash<QString, Method> &) override { }
@@ -30,6 +35,7 @@ struct FakeBrowser : KxWebViewContainer {
 
     const QPointer<QWidget> view;
     QUrl asked;
+    bool staysInWeb = false;
     static inline QPointer<FakeBrowser> last;
 };
 
@@ -76,4 +82,22 @@ TEST_F(LivePages, lieOverTheirShapesOnTheSlideThatIsEdited)
     made->Delete();
     KApplication::idleService()->force();
     EXPECT_FALSE(FakeBrowser::last) << "nothing is left to lie over";
+}
+
+TEST_F(LivePages, ofANameThatLeadsToOurNetworkAskOnceMore)
+{
+    const QString address = QStringLiteral("http://poll.example/");
+    drawing::AbstractShape *shape = zbase::queryInterface<IInsertWebPage>(static_cast<IKCoreObject *>(second))->InsertWebPage(wstr(address));
+    WebProxy::instance()->choose(QStringLiteral("poll.example"), { QHostAddress(QStringLiteral("192.168.1.1")) });
+    for (const int answer : { int(AnswerNo), int(AnswerYes) }) {
+        prepareTestAnswers({ AnswerYes, answer });
+        EXPECT_TRUE(toggleWebPageOnSlide(shape));
+        ASSERT_TRUE(FakeBrowser::last);
+        for (int i = 0; i < 2; ++i) { // its server may not run
+            EXPECT_EQ(!i || answer == AnswerNo, FakeBrowser::last->staysInWeb);
+            Q_EMIT FakeBrowser::last->loadFinished(false);
+            QCoreApplication::processEvents();
+        }
+        EXPECT_TRUE(toggleWebPageOnSlide(shape));
+    }
 }

@@ -241,7 +241,7 @@ CopyJob *startPrint(KVPresentation *presentation, const PrintJob &job, const Pri
     OutputRequest request = describe(choice.file, Paper, PageOptions(presentation, job.choice), choice.printer, choice.copies, choice.collate, choice.reverse,
         choice.mirror, choice.paperSource, mode.duplex, mode.features, code);
     request.title = NamedText("Printing").text();
-    request.handedOn = choice.file.isEmpty() ? HandedOn::Nothing : HandedOn::Pictures;
+    request.handedOn = makesFile(choice) ? HandedOn::Pictures : HandedOn::Nothing;
     return CopyJob::start(presentation, request, problem);
 }
 

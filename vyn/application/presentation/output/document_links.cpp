@@ -6,6 +6,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/format_item.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/layer/format_guard.h"
@@ -102,7 +103,20 @@ static std::set<IKBlipAtom *> seenPictures(KVPresentation *presentation)
     return seen;
 }
 
-QStringList guessedFiles(KVPresentation *presentation, bool withMedia)
+static std::set<IKBlipAtom *> picturesOn(const QList<drawing::AbstractShape *> &shapes)
+{
+    std::set<IKBlipAtom *> seen;
+    const auto look = [&seen](drawing::AbstractShape *shape) {
+        seen.insert((shape->isBackground() ? shownFill(shape) : drawing::pictureOf(shape)).blip().blipAtom());
+    };
+    for (drawing::AbstractShape *shape : shapes) {
+        look(shape);
+        visitShapes(dynamic_cast<drawing::GroupShape *>(shape), look);
+    }
+    return seen;
+}
+
+QStringList guessedFiles(KVPresentation *presentation, bool withMedia, const QList<drawing::AbstractShape *> &shapes)
 {
     QStringList files;
     const drawing::LinkFolder &places = *placesOf(presentation);
@@ -110,7 +124,7 @@ QStringList guessedFiles(KVPresentation *presentation, bool withMedia)
         if (!file.isEmpty() && !places.isChosen(link, file) && !hasParts(file))
             files.append(QFileInfo(file).canonicalFilePath());
     };
-    for (const IKBlipAtom *picture : seenPictures(presentation)) {
+    for (const IKBlipAtom *picture : shapes.isEmpty() ? seenPictures(presentation) : picturesOn(shapes)) {
         if (isLinkedBlip(picture) && !picture->source())
             add(picture->fileName(), shownFile(picture->fileName(), places.path(), places));
     }

@@ -11,6 +11,7 @@
 
 class KVPresentation;
 namespace drawing {
+class AbstractShape;
 class LinkFolder;
 }
 
@@ -29,8 +30,8 @@ void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedP
 /// Only those of files that it shows or plays, whoever holds them: shapes, backgrounds, bullets, layouts, themes, charts.
 void eachShownAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which = LinkedPictures::All);
 
-/// Files that it shows as pictures, or else plays, though nobody chose them for it. Without links in them.
-QStringList guessedFiles(KVPresentation *presentation, bool withMedia);
+/// Files that it shows as pictures, or else plays, though nobody chose them for it. Without links in them. shapes: only what these show; empty: all.
+QStringList guessedFiles(KVPresentation *presentation, bool withMedia, const QList<drawing::AbstractShape *> &shapes = {});
 
 /// What becomes of the links of a presentation that moves from one folder to another, or loses its own (`to` is empty): it goes on showing the
 /// same files, and leading to them. The disk is asked once for each: it may have gone by the time that the presentation moves.

@@ -668,6 +668,24 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     }
 }
 
+TEST_F(PackageTest, slidesOfANewOneMadeFromATemplateDoSoToo)
+{
+    for (const char *name : { "one/plan.txt", "two/plan.txt" })
+        write(name, "text");
+    addLink("plan.txt");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    VynOpenArgs asNew;
+    asNew.untitled = true;
+    KVPresentation *made = program.open(program.file("one/talk.pptx"), asNew);
+    ASSERT_TRUE(made && !made->hasFile());
+    KVPresentation *own = program.addPresentation();
+    ASSERT_EQ(own->SaveAs(tv_bstr(program.file("two/own.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const auto copied = vynMimeData::copyOfPages({ made->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(pasteSlidesFromPackage(copied.get(), own->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+    ASSERT_EQ(S_OK, own->Save());
+    EXPECT_EQ(QStringList(program.file("one/plan.txt")), targets(own));
+}
+
 /// With a picture that lies there, beside the presentation, and that nobody chose.
 static drawing::Fill fillWithLink(KVPresentation *presentation, const QString &path)
 {
@@ -919,6 +937,33 @@ TEST_F(PackageTest, presentationsShowWhatTheyDidUnderAnotherName)
     const auto pictures = drawing::linkedPictures(data->pictureStore());
     ASSERT_EQ(1u, pictures.size());
     EXPECT_FALSE(pictures.front()->image().isNull()) << pictures.front()->fileName().toStdString();
+}
+
+/// Its links name the first folder, which is still there.
+TEST_F(PackageTest, copiedFoldersShowTheirPicturesWhereverTheyAreSaved)
+{
+    for (const char *folder : { "one", "copy", "two" })
+        ASSERT_TRUE(QDir().mkpath(program.file(folder)));
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("copy/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, program.file("one/own.png")));
+    }
+    ASSERT_TRUE(QFile::copy(program.file("one/own.png"), program.file("copy/own.png")));
+    const auto picture = [&] {
+        tv_stdptr<IKDrawingDataMgr> data;
+        presentation->coreDocument()->getDrawingDataManager(data.put());
+        return drawing::linkedPictures(data->pictureStore()).front();
+    };
+    const auto isShown = [&] { return !picture()->image().isNull(); };
+    picture()->setFileName(program.file("one/own.png"));
+    EXPECT_TRUE(isShown());
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    EXPECT_TRUE(isShown());
+    presentation->Close(VARIANT_FALSE);
+    presentation = program.open(program.file("two/talk.pptx"));
+    ASSERT_TRUE(presentation);
+    EXPECT_TRUE(isShown());
 }
 
 /// Nobody sees what a stranger's slide hides, or its layout: whoever copies it would send people's own files along.

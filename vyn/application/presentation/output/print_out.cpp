@@ -5,6 +5,7 @@
 #include "core/base/notify_records.h"
 #include "core/layer/shell_service.h"
 #include "core/layer/document_rights.h"
+#include "core/paint/printer.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/events.h"
@@ -184,10 +185,12 @@ HRESULT runJob()
 
 }
 
+bool makesFile(const PrinterChoice &choice) { return !choice.file.isEmpty() || !choice.pictures.isEmpty() || zpt::makesFiles(choice.printer); }
+
 /// Who counts copies allows none of what can be copied without end.
 static bool isCountless(int mostCopies, const PrinterChoice &choice)
 {
-    return mostCopies > 0 && !(choice.file.isEmpty() && choice.pictures.isEmpty());
+    return mostCopies > 0 && makesFile(choice);
 }
 
 HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, const PrinterChoice &choice)
@@ -224,7 +227,7 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     params.colors = colorType <= 1;
     params.isDraft = !presentation->application()->settings()->number(Setting::HighQualityPrinting);
     job.context.attach(presentation, pages.get());
-    job.handedOn = choice.file.isEmpty() && choice.pictures.isEmpty() ? HandedOn::Nothing : HandedOn::Pictures;
+    job.handedOn = makesFile(choice) ? HandedOn::Pictures : HandedOn::Nothing;
     job.context.notifier().setup(presentation, NotifyInterval, choice.announceProgress, choice.pictures);
     job.printer.SetPrinter(choice.printer);
     job.printer.Initialize(presentation->application()->shellService().get(), &job.context, params);

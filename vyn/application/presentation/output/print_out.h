@@ -24,6 +24,9 @@ struct PrinterChoice {
     bool announceProgress = false; ///< to the listeners of the presentation
 };
 
+/// What is printed becomes a file, which goes on to others: also by a printer that makes these.
+bool makesFile(const PrinterChoice &choice);
+
 /// The job is done, or prepared while print-outs are deferred. S_FALSE when there is no page.
 HRESULT printPresentation(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice);
 /// Why it failed.

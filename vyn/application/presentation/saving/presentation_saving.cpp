@@ -33,6 +33,7 @@
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/preview.h"
 #include "vyn/application/presentation/serving/server.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/application/windows/busy_main_window.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/long_work.h"
@@ -348,10 +349,12 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     stampBuildVersion(p->properties(CustomProperties));
     updateBuiltinPropertiesBeforeSave(p->properties(BuiltinProperties), document);
     const FormerPasswords formerPasswords = setPasswords(document, request, unknownPassword);
-    updatePreview(document);
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
     p->undo().EndCacheTrans();
+    if (scriptObjects().showOwnSlides)
+        scriptObjects().showOwnSlides(p);
+    updatePreview(document);
     // A deleted file that is still held takes its room on a full disk.
     if (p->fileLock().holds(path) && !QFileInfo::exists(path))
         p->fileLock().release();

@@ -1,8 +1,11 @@
 #include "vyn/application/presentation/serving/linked_slide.h"
 
 #include "core/base/units.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/layer/document_rights.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/scratch_presentation.h"
@@ -12,19 +15,37 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QFileInfo>
 #include <QImage>
 
-HRESULT pictureOfSlide(IPresentation *presentation, int number, QImage *picture)
+static HRESULT pictureOfSlide(IPresentation *presentation, const Asker &owner, int number, QImage *picture)
 {
     constexpr double Part = 0.5;
     ISlide *slide = number ? slideOfNumber(presentation, number) : presentation->slides()->item(0);
     if (!slide)
         return number ? LinkedPartMissing : E_FAIL;
+    const drawing::WrittenForOthers kept(Gate::answersAbout(Wish::HandOnFile, owner).values());
     const KDrawUtil4IO drawing(slide);
     *picture = drawing.image((drawing.size() * Part / TwipsPerInch * LinkedSlideDpi).toSize());
     picture->setDotsPerMeterX(qRound(LinkedSlideDpi / MetersPerInch));
     picture->setDotsPerMeterY(qRound(LinkedSlideDpi / MetersPerInch));
     return S_OK;
+}
+
+HRESULT pictureOfSlide(const QString &path, int number, QImage *picture)
+{
+    OpenFreePresentationFileHelper file;
+    const HRESULT hr = file.read(path, nullptr);
+    if (FAILED(hr))
+        return hr;
+    const Asker owner = Asker::ofFile(path);
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    if (SUCCEEDED(file.document()->getDrawingDataManager(data.put()))) {
+        drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+        places.set(QFileInfo(path).absolutePath());
+        places.learn(Gate::linksOf(owner));
+    }
+    return pictureOfSlide(file.document(), owner, number, picture);
 }
 
 KVynOleItemObject::KVynOleItemObject(const QString &path, const QString &item)
@@ -36,13 +57,11 @@ KVynOleItemObject::KVynOleItemObject(const QString &path, const QString &item)
 HRESULT KVynOleItemObject::GetData(QImage *picture) const
 {
     if (KVPresentation *open = KVApplication::getInstance()->presentations()->findByPath(m_path))
-        return mayDo(open, RightCopy) ? pictureOfSlide(open->coreDocument(), m_number, picture) : E_ACCESSDENIED;
+        return mayDo(open, RightCopy) ? pictureOfSlide(open->coreDocument(), Asker::of(open), m_number, picture) : E_ACCESSDENIED;
     const HRESULT elsewhere = OtherCopy(m_path).pictureOf(m_number, picture);
     if (elsewhere == S_OK || elsewhere == LinkedPartMissing)
         return elsewhere;
-    OpenFreePresentationFileHelper file;
-    const HRESULT hr = file.read(m_path, nullptr);
-    return SUCCEEDED(hr) ? pictureOfSlide(file.document(), m_number, picture) : hr;
+    return pictureOfSlide(m_path, m_number, picture);
 }
 
 bool KVynOleItemObject::showElsewhere() const

@@ -11,8 +11,8 @@ constexpr HRESULT LinkedPartMissing = HRESULT(0x800401E5);
 
 /// Of the pictures below.
 constexpr double LinkedSlideDpi = 192;
-/// A slide at half its size, as others show it. number 0: the first one.
-HRESULT pictureOfSlide(IPresentation *presentation, int number, QImage *picture);
+/// A slide at half its size, for a file that others get: of linked pictures, it holds those that people chose or hand on. number 0: the first slide.
+HRESULT pictureOfSlide(const QString &path, int number, QImage *picture);
 
 /// A slide that other presentations show. What people see there counts, saved or not.
 class KVynOleItemObject {

@@ -15,6 +15,7 @@ struct ISection;
 struct UiStateRecord {
     int paneKind = -1; ///< of the active pane; -1: nothing was recorded
     std::unique_ptr<IMVCSelectionData> selection;
+    int outlineFrom = -1, outlineTo = -1; ///< what was selected in its text, as long as that is the active pane
     ISection *currentSection = nullptr; ///< compared, never used
     int activeSection = 0;
     bool allSections = false;

@@ -1,6 +1,9 @@
 // Place, size, state and caption of a document window, and the state that undo brings back.
 #include "core/base/strings.h"
 #include "core/layer/view.h"
+#include "core/text/text_filter_helper.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_selection.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -110,11 +113,23 @@ SlideSelection *KVDocumentWindow::shownSlideSelection() const
     return slide ? dynamic_cast<SlideSelection *>(slide->getSelection(m_selectionKey)) : nullptr;
 }
 
+/// Its text is none of the document's, whose selection knows nothing of it. Null in other panes.
+static drawing::TextFrameControl *outlineIn(KVPane *pane)
+{
+    AbstractLayerControl *control = pane && pane->GetKind() == OutlineView ? pane->GetDocumentControl() : nullptr;
+    return control ? dynamic_cast<drawing::TextFrameControl *>(control->getNearestLayerControl()) : nullptr;
+}
+
 void KVDocumentWindow::captureUiState(UiStateRecord *out)
 {
     const KVPane *active = activePane();
     out->paneKind = active ? const_cast<KVPane *>(active)->GetKind() : -1;
     out->selection.reset(m_selection ? m_selection->snapshot() : nullptr);
+    const drawing::TextFrameControl *outline = outlineIn(activePane());
+    if (const drawing::TextSelection *caret = outline ? outline->getTextSelection(false) : nullptr) {
+        out->outlineFrom = caret->getRef();
+        out->outlineTo = caret->getInsertion();
+    }
     out->currentSection = m_currentSection;
     out->activeSection = m_activeSection;
     out->allSections = m_allSections;
@@ -156,6 +171,11 @@ void KVDocumentWindow::restoreUiState(const UiStateRecord *state)
         m_activeSection = state->activeSection;
         m_allSections = state->allSections;
         m_selection->restore(state->selection.get());
+        if (const drawing::TextFrameControl *outline = state->outlineTo >= 0 ? outlineIn(activePane()) : nullptr) {
+            outline->getTextSelection(true)->setTextRange(state->outlineFrom, state->outlineTo);
+            if (auto *editor = dynamic_cast<IKTextEditEx *>(outline->getFilterHelper()))
+                editor->OnSelectionMoved();
+        }
         if (SlideSelection *slide = shownSlideSelection())
             slide->effects = state->effects;
     }

@@ -38,7 +38,7 @@
 #include "vyn/automation/shapes/collection/text_box_placement.h"
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
-#include "vyn/automation/shapes/media/followed_files.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/media/web_page.h"
@@ -686,7 +686,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
             KVynOleCoreObject::embed(shape, object, asIcon, label);
             if (isLinked) {
                 Gate::allow(Asker::of(document()), Wish::ReadFile, object.name);
-                KVynOleItemManager::follow(document(), object.name);
+                links::follow(shape);
             } else {
                 Gate::allowEmbedded(object.name, object.bytes, Gate::filesToRead(Asker::ofFile(path, ReadContents::of(object.bytes))));
             }

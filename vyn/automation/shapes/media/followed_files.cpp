@@ -4,8 +4,11 @@
 #include "core/base/real_path.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
+#include "core/layer/change_hints.h"
 #include "core/layer/document_rights.h"
+#include "core/layer/format_guard.h"
 #include "core/runtime/texts.h"
+#include "core/store/long_change.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
@@ -14,8 +17,10 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
+#include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -105,18 +110,53 @@ void KVynOleItemManager::look()
 {
     if (!mayDo(m_presentation, RightEdit))
         return;
+    {
+        const LongCommand breaks(m_presentation);
+        const BreaksAllowed betweenLinks(true);
+        KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Update Links");
+        step.done = 1;
+        followNewNames();
+        update(Files::Others);
+    }
+    showOwnSlides();
+}
+
+void KVynOleItemManager::showOwnSlides()
+{
+    // They follow what people change, and take back: there is nothing to undo.
+    const TransactionLockGuard unrecorded(m_presentation->coreDocument(), true);
+    update(Files::Own);
+}
+
+void KVynOleItemManager::showOwnSlides(KVPresentation *presentation)
+{
+    auto *own = presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
+    if (own && mayDo(presentation, RightEdit))
+        own->showOwnSlides();
+}
+
+void KVynOleItemManager::update(Files which)
+{
     const KVynOleLinks all(m_presentation);
-    KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Update Links");
-    step.done = 1;
-    followNewNames();
     for (auto &[path, file] : m_files) {
+        const bool isOwn = KVApplication::getInstance()->presentations()->findByRealPath(file.real) == m_presentation;
+        if (isOwn != (which == Files::Own)) // saving asks no other file's disk
+            continue;
         const QString present = stateOf(path);
         if (present == file.shown || present.isEmpty() || realPath(path) != file.real)
             continue;
         file.shown = present; // what can't be read now is tried again when it changes
         for (const links::Kind kind : { links::Kind::Object, links::Kind::Chart }) {
             for (drawing::AbstractShape *shape : all.CollectAutomaticLinks(kind)) {
-                const HRESULT hr = links::fileOf(shape) == path ? all.UpdateLink(Asker::people(), shape, ObjectPicture::Later) : S_OK;
+                if (!goOnChanging())
+                    return;
+                if (links::fileOf(shape) != path)
+                    continue;
+                const HRESULT hr = all.UpdateLink(Asker::people(), shape, ObjectPicture::Later);
+                if (isOwn) { // no step tells the views
+                    shape->notifyModelChanged(ChangeHint::Fill);
+                    m_presentation->slideChanged(getSlideBase(shape));
+                }
                 if (hr == LinkedPartMissing || hr == STG_E_FILENOTFOUND)
                     m_presentation->notices().add(KPresentationNotices::LostSlide, QFileInfo(path).fileName());
             }

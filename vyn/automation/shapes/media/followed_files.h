@@ -16,12 +16,20 @@ class KVynOleItemManager : public QObject, public KxWindowsCoreNotify {
 public:
     /// What the links show now is the file's present state.
     static void follow(IKDocument *presentation, const QString &path);
+    /// Before it is written: what its links show of its own slides would keep what people have deleted there.
+    static void showOwnSlides(KVPresentation *presentation);
 
 private:
     explicit KVynOleItemManager(KVPresentation *presentation);
     bool windowsActiveNotify(IKWindow *window, zavNotify *notify) override;
     void lookSoon();
     void look();
+    void showOwnSlides();
+    enum class Files {
+        Own, ///< the presentation itself: objects in it may show its slides
+        Others,
+    };
+    void update(Files which);
     /// People may rename a file that is open.
     void followNewNames();
 

@@ -19,12 +19,16 @@
 #include "core/paint/variant_image.h"
 #include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
+#include "core/store/long_change.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/presentation_base.h"
+#include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
+#include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/followed_files.h"
 #include "vyn/automation/shapes/pictures.h"
@@ -222,9 +226,29 @@ static bool isGuessedPart(const AbstractShape *shape)
     return (kindOf(shape) == Kind::Object || kindOf(shape) == Kind::Chart) && isGuessedLink(linkOf(shape));
 }
 
+/// Whether it is an object with a slide of the very presentation that it stands in.
+static bool showsItself(const AbstractShape *shape)
+{
+    const QString file = kindOf(shape) == Kind::Object ? fileOf(shape) : QString();
+    return file == pathOfFile(file) && KVApplication::getInstance()->presentations()->findByPath(file) == documentOf(shape);
+}
+
+void follow(AbstractShape *shape)
+{
+    if (showsItself(shape))
+        Gate::allow(Asker::of(documentOf(shape)), Wish::ShowSlide, recordOf(shape).linkItem);
+    KVynOleItemManager::follow(documentOf(shape), pathOfFile(fileOf(shape)));
+}
+
+/// Objects of others that show slides of this very presentation would keep what people delete.
+static bool waitsForPeople(const AbstractShape *shape)
+{
+    return isGuessedPart(shape) || (showsItself(shape) && !Gate::isAllowed(Asker::of(documentOf(shape)), Wish::ShowSlide, recordOf(shape).linkItem));
+}
+
 bool updatesByItself(const AbstractShape *shape)
 {
-    if (isGuessedPart(shape))
+    if (waitsForPeople(shape))
         return false;
     switch (kindOf(shape)) {
     case Kind::Object: {
@@ -243,6 +267,8 @@ HRESULT setUpdatesByItself(AbstractShape *shape, bool wanted)
 {
     if (wanted && isGuessedPart(shape))
         setSource(shape, sourceOf(shape));
+    if (wanted && showsItself(shape))
+        follow(shape);
     switch (kindOf(shape)) {
     case Kind::Object: {
         KVynOleCoreObject object(shape);
@@ -369,9 +395,11 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
     if (!QFileInfo(path).isFile())
         return STG_E_FILENOTFOUND;
     if (kind == links::Kind::Object || kind == links::Kind::Chart)
-        KVynOleItemManager::follow(m_presentation, path);
-    if (kind == links::Kind::Object)
-        return updateObject(m_presentation, shape, { path, {}, true, links::recordOf(shape).linkItem }, when);
+        links::follow(shape);
+    if (kind == links::Kind::Object) {
+        const QString part = links::recordOf(shape).linkItem;
+        return updateObject(m_presentation, shape, { path, {}, true, part }, when, &m_pictures[path + QLatin1Char('!') + part]);
+    }
     std::shared_ptr<chart::Workbook> book;
     HRESULT hr = S_OK;
     if (kind == links::Kind::Chart) {
@@ -433,8 +461,14 @@ HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape
             others.append(path);
     }
     Gate::ask(asker, Wish::ReadFile, others);
+    const LongCommand breaks(m_presentation);
+    const BreaksAllowed betweenLinks(true);
+    KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Update Links");
+    step.done = 1;
     HRESULT result = S_OK;
     for (AbstractShape *shape : some) {
+        if (!goOnChanging())
+            return S_FALSE;
         const HRESULT hr = update(shape, ObjectPicture::Later, [&](const QString &path) { return isOwn(shape, path) || Gate::isAllowed(asker, Wish::ReadFile, path); });
         result = FAILED(result) || hr == S_OK ? result : hr;
     }

@@ -2,6 +2,7 @@
 // What slides show of files that lie elsewhere: objects of other programs, pictures, media and charts.
 #include "vyn/automation/shapes/media/object_update.h"
 
+#include <QImage>
 #include <QString>
 
 #include <functional>
@@ -41,6 +42,9 @@ bool mayTravel(const drawing::AbstractShape *shape, const QString &file);
 /// What follows its file without being asked for each time. Pictures and media always do.
 bool updatesByItself(const drawing::AbstractShape *shape);
 
+/// People linked or updated it themselves: as long as the presentation is open, it follows its file. Slides of this very presentation are shown only then.
+void follow(drawing::AbstractShape *shape);
+
 // Inside the caller's step.
 HRESULT setSource(drawing::AbstractShape *shape, const QString &source);
 HRESULT setUpdatesByItself(drawing::AbstractShape *shape, bool wanted);
@@ -75,4 +79,5 @@ private:
 
     KVPresentation *const m_presentation;
     mutable std::map<QString, std::pair<HRESULT, std::shared_ptr<chart::Workbook>>> m_books; ///< each is read once for all its charts
+    mutable std::map<QString, QImage> m_pictures; ///< the same for objects, by their file and its part
 };

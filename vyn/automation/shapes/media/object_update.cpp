@@ -13,7 +13,6 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/io/filters/file_types.h"
@@ -181,11 +180,8 @@ bool isPaintedHere(const QString &path)
 
 HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, const QString &item)
 {
-    if (isPaintedHere(path)) {
-        OpenFreePresentationFileHelper file;
-        const HRESULT hr = file.read(path, nullptr);
-        return SUCCEEDED(hr) ? pictureOfSlide(file.document(), item.toInt(), picture) : hr;
-    }
+    if (isPaintedHere(path))
+        return pictureOfSlide(path, item.toInt(), picture);
     const TemporaryFolder folder, source;
     const QString suffix = QFileInfo(path).suffix().toLower();
     const bool isSheet = suffix == QLatin1String("xlsx") || suffix == QLatin1String("xlsm") || suffix == QLatin1String("ods");
@@ -200,14 +196,16 @@ HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, cons
     return picture->isNull() ? E_FAIL : S_OK;
 }
 
-HRESULT updateObject(KVPresentation *presentation, AbstractShape *shape, const EmbeddedFile &now, ObjectPicture when)
+HRESULT updateObject(KVPresentation *presentation, AbstractShape *shape, const EmbeddedFile &now, ObjectPicture when, QImage *known)
 {
     if (!presentation || !KVynOleCoreObject::isObject(shape))
         return E_INVALIDARG;
     const Request request { ObjectRef<AbstractShape>(shape), now };
     const bool isIcon = KVynOleCoreObject(shape).isIcon(), isLater = when == ObjectPicture::Later && !isPaintedHere(now.name);
-    QImage picture;
-    const HRESULT painted = isIcon || isLater ? S_FALSE : request.makePicture(nullptr, &picture);
+    QImage picture = known && !isIcon ? *known : QImage();
+    const HRESULT painted = isIcon || isLater || !picture.isNull() ? S_FALSE : request.makePicture(nullptr, &picture);
+    if (known && painted == S_OK)
+        *known = picture;
     if (FAILED(painted) && now.isLinked)
         return painted;
     {
@@ -235,6 +233,7 @@ HRESULT showContent(KVPresentation *presentation, AbstractShape *shape)
             return STG_E_FILENOTFOUND;
         if (!Gate::ask(Asker::of(presentation), Wish::ReadFile, file.name))
             return S_FALSE;
+        links::follow(shape);
     }
     QImage picture;
     HRESULT hr = Request { ObjectRef<AbstractShape>(shape), file }.makePicture(nullptr, &picture);

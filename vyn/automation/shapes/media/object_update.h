@@ -19,7 +19,8 @@ enum class ObjectPicture {
 
 /// Puts another version of its file behind an object, and what that shows now onto the slide. Of linked objects only the
 /// picture changes. One undo step. E_NOTIMPL: the picture of a linked file is old, and no program here could make another.
-HRESULT updateObject(KVPresentation *presentation, drawing::AbstractShape *shape, const EmbeddedFile &now, ObjectPicture when);
+/// known: what other objects showed of that file just now; null until one was painted.
+HRESULT updateObject(KVPresentation *presentation, drawing::AbstractShape *shape, const EmbeddedFile &now, ObjectPicture when, QImage *known = nullptr);
 
 /// Shows an object's content in place of its icon. One undo step; the same failures.
 HRESULT showContent(KVPresentation *presentation, drawing::AbstractShape *shape);

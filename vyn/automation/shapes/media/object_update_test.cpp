@@ -7,6 +7,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/link_folder.h"
+#include "core/drawing/picture_colors.h"
 #include "core/layer/document_rights.h"
 #include "core/paint/file_preview.h"
 #include "core/paint/variant_image.h"
@@ -86,10 +87,10 @@ struct ObjectUpdate : ShapesTest {
         other->Close(VARIANT_TRUE);
         return path;
     }
-    static void cover(KVPresentation *deck)
+    static void cover(KVPresentation *deck, int slide = 0)
     {
         zbase::tv_stdptr<vynoldapi::Shapes> all;
-        createShapes(deck, deck->coreDocument()->slides()->item(0)->getShapeTree(), all.put());
+        createShapes(deck, deck->coreDocument()->slides()->item(slide)->getShapeTree(), all.put());
         all->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 2000, 2000, nullptr);
     }
     drawing::AbstractShape *add(const QString &path, bool isLinked)
@@ -296,6 +297,103 @@ TEST_F(ObjectUpdate, copiedSlidesCanBeLinked)
     EXPECT_TRUE(KVynOleLinks::explain(LinkedPartMissing, added[0]).contains("slides.pptx"));
     other->undo().Undo(0, 1);
     EXPECT_EQ(S_OK, update());
+}
+
+TEST_F(ObjectUpdate, slidesOfTheSamePresentationAreShownOnlyWherePeopleLinkedThem)
+{
+    constexpr QRgb White = 0xFFFFFF;
+    const QString path = program.file("own.pptx");
+    zbase::tv_stdptr<ISlide> second;
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        ASSERT_EQ(S_OK, newSlide(presentation->coreDocument(), 1, oldapi::vyLayoutBlank, second.put()));
+        step.done = 1;
+    }
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}));
+    PasteWish wish;
+    wish.object.isLinked = true;
+    ShapeList added;
+    ASSERT_EQ(S_OK, pasteOntoPage(vynMimeData::copyOfPages({ second.get() }).get(), slide()->getShapeTree(), wish, &added));
+    ASSERT_EQ(1, added.size());
+    EXPECT_EQ(White, centre(added[0]));
+    cover(presentation, 1);
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_NE(White, centre(added[0])) << "what is written shows the slide as it is";
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_EQ(White, centre(added[0])) << "what people took back isn't in it any more";
+    EXPECT_EQ(1, presentation->undo().GetRedoCount());
+    EXPECT_TRUE(presentation->isSaved());
+
+    const auto followed = [](KVPresentation *deck) { return KVynOleLinks(deck).CollectAutomaticLinks(links::Kind::Object).size(); };
+    presentation->Close(VARIANT_FALSE);
+    presentation = program.open(path);
+    EXPECT_EQ(1u, followed(presentation)) << "also tomorrow";
+    Gate::keep(Asker::of(presentation), {}); // whoever else gets the file made none of its links
+    EXPECT_EQ(0u, followed(presentation));
+    cover(presentation, 1);
+    const std::vector<drawing::AbstractShape *> all = KVynOleLinks(presentation).CollectLinks();
+    ASSERT_EQ(1u, all.size());
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_EQ(White, centre(all[0]));
+    EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateLink(Asker::people(), all[0], ObjectPicture::AtOnce)) << "by hand";
+    EXPECT_NE(White, centre(all[0]));
+    EXPECT_EQ(1u, followed(presentation));
+
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    zbase::tv_stdptr<vynoldapi::_Slide> shown;
+    ASSERT_EQ(S_OK, forScripts(presentation)->get_Slides(slides.put()));
+    ASSERT_EQ(S_OK, slides->Item(KVariant(2), shown.put()));
+    ASSERT_EQ(S_OK, shown->Delete());
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_EQ(1u, presentation->notices().all().count(KPresentationNotices::LostSlide)) << "the file still shows what is gone";
+}
+
+TEST_F(ObjectUpdate, linkedSlidesHoldOnlyPicturesThatPeopleChose)
+{
+    const auto photo = [this](const char *name, Qt::GlobalColor color) {
+        QImage image(100, 100, QImage::Format_RGB32);
+        image.fill(color);
+        const QString path = program.file(name);
+        return image.save(path) ? path : QString();
+    };
+    const QString path = deck(false), chosen = photo("chosen.png", Qt::green), guessed = photo("guessed.png", Qt::red);
+    KVPresentation *source = program.open(path);
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    zbase::tv_stdptr<vynoldapi::Shape> left, right;
+    createShapes(source, source->coreDocument()->slides()->item(0)->getShapeTree(), all.put());
+    for (auto *added : { &left, &right })
+        ASSERT_EQ(S_OK, all->AddPicture(zbase::tv_bstr(chosen).get(), oldapi::zavTrue, oldapi::zavFalse, added == &left ? 0 : 300, 0, 300, 300, added->put()));
+    drawing::AbstractShape *guess = getCoreShapeOfApiShape(right.get());
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    zbase::tv_stdptr<IKBlipAtom> link;
+    source->coreDocument()->getDrawingDataManager(data.put());
+    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("guessed.png"), link.put()));
+    drawing::Fill fill = drawing::pictureOf(guess);
+    fill.setBlip(drawing::Blip(link.get()));
+    {
+        KTransToolGuard step(source->GetTextTransactionTool(), QStringLiteral("test"));
+        drawing::setPictureOf(guess, fill);
+        step.done = 1;
+    }
+    ASSERT_EQ(S_OK, source->Save());
+    const auto at = [&path](double points) {
+        QImage picture;
+        EXPECT_EQ(S_OK, KVynOleItemObject(path, {}).GetData(&picture));
+        return picture.pixelColor(int(points / 72 * LinkedSlideDpi / 2), 100).name().toStdString();
+    };
+    constexpr double Chosen = 150, Guessed = 450;
+    const auto look = [&](const char *when, bool isHandedOn) {
+        EXPECT_EQ("#00ff00", at(Chosen)) << when;
+        EXPECT_EQ(isHandedOn, at(Guessed) == "#ff0000") << when;
+    };
+    look("open", false);
+    source->Close(VARIANT_FALSE);
+    look("closed", false);
+    Gate::allow(Asker::ofFile(path), Wish::HandOnFile, guessed);
+    look("closed, and agreed", true);
+    program.open(path);
+    look("opened again", true);
 }
 
 namespace {

@@ -58,7 +58,7 @@ static HRESULT openFile(KVPresentation *presentation, const QString &address, bo
         return !film ? S_FALSE : playFlashFilm(film) ? S_OK : E_FAIL;
     }
     constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
-    return results[Gate::open(asker, address, nullptr, isShow)];
+    return results[Gate::open(asker, address, nullptr, isShow ? Gate::Click::InShow : Gate::Click::AtWork)];
 }
 
 static KVPresentation *openHereFrom(const QString &path) { return KVApplication::getInstance()->presentations()->findByPath(path); }

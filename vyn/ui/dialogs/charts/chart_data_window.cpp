@@ -70,7 +70,7 @@ QString words(const char *text)
 /// What spreadsheets say that the texts of their copied cells stand for: "12.3%" may be 0.12345. Nothing unless it is the same block.
 QVector<QStringList> exactNumbers(const QString &html, const QVector<QStringList> &lines)
 {
-    static const QRegularExpression tags(QStringLiteral("<(tr|td|th)\\b(?:[^>\"]|\"[^\"]*\")*>"), QRegularExpression::CaseInsensitiveOption),
+    static const QRegularExpression tags(QStringLiteral("<(tr|td|th)\\b(?:[^<>\"]|\"[^\"]*\")*>"), QRegularExpression::CaseInsensitiveOption),
         number(QStringLiteral("\\b(?:sdval=\"|x:num=\"|data-sheets-value=\"\\{&quot;1&quot;:3,&quot;3&quot;:)([^\"}]*)"), QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression across(QStringLiteral("\\bcolspan=\"?(\\d+)"), QRegularExpression::CaseInsensitiveOption),
         down(QStringLiteral("\\browspan=\"?(\\d+)"), QRegularExpression::CaseInsensitiveOption);

@@ -89,8 +89,10 @@ private:
         const QUrl address = webPageOfLink(QStringLiteral("webpage://") + m_address->text().trimmed());
         m_insert->setEnabled(false);
         m_state->setText(address.isEmpty() ? tr("Enter an address such as “https://example.org”.") : tr("Opening %1...").arg(address.host()));
-        if (!address.isEmpty())
-            m_browser->loadURL(address, NetworkPermit::forPasses({ Gate::ask(Asker::people(), Wish::OpenAddress, address.toString()) }));
+        if (address.isEmpty())
+            return;
+        m_browser->limitMemory();
+        m_browser->loadURL(address, NetworkPermit::forPasses({ Gate::ask(Asker::people(), Wish::OpenAddress, address.toString()) }));
     }
 
     QLineEdit *m_address;

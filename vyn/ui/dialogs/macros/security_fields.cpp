@@ -27,6 +27,7 @@ static QString textOf(const Allowed &one)
     case Wish::ReadFile: return KMacroSecurityFields::tr("Read “%1”").arg(one.target);
     case Wish::HandOnFile: return KMacroSecurityFields::tr("Hand on “%1”").arg(one.target);
     case Wish::OpenDocuments: return one.target.isEmpty() ? KMacroSecurityFields::tr("Open documents") : KMacroSecurityFields::tr("Open “%1”").arg(one.target);
+    case Wish::SaveFile: return KMacroSecurityFields::tr("Save its files");
     case Wish::TakeFonts: return KMacroSecurityFields::tr("Take fonts along");
     default: return KMacroSecurityFields::tr("Open “%1”").arg(one.target);
     }

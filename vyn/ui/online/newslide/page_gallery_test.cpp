@@ -34,7 +34,7 @@ struct FakePage : KxWebViewContainer {
         last = this;
     }
     QWidget *getWebView() override { return view; }
-    void load(const QUrl &address) override { asked << address.toString(); }
+    void load(const QUrl &address, bool) override { asked << address.toString(); }
     QUrl address() const override { return asked.last(); }
     void executeJavaScript(const QString &script, const std::function<void(const QVariant &)> &) override { told << script; }
     void setMethods(const NetworkPermit &, const QHash<QString, Method> &all) override { methods = all; }
