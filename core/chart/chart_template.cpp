@@ -60,7 +60,7 @@ static void leaveOutHiddenData(Node &root)
             node.find("c:extLst")->remove(data);
         removeFromExtension(node, kFormerExtension, "c:bubbleSize");
         node.remove("c15:dlblFieldTable");
-        if (node.is("c:dLbl") || node.is("c:trendlineLbl") || node.is("c:dispUnitsLbl"))
+        if (node.is("c:dLbl") || node.is("c:trendlineLbl"))
             node.remove("c:tx");
     });
 }
@@ -86,6 +86,8 @@ static void leaveOutData(Node &root)
     eachNode(root, [](Node &node) {
         if (node.is("c:trendline"))
             node.remove("c:name");
+        if (node.is("c:dispUnitsLbl"))
+            node.remove("c:tx");
         if (node.is("c:title") && node.find("c:tx"))
             setWords(node, QStringLiteral("Title"));
     });
