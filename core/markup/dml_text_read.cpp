@@ -113,6 +113,7 @@ KPropertyBagRef readRunAfter(ReadContext &c, LastLink *link)
         }
     }
     KPropertyBagRef bag(getDefaultTextPropTable());
+    const bool isOfWords = c.xml.name() == "rPr"_x; // styles have no links: whatever people write would lead there
     readRunAttributes(c.xml, bag);
     // A link with a bold word in it is still one.
     const std::string_view links = link ? linksIn(whole) : std::string_view();
@@ -146,7 +147,7 @@ KPropertyBagRef readRunAfter(ReadContext &c, LastLink *link)
         case "sym"_x: setFont(Chp::FontSymbol); break;
         case "hlinkClick"_x:
         case "hlinkMouseOver"_x:
-            if (c.host && !isGoingOn)
+            if (c.host && isOfWords && !isGoingOn)
                 c.host->importActions(c, nullptr, actions);
             break;
         default:

@@ -240,7 +240,7 @@ TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
     file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
     file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
         { { "slideMaster", "master.xml" } });
-    const QString runs = run("", 1) + run("b=\"1\"", 1) + run("i=\"1\"", 2);
+    const QString runs = run("", 1) + run("b=\"1\"", 1) + run("i=\"1\"", 2) + "<a:endParaRPr><a:hlinkClick r:id=\"rId1\"/></a:endParaRPr>";
     file.add("master.xml", "slideMaster", page("sldMaster", box(7, {}).replace(QStringLiteral("<a:r><a:t>text 7</a:t></a:r>"), runs)),
         { { "hyperlink", "a.html" }, { "hyperlink", "b.html" } });
     TestPresentation p;
@@ -252,6 +252,7 @@ TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
     EXPECT_TRUE(linkOf(0));
     EXPECT_EQ(linkOf(0), linkOf(1));
     EXPECT_NE(linkOf(1), linkOf(2));
+    EXPECT_FALSE(linkOf(text->data().spans.size() - 1)) << "what people write there would lead where a stranger wants";
 }
 
 TEST(DeckReader, whatChartsLeaveOutDependsOnWhoMadeThem)

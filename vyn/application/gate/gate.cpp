@@ -646,10 +646,8 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
 static bool mayBePrivate(const Asker &asker, const QString &file, Gate::Click click)
 {
     static const QRegularExpression hidden(QStringLiteral("(^|/)\\.[^./]"));
-    if (click == Gate::Click::AtWork)
-        return false;
-    if (click == Gate::Click::OfGuest && !isForArrivals(QFileInfo(file).path()))
-        return true;
+    if (click != Gate::Click::InShow)
+        return click == Gate::Click::OfGuest;
     const QStorageInfo disk(asker.folder());
     const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
     return QDir(asker.folder()).relativeFilePath(file).contains(hidden)
@@ -706,7 +704,7 @@ static Wish wishTo(const Asker &asker, const QUrl &target, Gate::Click click)
 bool Gate::isOfGuest(const Asker &asker, const QString &address)
 {
     const drawing::LinkFolder *places = placesIn(asker.m_self);
-    return places && places->hasMoved(nameOfClick(address));
+    return !asker.m_inside.isEmpty() || (places && places->hasMoved(nameOfClick(address)));
 }
 
 QUrl Gate::targetOf(const Asker &asker, const QString &address)

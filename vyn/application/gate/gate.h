@@ -105,7 +105,7 @@ public:
     static bool mayShow(const Asker &asker, const QString &file, QWidget *parent = nullptr, Click click = Click::InShow);
     /// Where a link of its leads: see outsideTarget.
     static QUrl targetOf(const Asker &asker, const QString &address);
-    /// Whether that link came in with something of others.
+    /// Whether that link may have come in with something of others, such as an embedded presentation.
     static bool isOfGuest(const Asker &asker, const QString &address);
     enum Result { Opened, Refused, Failed };
     /// Any link: in the program that the desktop has for it.

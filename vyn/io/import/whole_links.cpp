@@ -298,10 +298,13 @@ void WholeLinks::apply(IPresentation *receiver) const
         const bool isNear = !places.path().isEmpty() && (m_source.isSame || m_source.folder == places.path());
         // Of a presentation without a place, it led nowhere.
         const bool isLost = m_source.folder.isEmpty() && isMovable(now) && isRelativeLink(now) && !now.startsWith(QLatin1Char('#')) && !meansSite(now);
-        if ((here == now && !isLost) || (isNear && wholePathOfLink(here, places.path()) == now))
+        // Also a whole path is a guess of theirs: /proc leads to people's home whatever that is called.
+        const bool isOfOthers = isLost || (m_known.isOfStranger(nameOfClick(address), m_source.folder) && isFileLink(now) && !now.startsWith(QLatin1Char('#')));
+        if (isNear && !isLost && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))
             continue;
-        if (!isLost && !m_known.isOfStranger(nameOfClick(address), m_source.folder)) {
-            link->SetAddress(wstr(now));
+        if (!isOfOthers) {
+            if (here != now)
+                link->SetAddress(wstr(now));
             continue;
         }
         // Its own name may be that of people's own link, also of one that comes back with undo.

@@ -652,6 +652,7 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     addLink("notes.txt");
     addLink("file:///I:/Talks/notes.txt"); // where it lay before somebody took both along
     const QString file = program.file("one/talk.pptx"), whole = program.file("one/notes.txt");
+    addLink(qPrintable(whole));
     ASSERT_EQ(presentation->SaveAs(tv_bstr(file).get(), KVariant::missing(), 11, {}), S_OK);
     KVPresentation *receiver = program.addPresentation();
     tv_stdptr<vynoldapi::Slides> slides;
@@ -661,8 +662,10 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr), S_OK);
     ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("other.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(targets(program.file("other.pptx")), QStringList({ whole, whole })) << (i ? "inserted" : "pasted");
+        EXPECT_EQ(targets(program.file("other.pptx")), QStringList({ whole, whole, whole })) << (i ? "inserted" : "pasted");
         EXPECT_FALSE(addresses(program.file("other.pptx")).join(' ').contains(QFileInfo(whole).path())) << "a place of people's own";
+        for (const QString &address : addresses(receiver))
+            EXPECT_TRUE(Gate::isOfGuest(Asker::of(receiver), address)) << address.toStdString();
         receiver->coreDocument()->slides()->item(0)->remove();
         receiver->Save();
     }

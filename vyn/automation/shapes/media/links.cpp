@@ -220,8 +220,7 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
     }
 }
 
-/// Strangers may know a file that the presentation reads, and want other parts of it.
-static bool isGuessedPart(const AbstractShape *shape)
+bool isGuessedPart(const AbstractShape *shape)
 {
     return (kindOf(shape) == Kind::Object || kindOf(shape) == Kind::Chart) && isGuessedLink(linkOf(shape));
 }

@@ -49,7 +49,7 @@ OpenedObjects::OpenedObjects()
     KAxVynServer::setFinder([this](const QString &path) { return containerOf(path); });
 }
 
-static HRESULT openFile(KVPresentation *presentation, const QString &address, bool isShow = false)
+static HRESULT openFile(KVPresentation *presentation, const QString &address, Gate::Click click = Gate::Click::AtWork)
 {
     const Asker asker = Asker::of(presentation);
     const QUrl target = Gate::targetOf(asker, address);
@@ -58,7 +58,7 @@ static HRESULT openFile(KVPresentation *presentation, const QString &address, bo
         return !film ? S_FALSE : playFlashFilm(film) ? S_OK : E_FAIL;
     }
     constexpr HRESULT results[] = { S_OK, S_FALSE, E_FAIL }; // opened, refused, failed
-    return results[Gate::open(asker, address, nullptr, isShow ? Gate::Click::InShow : Gate::Click::AtWork)];
+    return results[Gate::open(asker, address, nullptr, click)];
 }
 
 static KVPresentation *openHereFrom(const QString &path) { return KVApplication::getInstance()->presentations()->findByPath(path); }
@@ -210,11 +210,12 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
     if (file.name.isEmpty())
         return E_FAIL;
     if (file.isLinked) {
+        const Gate::Click click = !isShow ? Gate::Click::AtWork : links::isGuessedPart(shape) ? Gate::Click::OfGuest : Gate::Click::InShow;
         const QString path = Gate::targetOf(Asker::of(presentation), file.name).toLocalFile();
         if (path.isEmpty() || !isPaintedHere(path))
-            return openFile(presentation, file.name, isShow);
+            return openFile(presentation, file.name, click);
         const Asker asker = Asker::of(presentation);
-        return (isShow ? Gate::mayShow(asker, path) : Gate::mayReach(asker, path)) ? openSource(path, file.item.toInt()) : S_FALSE;
+        return (isShow ? Gate::mayShow(asker, path, nullptr, click) : Gate::mayReach(asker, path)) ? openSource(path, file.item.toInt()) : S_FALSE;
     }
     const KAxVynOleObjectSite *site = siteOf(presentation, shape);
     if (!site)
