@@ -227,7 +227,7 @@ TEST_F(ClipboardCommandsTest, tablesFillEmptyPlaceholdersAndColumnsAreLists)
         int more;
         bool isTable;
     } cases[] = { { "<table><tr><td>a<tr><td>b</table>", 0, false }, { table, 0, true },
-        { "<h2>Prices</h2>" + table, 1, true }, { "<p>many<p>more<p>words" + table, 0, false } };
+        { "<h2>Prices</h2>" + table, 1, true }, { "<p>many<p>words" + table, 0, false } };
     for (const auto &c : cases) {
         ASSERT_EQ(S_OK, selectShapes({ page()->childAt(1) }, true));
         put("text/html", c.page, "words");

@@ -281,7 +281,7 @@ bool isMostlyTable(const QMimeData *data)
     const KImportHtml page = wholePageIn(data);
     for (const HtmlPiece &piece : page.pieces())
         (piece.table && piece.table->columns > 1 ? rows : lines) += piece.table ? piece.table->rows : int(piece.paragraphs.size());
-    return rows && rows >= lines;
+    return rows && rows >= 2 * lines;
 }
 
 CellBlock colouredCellInHtml(const QString &html, HtmlLook look)

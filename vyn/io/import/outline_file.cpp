@@ -502,6 +502,7 @@ Lines readOpenText(const opc::ZipArchive &archive)
         const QString display = openValue(xml, "display");
         if (xml.name() == QLatin1String("style")) {
             style = openValue(xml, "name");
+            hiddenStyles.remove(style); // headers have some of the same names
             if (hiddenStyles.contains(openValue(xml, "parent-style-name")))
                 hiddenStyles.insert(style);
         } else if (xml.name() == QLatin1String("text-properties") && !display.isEmpty()) {

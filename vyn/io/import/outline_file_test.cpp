@@ -274,18 +274,18 @@ TEST(OutlineFile, HiddenPartsOfOpenDocumentsStayHidden)
     opc::KZipWriter writer(&file);
     const QByteArray start = "<o:x xmlns:o='o' xmlns:text='urn:oasis:names:tc:opendocument:xmlns:text:1.0' xmlns:s='s'>";
     QBuffer styles, content;
-    styles.setData(start + "<s:style s:name='Answer'><s:text-properties text:display='none'/></s:style></o:x>");
-    content.setData(start + "<s:style s:name='P1' s:parent-style-name='Answer'/><s:style s:name='P2' s:parent-style-name='Answer'><s:text-properties text:display='true'/></s:style>"
+    styles.setData(start + "<s:style s:name='Answer'><s:text-properties text:display='none'/></s:style><s:style s:name='P3' s:parent-style-name='Answer'/></o:x>");
+    content.setData(start + "<s:style s:name='P1' s:parent-style-name='Answer'/><s:style s:name='P2' s:parent-style-name='Answer'><s:text-properties text:display='true'/></s:style><s:style s:name='P3'/>"
         "<text:h>Quiz</text:h><text:section text:display='none'><text:p>secret</text:p></text:section>"
         "<text:section text:display='condition' text:is-hidden='true'><text:h>secret</text:h></text:section><text:section text:display='condition'><text:p>a</text:p></text:section>"
         "<text:p>b<text:hidden-text text:is-hidden='true'>secret</text:hidden-text><text:hidden-text text:is-hidden='false'>c</text:hidden-text></text:p>"
-        "<text:p>se<text:span><text:hidden-paragraph text:is-hidden='true'/>cr</text:span>et</text:p><text:p text:style-name='P1'>secret</text:p><text:p text:style-name='P2'>d</text:p></o:x>");
+        "<text:p>se<text:span><text:hidden-paragraph text:is-hidden='true'/>cr</text:span>et</text:p><text:p text:style-name='P1'>secret</text:p><text:p text:style-name='P2'>d</text:p><text:p text:style-name='P3'>e</text:p></o:x>");
     ASSERT_TRUE(styles.open(QIODevice::ReadOnly) && content.open(QIODevice::ReadOnly));
     writer.store("styles.xml", &styles);
     writer.store("content.xml", &content);
     ASSERT_TRUE(writer.finish());
     file.close();
-    EXPECT_EQ("0 Quiz|1 a|1 bc|1 d|", looksOf(readOutlineFile(file.fileName())));
+    EXPECT_EQ("0 Quiz|1 a|1 bc|1 d|1 e|", looksOf(readOutlineFile(file.fileName())));
 }
 
 TEST(OutlineFile, HeadingsOfOpenDocuments)

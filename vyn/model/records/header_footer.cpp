@@ -347,7 +347,7 @@ static zav::KPropertyBagRef formatAt(AbstractTextStream *stream, int position)
     stream->GetCurChpx(stream->LocateSpanGCP(position), format.put(), nullptr);
     if (!format)
         return zav::KPropertyBagRef(getDefaultTextPropTable());
-    for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat, Chp::Actions })
+    for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
         format.remove(id);
     for (const uint32_t id : kMathProps)
         format.remove(id);
@@ -355,12 +355,14 @@ static zav::KPropertyBagRef formatAt(AbstractTextStream *stream, int position)
 }
 
 /// People's own words don't lead where those of a design did, of which a letter may have stayed.
-static void dropLinks(AbstractTextStream *stream)
+static void dropCutLinks(AbstractTextStream *stream, const TxBeanGCPRange &cut)
 {
     TxBeanGCPRange run {};
     for (int at = 0; at < stream->GetLength(); at = qMax(at + 1, run.end())) {
         zav::KPropertyBagRef format;
-        if (FAILED(stream->GetCurChpx(stream->LocateSpanGCP(at), format.put(), &run)) || !format || !format.has(Chp::Actions))
+        const bool isFound = SUCCEEDED(stream->GetCurChpx(stream->LocateSpanGCP(at), format.put(), &run)) && format;
+        const int end = qMin(run.end(), stream->GetLength() - 1); // what follows the last letter looks like it
+        if (!isFound || !format.has(Chp::Actions) || end <= cut.start || run.start >= cut.end())
             continue;
         format.remove(Chp::Actions);
         stream->SetTextProp(run, format.get(), TxReplace, 0, 0, nullptr);
@@ -399,15 +401,21 @@ HRESULT KSlideHeaderFooter::setText(PlaceholderType type, const WCHAR *text)
     // Words that stay keep their look: people may have made one of them red.
     const QString gone = stream->text(0, stream->GetLength() - 1);
     const ChangedWords changed = changedWords(gone, value);
+    const QString added = value.mid(changed.start, changed.added);
+    // Another year, or fewer words, are still the same ones.
+    const QString other = added.isEmpty() ? QString() : gone.mid(changed.start, changed.removed) + added;
+    const bool bringsWords = std::any_of(other.begin(), other.end(), [](QChar c) { return c.isLetter(); });
+    if (bringsWords)
+        dropCutLinks(stream, { changed.start, changed.removed });
     zav::KPropertyBagRef format = formatAt(stream, changed.likeness(changed.start));
+    if (bringsWords)
+        format.remove(Chp::Actions);
     if (gone.isEmpty()) // a template's language is no matter where nothing was written yet
         format.set(Chp::Language, _zav_GetCurrentLanguage());
     const HRESULT hr = stream->InsertTextEx(
-        changed.start, changed.removed, wstr(value.mid(changed.start, changed.added)), changed.added, format.get(), 0);
+        changed.start, changed.removed, wstr(added), changed.added, format.get(), 0);
     if (SUCCEEDED(hr)) {
         txFollowLetters(stream, { 0, value.size() }, gone);
-        if (!value.contains(gone))
-            dropLinks(stream);
         markChanged();
     }
     return hr;

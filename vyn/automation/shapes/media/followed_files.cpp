@@ -20,11 +20,14 @@
 #include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QDateTime>
 #include <QFileInfo>
 #include <QGuiApplication>
+
+#include <algorithm>
 
 /// Tells what a file holds from what it held before. Empty: it is gone.
 static QString stateOf(const QString &path)
@@ -49,6 +52,22 @@ KVynOleItemManager::KVynOleItemManager(KVPresentation *presentation)
         if (state == Qt::ApplicationActive)
             lookSoon();
     });
+    presentation->events().Advise(this, false);
+}
+
+KVynOleItemManager::~KVynOleItemManager() { m_presentation->events().Unadvise(this); }
+
+HRESULT KVynOleItemManager::OnPresentationEvent(IPresentationEventHost *, uint32_t event, ZVALUE argument)
+{
+    using namespace PresentationEvent;
+    int slide = 0;
+    if (event & SlideContent && argument)
+        reinterpret_cast<ISlideBase *>(argument)->getSlideId(&slide);
+    if (slide)
+        m_ownPictures.erase(slide & int(SlideNumberMask));
+    else if (event & (SlideContent | SlideList | Layout | Master | PageSize | Closing))
+        m_ownPictures.clear();
+    return S_OK;
 }
 
 void KVynOleItemManager::follow(IKDocument *document, const QString &path)
@@ -152,11 +171,16 @@ void KVynOleItemManager::update(Files which)
                     return;
                 if (links::fileOf(shape) != path)
                     continue;
+                const int number = isOwn ? links::sourceOf(shape).section(QLatin1Char('!'), -1).toInt() : 0;
+                if (const auto &known = m_ownPictures[number]; number && std::find(known.begin(), known.end(), shape->picID()) != known.end())
+                    continue;
                 const HRESULT hr = all.UpdateLink(Asker::people(), shape, ObjectPicture::Later);
                 if (isOwn) { // no step tells the views
                     shape->notifyModelChanged(ChangeHint::Fill);
                     m_presentation->slideChanged(getSlideBase(shape));
                 }
+                if (number && hr == S_OK)
+                    m_ownPictures[number].emplace_back(shape->picID());
                 if (hr == LinkedPartMissing || hr == STG_E_FILENOTFOUND)
                     m_presentation->notices().add(KPresentationNotices::LostSlide, QFileInfo(path).fileName());
             }

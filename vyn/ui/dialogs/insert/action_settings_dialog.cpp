@@ -9,6 +9,9 @@
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "vyn/animation/timing/sound_list.h"
+#include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -346,6 +349,9 @@ HRESULT KActionPage::write(vynoldapi::ActionSetting *setting)
         hr = before > NoAction ? setting->put_Action(NoAction) : S_OK;
         break;
     case RunsProgram:
+        if (zbase::tv_bstr former; setting->get_Run(former.put()) != S_OK || former.toQString() != program)
+            Gate::allowLink(Asker::of(KVApplication::getInstance()->activePresentation()), program); // people choose it themselves
+        [[fallthrough]];
     case RunsMacro:
         hr = setting->put_Action(kind == RunsMacro ? RunMacro : RunProgram);
         setting->put_Run(zbase::tv_bstr(kind == RunsMacro ? m_macro->currentText() : program).get());

@@ -327,6 +327,17 @@ TEST_F(InsertDialogsTest, whoOnlyLooksAtALinkDoesNotMakeItHisOwn)
         agree(dialog);
     }));
     EXPECT_TRUE(isOwn());
+
+    for (const bool isChosen : { true, false }) {
+        Gate::keep(Asker::of(second), {});
+        EXPECT_EQ(S_OK, run(ActionSetting, [&](QDialog *dialog) {
+            QWidget *page = dialog->findChild<QTabWidget *>()->widget(0);
+            find<QRadioButton>(page, "Run program")->setChecked(true);
+            page->findChildren<QLineEdit *>(QRegularExpression("RunProgramLine$")).value(0)->setText(file);
+            agree(dialog);
+        }));
+        EXPECT_EQ(isChosen, isOwn()) << "the second time it was there already";
+    }
 }
 
 TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)
