@@ -37,6 +37,24 @@ static KVPresentation *openAs(TestProgram &program, const QString &path, const Q
     return program.open(path, args);
 }
 
+TEST(Permission, theLastDayOfATemplateIsNoneOfWhatPeopleMakeOfIt)
+{
+    using P = PermissionEntry;
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+    ASSERT_EQ(S_OK, setReaders(deck->coreDocument(), { { "Ann", P::FullControl }, { "Guest", P::View | P::Edit | P::Save | P::Copy, QDate::currentDate() } }, { "a", "b" }));
+    ASSERT_EQ(S_OK, saveAs(deck, program.file("offer.potx")));
+    for (const bool isNew : { true, false }) {
+        VynOpenArgs args;
+        args.untitled = isNew;
+        args.openPassword = QStringLiteral("b");
+        KVPresentation *made = program.open(program.file("offer.potx"), args);
+        ASSERT_TRUE(made);
+        EXPECT_EQ(!isNew, readersOf(made->coreDocument()).all.value(1).lastDay.isValid());
+        made->Close(VARIANT_FALSE);
+    }
+}
+
 TEST(Permission, eachReaderMayDoWhatTheListSays)
 {
     using P = PermissionEntry;

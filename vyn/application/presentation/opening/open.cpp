@@ -446,6 +446,13 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     if (args.untitled && type && formatMadeFrom(type->format)) {
         const TransactionLockGuard unrecorded(m_model.get(), true);
         ownDrawnShapes(m_model.get());
+        // The day on which a template ends mustn't lock people out of what they wrote with it.
+        if (const auto passwords = passwordsOf(m_model.get()); passwords && !passwords->readers().isEmpty()) {
+            DocumentReaders readers = passwords->readers();
+            for (DocumentReader &reader : readers.all)
+                reader.lastDay = {};
+            passwords->setReaders(readers);
+        }
     }
     setFormat(isCustom ? FormatCustom : wasConverted || !type ? FormatPptx : isVariant ? named->format : type->format);
     if (!args.untitled && !backedUp.isEmpty()) {
