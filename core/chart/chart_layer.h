@@ -4,6 +4,7 @@
 #include "core/chart/workbook.h"
 #include "core/drawing/format_item.h"
 #include "core/drawing/shape_face.h"
+#include "core/edit/alike_texts.h"
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
 #include "core/markup/package.h"
@@ -35,6 +36,7 @@ struct ChartPictures {
 class KCTChartLayer final : public AbstractAtomModel,
                             public DefaultLayer,
                             public drawing::IShapeContent,
+                            public drawing::IAlikeContent,
                             public IFormattedContent {
 public:
     static std::atomic<int> s_class_type_counter;
@@ -101,6 +103,7 @@ public:
     void catchUp();
     /// Of the selected element, else of all.
     std::vector<drawing::AbstractTextFrame *> innerTexts() override;
+    bool hasTextsLike(const drawing::IAlikeContent &other) const override;
     /// Titles and labels that people wrote themselves.
     std::vector<drawing::AbstractTextFrame *> wordTexts() override;
     bool removeSelected() override;

@@ -361,4 +361,10 @@ std::vector<AbstractTextFrame *> KCTChartLayer::innerTexts()
     return texts;
 }
 
+bool KCTChartLayer::hasTextsLike(const IAlikeContent &other) const
+{
+    const auto *chart = dynamic_cast<const KCTChartLayer *>(&other);
+    return chart && chart->shownSize() == shownSize() && chart->markup() == markup() && chart->theme(nullptr) == theme(nullptr);
+}
+
 }

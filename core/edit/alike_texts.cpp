@@ -1,6 +1,7 @@
 #include "core/edit/alike_texts.h"
 
 #include "core/drawing/shape.h"
+#include "core/edit/selected_formats.h"
 #include "core/layer/root_model.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -71,35 +72,45 @@ struct Look {
 
 }
 
-/// Groups, tables and placeholders have more to tell.
-static AbstractTextFrame *plainText(AbstractShape *shape)
-{
-    AbstractTextFrame *frame = shape->isGroupShape() || shape->getGraphicData() ? nullptr : shape->textFrame();
-    return frame && !frame->isPlaceHolder() ? frame : nullptr;
-}
-
-const QList<AbstractShape *> &AlikeTexts::oneOfEach(const QList<AbstractShape *> &shapes)
+TextTarget AlikeTexts::oneOfEach(const std::vector<const void *> &selected, const AbstractRootModel *document, const std::function<Texts()> &find)
 {
     constexpr size_t FewTakeTurns = 4;
-    const AbstractRootModel *root = shapes.isEmpty() ? nullptr : shapes.first()->getRoot();
-    const unsigned changeNumber = root ? root->changeNumber() : 0;
-    if (root && changeNumber == m_changeNumber && shapes == m_all)
-        return m_kept;
-    m_all = shapes;
-    m_changeNumber = changeNumber;
-    m_kept.clear();
-    std::vector<Look> looks;
-    for (AbstractShape *shape : shapes) {
-        if (AbstractTextFrame *frame = plainText(shape)) {
-            const Look look(frame);
-            const auto last = looks.size() > FewTakeTurns ? looks.end() - FewTakeTurns : looks.begin();
-            if (std::find(last, looks.end(), look) != looks.end())
-                continue;
-            looks.push_back(look);
+    if (!document || document->changeNumber() != m_changeNumber || selected != m_selected) {
+        m_kept.clear();
+        std::vector<Look> looks;
+        for (AbstractTextFrame *frame : find()) {
+            if (!frame->isPlaceHolder()) { // these have more to tell
+                const Look look(frame);
+                const auto last = looks.size() > FewTakeTurns ? looks.end() - FewTakeTurns : looks.begin();
+                if (std::find(last, looks.end(), look) != looks.end())
+                    continue;
+                looks.push_back(look);
+            }
+            m_kept.emplace_back(frame);
         }
-        m_kept.append(shape);
+        m_selected = selected;
+        m_changeNumber = document ? document->changeNumber() : 0; // some texts are made when somebody looks
     }
-    return m_kept;
+    std::vector<TextPiece> texts;
+    for (AbstractTextFrame *frame : m_kept)
+        texts.push_back(wholeText(frame));
+    return TextTarget(std::move(texts));
+}
+
+TextTarget AlikeTexts::oneOfEach(const QList<AbstractShape *> &shapes)
+{
+    return oneOfEach({ shapes.begin(), shapes.end() }, shapes.isEmpty() ? nullptr : shapes.first()->getRoot(), [&shapes] {
+        QList<AbstractShape *> others;
+        const IAlikeContent *last = nullptr;
+        for (AbstractShape *shape : shapes) {
+            const auto *content = dynamic_cast<const IAlikeContent *>(shape->getGraphicData());
+            if (last && content && content->hasTextsLike(*last))
+                continue;
+            others.append(shape);
+            last = content ? content : last;
+        }
+        return textFramesIn(others);
+    });
 }
 
 }

@@ -43,7 +43,7 @@ TextTarget selectedTexts(IKView *view, bool forChange)
     return control ? control->selectedTexts(forChange) : TextTarget();
 }
 
-static void addTexts(std::vector<TextPiece> &texts, AbstractShape *shape, bool forChange)
+static void addTexts(std::vector<AbstractTextFrame *> &texts, AbstractShape *shape, bool forChange)
 {
     if (shape->isGroupShape()) {
         for (AbstractModel *child : shape->children()) {
@@ -51,20 +51,28 @@ static void addTexts(std::vector<TextPiece> &texts, AbstractShape *shape, bool f
                 addTexts(texts, member, forChange);
         }
     } else if (auto *content = dynamic_cast<IShapeContent *>(shape->getGraphicData())) {
-        for (AbstractTextFrame *text : content->innerTexts())
-            texts.push_back(wholeText(text));
+        const std::vector<AbstractTextFrame *> inner = content->innerTexts();
+        texts.insert(texts.end(), inner.begin(), inner.end());
     } else if (takesText(shape)) {
         // To ask for a format makes no text.
         if (AbstractTextFrame *frame = forChange ? shape->makeTextFrame() : shape->textFrame())
-            texts.push_back(wholeText(frame));
+            texts.push_back(frame);
     }
+}
+
+std::vector<AbstractTextFrame *> textFramesIn(const QList<AbstractShape *> &shapes, bool forChange)
+{
+    std::vector<AbstractTextFrame *> texts;
+    for (AbstractShape *shape : shapes)
+        addTexts(texts, shape, forChange);
+    return texts;
 }
 
 TextTarget textsIn(const QList<AbstractShape *> &shapes, bool forChange)
 {
     std::vector<TextPiece> texts;
-    for (AbstractShape *shape : shapes)
-        addTexts(texts, shape, forChange);
+    for (AbstractTextFrame *frame : textFramesIn(shapes, forChange))
+        texts.push_back(wholeText(frame));
     return TextTarget(std::move(texts));
 }
 

@@ -9,7 +9,9 @@ struct IKView;
 /// Borrowed.
 IKShapeRange *selectedShapes(IKView *view);
 
-/// All text of the shapes, and of all that groups and tables hold.
+/// Of the shapes, and of all that groups and tables hold. forChange: also of those that had none so far.
+std::vector<drawing::AbstractTextFrame *> textFramesIn(const QList<drawing::AbstractShape *> &shapes, bool forChange = false);
+/// All their text.
 TextTarget textsIn(const QList<drawing::AbstractShape *> &shapes, bool forChange = false);
 /// Quicker, for buttons.
 bool holdText(const QList<drawing::AbstractShape *> &shapes);

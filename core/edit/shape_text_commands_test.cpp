@@ -5,6 +5,7 @@
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_commands.h"
 #include "core/layer/command_ids.h"
+#include "core/store/long_change.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/unchanged_texts.h"
@@ -154,5 +155,19 @@ TEST_F(ShapeText, buttonsThatReadAlikeTextsOnceTellTheSame)
         const UnchangedTexts unchanged;
         EXPECT_EQ(expected, answers()) << i;
         EXPECT_GT(size_t(shapes.size()), control->selectedTexts(false).pieces().size());
+    }
+}
+
+TEST_F(ShapeText, commandsForManyTextsCanBeStoppedBetweenAnyTwo)
+{
+    write(empty, u"words");
+    select({ full, empty });
+    const std::pair<KDgTxCmd *, ULONG> buttons[] = { { commands.GetCmdBasicFont(), CmdBold }, { commands.GetCmdAlignment(), CmdFormatAlignRight },
+        { commands.GetCmdTextDirection(), CmdTextDirection } };
+    for (const auto &[button, id] : buttons) {
+        int breaks = 0;
+        const ChangeBreaks count([&breaks] { return ++breaks > 0; });
+        EXPECT_EQ(S_OK, run(button, id)) << id;
+        EXPECT_EQ(4, breaks) << id << ": before each is changed, and before each is fitted";
     }
 }

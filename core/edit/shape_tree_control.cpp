@@ -111,7 +111,7 @@ QList<AbstractShape *> ShapeTreeControl::selectedShapes()
 TextTarget ShapeTreeControl::selectedTexts(bool forChange)
 {
     const QList<AbstractShape *> shapes = selectedShapes();
-    return textsIn(!forChange && UnchangedTexts::isAlive() ? m_alikeTexts.oneOfEach(shapes) : shapes, forChange);
+    return !forChange && UnchangedTexts::isAlive() ? m_alikeTexts.oneOfEach(shapes) : textsIn(shapes, forChange);
 }
 
 bool ShapeTreeControl::hasSelectedTexts()

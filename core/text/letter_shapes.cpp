@@ -8,6 +8,8 @@
 #include <QTextBoundaryFinder>
 
 #include <algorithm>
+#include <map>
+#include <utility>
 #include <vector>
 
 static thread_local const TxLetterShapes *s_shapes = nullptr;
@@ -31,11 +33,17 @@ hb_language_t TxLetterShapes::languageFor(hb_script_t script) const
     constexpr hb_script_t shared[] = { HB_SCRIPT_HAN, HB_SCRIPT_HIRAGANA, HB_SCRIPT_KATAKANA, HB_SCRIPT_HANGUL, HB_SCRIPT_BOPOMOFO };
     if (std::find(std::begin(shared), std::end(shared), script) != std::end(shared))
         return HB_LANGUAGE_INVALID;
-    char name[5] = "";
-    hb_tag_to_string(hb_script_to_iso15924_tag(script), name);
+    thread_local std::map<std::pair<hb_script_t, int>, hb_language_t> known; // each line asks
     for (const int language : m_languages) {
-        if (isWrittenIn(language, name))
-            return hb_language_from_string(localeOfLanguage(language).constData(), -1);
+        const auto [found, isNew] = known.try_emplace({ script, language }, HB_LANGUAGE_INVALID);
+        if (isNew) {
+            char name[5] = "";
+            hb_tag_to_string(hb_script_to_iso15924_tag(script), name);
+            if (isWrittenIn(language, name))
+                found->second = hb_language_from_string(localeOfLanguage(language).constData(), -1);
+        }
+        if (found->second != HB_LANGUAGE_INVALID)
+            return found->second;
     }
     return HB_LANGUAGE_INVALID;
 }

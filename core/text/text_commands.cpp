@@ -705,13 +705,17 @@ static int orientationOf(const TextTarget &text)
     return commonOfFrames(text, [](const IKTextFrame *frame, int *out) { return frame->GetOrientation(out); });
 }
 
-/// edit: HRESULT (IKTextFrame *)
-template <class Edit> static HRESULT changeFrames(KDgTxCmds *commands, const WCHAR *name, Edit &&edit)
+static HRESULT changeFrames(KDgTxCmds *commands, const WCHAR *name, const std::function<HRESULT(IKTextFrame *)> &edit)
 {
-    return commands->change(name, [&](const TextTarget &text) {
+    return commands->change(name, [&edit](const TextTarget &text) {
         HRESULT hr = E_FAIL;
         for (const TextPiece &piece : text.pieces()) {
-            hr = edit(static_cast<IKTextFrame *>(piece.frame()));
+            if (!goOnChanging())
+                return E_ABORT;
+            if (!piece.isAlive())
+                continue;
+            const BreaksAllowed whole(false);
+            hr = edit(piece.frame());
             if (FAILED(hr))
                 break;
         }

@@ -1,3 +1,4 @@
+#include "core/runtime/at_exit.h"
 #include "core/runtime/dirs.h"
 #include "core/store/block.h"
 #include "core/text/fonts.h"
@@ -245,6 +246,26 @@ QFont TxParagraph::segmentFont(const TxSegment &segment, const QString &letter, 
     return font;
 }
 
+/// To fill a format takes as long as to break a short line, and thousands of paragraphs share a few.
+static QTextCharFormat formatWith(const QFont &font)
+{
+    constexpr size_t Most = 8;
+    thread_local std::vector<std::pair<QFont, QTextCharFormat>> known; // the last one first
+    thread_local bool isRegistered = false;
+    if (!std::exchange(isRegistered, true))
+        KAtExit::registerBeforeExit([] { known.clear(); });
+    auto found = std::find_if(known.begin(), known.end(), [&font](const auto &one) { return one.first == font; });
+    if (found == known.end()) {
+        if (known.size() == Most)
+            known.pop_back();
+        QTextCharFormat format;
+        format.setFont(font);
+        found = known.emplace(known.end(), font, format);
+    }
+    std::rotate(known.begin(), found, found + 1);
+    return known.front().second;
+}
+
 std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double start, double letterSpacing) const
 {
     const TxParaFormat &para = m_source.para;
@@ -264,7 +285,7 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int end, double s
         const QString letter = segment.cell > 0 ? m_source.text.mid(segment.start, segment.length) : QString();
         QTextCharFormat &format = fonts[{ segment.format, segment.heavy | plain << 1, segment.size, segment.family, letter, segment.cell }];
         if (format.isEmpty())
-            format.setFont(segmentFont(segment, letter, plain, letterSpacing));
+            format = formatWith(segmentFont(segment, letter, plain, letterSpacing));
         range.format = format;
         // Qt joins letters only within a range: a coloured ending still belongs to its Arabic word.
         if (!ranges.isEmpty() && ranges.last().format == format && !isPlainScript(m_source.text.midRef(first - 1, 1)) && !isPlainScript(m_source.text.midRef(first, 1)))

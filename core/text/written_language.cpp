@@ -76,7 +76,9 @@ QByteArray localeOfLanguage(int language)
 
 bool runsToLeft(int language)
 {
-    return uloc_isRightToLeft(localeOfLanguage(language).constData());
+    thread_local QHash<int, bool> known; // each run of a text asks
+    const auto found = known.constFind(language);
+    return found != known.constEnd() ? *found : *known.insert(language, uloc_isRightToLeft(localeOfLanguage(language).constData()));
 }
 
 std::vector<bool> charactersToLeft(const QString &line, bool isReadToLeft)

@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/drawing/command_color.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/root_model.h"
 #include "core/runtime/texts.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/tables/table_drawing.h"
@@ -11,6 +12,8 @@
 #include "vyn/tables/model/cell_formats.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
+
+#include <map>
 
 using namespace objtable;
 using Range = KObjTableCellRange;
@@ -91,10 +94,36 @@ bool looksLikePen(const drawing::Outline &line)
     return line.width() == pen.width() && line.dashType() == pen.dashType() && line.fill() == pen.fill();
 }
 
-/// Of the lines that a command means in the selected cells.
 struct Shown {
     int lines = 0, shown = 0, likePen = 0;
 };
+/// All buttons ask. So the lines are counted once, until something changes.
+Shown countLines(TableGraphic *table, const Range &cells, oldapi::VyBorderType border)
+{
+    struct Known {
+        const TableGraphic *table = nullptr;
+        uint32_t changeNumber = 0;
+        Range cells;
+        drawing::Outline pen;
+        std::map<oldapi::VyBorderType, Shown> counts {};
+    };
+    static Known known;
+    const uint32_t changeNumber = table->getRoot()->changeNumber();
+    if (known.table != table || known.changeNumber != changeNumber || known.cells != cells || !(known.pen == currentPen()))
+        known = { table, changeNumber, cells, currentPen() };
+    const auto [count, isNew] = known.counts.try_emplace(border);
+    if (isNew) {
+        eachOf(*cellLines(table, cells, border), FormatReach::Members, [&all = count->second](FormatItem &item) {
+            const drawing::Outline line = item.line();
+            ++all.lines;
+            all.shown += line.fill().type() != drawing::FillNone;
+            all.likePen += looksLikePen(line);
+        });
+    }
+    return count->second;
+}
+
+/// Of the lines that a command means in the selected cells.
 Shown shownLines(ULONG command)
 {
     Shown all;
@@ -108,12 +137,10 @@ Shown shownLines(ULONG command)
     for (const auto &side : sides) {
         if (!(linesOf(command) & side.line))
             continue;
-        eachOf(*cellLines(control->table(), tables::cells(control), side.border), FormatReach::Members, [&all](FormatItem &item) {
-            const drawing::Outline line = item.line();
-            ++all.lines;
-            all.shown += line.fill().type() != drawing::FillNone;
-            all.likePen += looksLikePen(line);
-        });
+        const Shown some = countLines(control->table(), tables::cells(control), side.border);
+        all.lines += some.lines;
+        all.shown += some.shown;
+        all.likePen += some.likePen;
     }
     return all;
 }

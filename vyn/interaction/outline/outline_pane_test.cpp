@@ -487,19 +487,20 @@ TEST_F(OutlinePaneTest, theCaretGoesBackWithALineThatWasMoved)
     type("one");
     key(Qt::Key_Return, "\r");
     type("two");
-    const auto moveUp = [this] { key(Qt::Key_Up, {}, Qt::AltModifier | Qt::ShiftModifier); };
-    moveUp();
+    key(Qt::Key_Up);
+    key(Qt::Key_Down, {}, Qt::AltModifier | Qt::ShiftModifier);
     ASSERT_EQ(text(), "First|two|one|");
     second->undo().Undo(0, 1);
     KApplication::idleService()->force();
     type("!");
-    EXPECT_EQ(text(), "First|one|two!|");
-    moveUp();
+    EXPECT_EQ(text(), "First|one!|two|") << "not in the next line";
+    key(Qt::Key_Down);
+    key(Qt::Key_Up, {}, Qt::AltModifier | Qt::ShiftModifier);
     second->undo().Undo(0, 1);
     second->undo().Redo(0, 1);
     KApplication::idleService()->force();
     type("?");
-    EXPECT_EQ(text(), "First|two!?|one|");
+    EXPECT_EQ(text(), "First|two?|one!|");
 }
 
 TEST_F(OutlinePaneTest, escapeLeavesPeopleWhereTheyWrite)

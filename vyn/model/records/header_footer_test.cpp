@@ -49,8 +49,11 @@ static std::string footerOf(ISlideBase *slide)
 
 TEST(HeaderFooter, peoplesWordsDoNotLeadWhereThoseOfADesignDid)
 {
-    const struct { const char *design, *own; bool isLinked; } cases[] = { { "Any Company", "Acme", false }, { "Acme", "Acme in 2026", true }, { "Acme 2025", "Acme 2026", true },
-        { "Any Company", "Any Nice Company", false }, { "Any Company", "2026", false } };
+    const struct {
+        const char *design, *own;
+        bool isLinked;
+    } cases[] = { { "Any Company", "Acme", false }, { "Acme", "Acme in 2026", true }, { "Acme 2025", "Acme 2026", true }, { "Any Company", "Any Nice Company", false },
+        { "Any Company", "2026", false } };
     for (const auto &[design, own, isLinked] : cases) {
         TestPresentation p;
         ISlideBase *slide = p.addSlide(p.addLayout(p.addMaster()));

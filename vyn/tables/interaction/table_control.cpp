@@ -14,6 +14,7 @@
 #include "core/text/text_format_painter.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
+#include "core/text/unchanged_texts.h"
 #include "vyn/model/textedit/text_frame_control.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -152,13 +153,16 @@ drawing::TextSelection *VynObjTableControl::editedText()
     return text ? dynamic_cast<drawing::TextSelection *>(text->getSelection()) : nullptr;
 }
 
-TextTarget VynObjTableControl::selectedTexts(bool)
+TextTarget VynObjTableControl::selectedTexts(bool forChange)
 {
     if (drawing::TextSelection *edited = editedText())
         return TextTarget(edited);
+    const KObjTableCellRange selected = selectedCells(), cells = selected.isEmpty() ? table()->wholeRange() : selected;
+    const auto find = [&] { return table()->textsIn(cells); };
+    if (!forChange && UnchangedTexts::isAlive())
+        return m_alikeTexts.oneOfEach({ table()->slot(cells.firstRow, cells.firstCol), table()->slot(cells.endRow - 1, cells.endCol - 1) }, table()->getRoot(), find);
     std::vector<TextPiece> texts;
-    const KObjTableCellRange cells = selectedCells();
-    for (drawing::AbstractTextFrame *text : table()->textsIn(cells.isEmpty() ? table()->wholeRange() : cells))
+    for (drawing::AbstractTextFrame *text : find())
         texts.push_back(wholeText(text));
     return TextTarget(std::move(texts));
 }

@@ -1,6 +1,7 @@
 #pragma once
 // A table in one pane: pointer and keys select cells, go from cell to cell and move lines. Texts edit themselves.
 #include "core/base/com_object.h"
+#include "core/edit/alike_texts.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/rubber_band.h"
 #include "core/text/text_target.h"
@@ -32,6 +33,7 @@ public:
     void selectAllCells();
     /// The edited text, else those of all selected cells.
     TextTarget selectedTexts(bool forChange) override;
+    bool hasSelectedTexts() override { return true; }
     /// Selects the text in it, so that typing replaces it.
     void editCell(int row, int column);
     void placeCaret(int row, int column, bool atEnd);
@@ -90,6 +92,7 @@ private:
         int row = 0, column = 0;
     } m_anchor, m_far; ///< between which the selected cells lie
     KObjTableCellRange m_left; ///< for all cells
+    drawing::AlikeTexts m_alikeTexts;
     Line m_line { this };
 };
 

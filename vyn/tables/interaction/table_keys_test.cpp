@@ -6,6 +6,7 @@
 #include "core/text/text_selection.h"
 #include "core/text/text_services.h"
 #include "core/text/text_target.h"
+#include "core/text/unchanged_texts.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -56,6 +57,25 @@ TEST_F(TableKeys, EscapeLeadsFromATextToTheWholeTable)
     EXPECT_TRUE(control->selectedCells().isEmpty());
     EXPECT_TRUE(slide->getShapeTree()->getSelection(selection)->isSelected(frame));
     EXPECT_EQ(table->textsIn(table->wholeRange()).size(), control->selectedTexts(false).pieces().size()) << "formats are for all cells now";
+}
+
+TEST_F(TableKeys, ButtonsReadOneOfAllCellsThatLookAlike)
+{
+    const auto sizes = [this] {
+        std::set<double> all;
+        for (const TextPiece &text : control->selectedTexts(false).pieces())
+            all.insert(double(text.font()->GetPropA(Chp::FontSize, nullptr)));
+        return all;
+    };
+    control->selectAllCells();
+    for (const auto &[row, size] : { std::pair(0, 0), std::pair(0, 400), std::pair(1, 600) }) {
+        if (size)
+            TextTarget({ wholeText(table->cellAt(row, 1)->makeTextFrame()) }).changeFonts([size = size](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::FontSize, size, 0); });
+        const std::set<double> expected = sizes();
+        const UnchangedTexts unchanged;
+        EXPECT_EQ(expected, sizes());
+        EXPECT_EQ(expected.size(), control->selectedTexts(false).pieces().size());
+    }
 }
 
 TEST_F(TableKeys, LettersGoIntoTheCellWherePeopleWere)

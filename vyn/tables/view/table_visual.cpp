@@ -104,6 +104,10 @@ void TableVisual::makeSureToFitText() const
     TableGraphic *table = this->table();
     if (m_layingOut || (table->isLaidOutLater() && !table->rowPositions().empty()))
         return;
+    // While a step is taken back, cell after cell changes: they lie where they did until all of it is done.
+    const bool isKnown = int(table->rowPositions().size()) == table->getRowCount() + 1 && int(table->columnPositions().size()) == table->getColCount() + 1;
+    if (isKnown && table->isTransactionExecuting())
+        return;
     if (!table->needAutoFit())
         return fitFrame(); // another view may have laid it out
     m_layingOut = true;

@@ -226,10 +226,12 @@ void VynIndividualShapeVisual::drawPlayBtn(VisualPaintEvent *event) const
     const zpt::GraphicsStorer state(painter->painter());
     painter->setTransform(event->transStack().top());
     painter->setRenderHint(QPainter::Antialiasing);
-    const double pixel = drawing::transDevice2LogicDistance(1, painter->combinedTransform());
+    double pixel = drawing::transDevice2LogicDistance(1, painter->combinedTransform());
     if (isOnItsWay)
         return drawDownloading(painter, pixel);
     const QRectF box = rect();
+    if (isPicture) // people find a slide by what its film shows
+        pixel = qMin(pixel, qMin(box.width(), box.height()) / (4 * SignRadius));
     painter->painter()->fillRect(box, QColor::fromRgbF(0, 0, 0, Veil));
     if (SignRadius * pixel > box.width() && SignRadius * pixel > box.height())
         return;

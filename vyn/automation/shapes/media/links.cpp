@@ -230,7 +230,7 @@ static bool isGuessedPart(const AbstractShape *shape)
 static bool showsItself(const AbstractShape *shape)
 {
     const QString file = kindOf(shape) == Kind::Object ? fileOf(shape) : QString();
-    return file == pathOfFile(file) && KVApplication::getInstance()->presentations()->findByPath(file) == documentOf(shape);
+    return !file.isEmpty() && file == pathOfFile(file) && KVApplication::getInstance()->presentations()->findByPath(file) == documentOf(shape);
 }
 
 void follow(AbstractShape *shape)

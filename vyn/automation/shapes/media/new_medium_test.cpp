@@ -205,6 +205,16 @@ TEST_F(ShapesTest, filmsOnTheirWayFromTheWebSaySo)
     const QImage slide = seen(SlideView), listed = seen(SorterView);
     EXPECT_NE(plain, listed) << "a play sign tells films from pictures";
     EXPECT_EQ(plain, seen(ImageView)) << "finished slides have none";
+    const QImage narrow = paintSlide(this->slide(), { 160, 90 }, SorterView);
+    int signRows = 0;
+    for (int y = 0; y < narrow.height(); ++y) {
+        bool isOrange = false;
+        for (int x = 0; x < narrow.width(); ++x)
+            isOrange |= narrow.pixelColor(x, y).red() > narrow.pixelColor(x, y).blue() + 100;
+        signRows += isOrange;
+    }
+    EXPECT_GT(signRows, 0);
+    EXPECT_LT(signRows, narrow.height() * 200 / 540 * 2 / 3) << "people tell the film below it";
     {
         const FilmOnItsWay loading(getCoreShapeOfApiShape(film.get()));
         EXPECT_NE(slide, seen(SlideView));

@@ -155,12 +155,12 @@ private:
         step.done = m_request.apply(picture, false) == S_OK;
     }
 
-    /// Once for each object: people save often.
+    /// Once for each file: people save often, and hundreds of objects may show it.
     void tellFailure() const
     {
         static const NamedText old { "“%1” was changed, but no program here can show it anew. The slide keeps its old picture." };
-        static std::set<const AbstractShape *> told;
-        if (told.insert(m_request.shape.get()).second)
+        static std::set<QString> told;
+        if (m_presentation->coreDocument() && told.insert(m_presentation->coreDocument()->identity() + m_request.file.name).second)
             m_presentation->application()->showMessageBox(withFile(old.text(), m_request.file.name), BoxWarning);
     }
 

@@ -756,6 +756,25 @@ TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)
     ASSERT_TRUE(QFile::remove(program.file("picture.png")));
     ASSERT_EQ(S_OK, updateObject(presentation, object, { "sheet.xlsx", "PK\3\4 again" }, ObjectPicture::Later));
     EXPECT_TRUE(waitFor([this] { return !program.shell.told.isEmpty(); })) << "the slide shows what isn't so any more";
+
+    // Others may send thousands that show the same file.
+    program.shell.told.clear();
+    for (int i = 0; i < 2; ++i) {
+        const EmbeddedFile linked { sheet.fileName(), {}, true };
+        drawing::AbstractShape *shown = add(sheet.fileName(), true);
+        ASSERT_TRUE(shown);
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        shown->setRawParts({});
+        KVynOleCoreObject::embed(shown, linked, false);
+        step.done = 1;
+        EXPECT_EQ(S_OK, updateObject(presentation, shown, linked, ObjectPicture::Later));
+    }
+    const auto works = [this] {
+        const QObjectList &all = presentation->notices().children();
+        return std::count_if(all.begin(), all.end(), [](const QObject *child) { return !dynamic_cast<const KxWindowsCoreNotify *>(child); });
+    };
+    EXPECT_TRUE(waitFor([&] { return !works(); }));
+    EXPECT_EQ(1, program.shell.told.size());
 }
 
 TEST_F(ObjectUpdate, openedAgainTheyAreWhatThePresentationHolds)
