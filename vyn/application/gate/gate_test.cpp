@@ -214,6 +214,7 @@ TEST_F(GateTest, recoveredWorkMayWhatItsDocumentMay)
     for (const Wish wish : wishes)
         Gate::allow(Asker::of(deck), wish, QStringLiteral("/second.pptx"));
     ASSERT_EQ(S_OK, deck->writeCopy(lost, FormatPptx));
+    backup::setBase(lost, deck->fileLock().file().note());
     deck->Close(VARIANT_FALSE);
     KVPresentation *recovered = program.open(lost);
     ASSERT_TRUE(recovered && recovered->fullPath() == talk);
