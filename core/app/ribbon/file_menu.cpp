@@ -50,8 +50,18 @@ public:
     void describe()
     {
         m_detail = command()->detail();
-        if (!m_detail.isEmpty())
-            setFixedHeight(rowPx(52));
+        if (m_detail.isEmpty())
+            return;
+        QSizePolicy lines(QSizePolicy::Expanding, QSizePolicy::Minimum);
+        lines.setHeightForWidth(true);
+        setSizePolicy(lines);
+        setMinimumHeight(rowPx(52));
+        setMaximumHeight(QWIDGETSIZE_MAX);
+    }
+    int heightForWidth(int width) const override
+    {
+        const QRect room(0, 0, width - px(60), QWIDGETSIZE_MAX);
+        return rowPx(52) - fontMetrics().height() + fontMetrics().boundingRect(room, Qt::TextWordWrap, m_detail).height();
     }
     bool current = false;
 
@@ -72,10 +82,10 @@ protected:
         const QRect room = rect().adjusted(px(48), 0, -px(12), 0);
         if (m_detail.isEmpty())
             return painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft, text());
-        const QRect name = room.adjusted(0, px(6), 0, -height() / 2), detail = room.adjusted(0, height() / 2, 0, -px(6));
-        painter.drawText(name, Qt::AlignVCenter | Qt::AlignLeft, text());
+        const int middle = rowPx(52) / 2;
+        painter.drawText(QRect(room.left(), px(6), room.width(), middle - px(6)), Qt::AlignVCenter | Qt::AlignLeft, text());
         painter.setPen(isEnabled() ? c.secondary : c.disabled);
-        painter.drawText(detail, Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(m_detail, Qt::ElideRight, detail.width()));
+        painter.drawText(room.adjusted(0, middle, 0, -px(6)), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextWordWrap, m_detail);
     }
 
 private:

@@ -345,6 +345,8 @@ Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
     return only({ wish }, answersOf(whoAnswers(asker, wish)));
 }
 
+void Gate::inherit(const Asker &version, const Asker &document) { s_ofLife[version.m_life] = answersOf(document); }
+
 void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers)
 {
     for (const QString &file : shown)

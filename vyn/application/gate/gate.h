@@ -141,6 +141,8 @@ public:
     using Answers = QMap<QString, QString>;
     static Answers answersOf(const Asker &asker);
     static Answers answersAbout(Wish wish, const Asker &asker);
+    /// Another version of a document is open: it may the same. The file keeps its answers until that is saved.
+    static void inherit(const Asker &version, const Asker &document);
     /// moved: what links mean there. shown: the files behind them.
     static void noteLinks(const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers);
     static void keep(const Asker &asker, const Answers &answers) { keep(asker, answers, asker.m_path); }

@@ -9,9 +9,12 @@
 #include "core/runtime/gpcrypt.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/gate/link_target.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/ui/dialogs/macros/security_fields.h"
 
 #include <gtest/gtest.h>
@@ -197,6 +200,30 @@ TEST_F(GateTest, answersStayWithAnOpenDocumentWhoseFileIsTouched)
     EXPECT_TRUE(Gate::isAllowed(Asker::of(deck), Wish::ReadFile, data));
     EXPECT_EQ(S_OK, deck->Save());
     EXPECT_TRUE(Gate::isAllowed(Asker::ofFile(talk), Wish::ReadFile, data));
+}
+
+// After a crash, packages left out the second presentation that people had linked.
+TEST_F(GateTest, recoveredWorkMayWhatItsDocumentMay)
+{
+    const QString talk = program.file("talk.pptx"), lost = backup::nameFor(program.application->autoRecoverFolder(), talk, QStringLiteral(".pptx"));
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    const Wish wishes[] = { Wish::ReadFile, Wish::OwnLink, Wish::ShowSlide, Wish::HandOnFile, Wish::SaveFile };
+    const auto mayAll = [&](const Asker &asker) {
+        return std::all_of(std::begin(wishes), std::end(wishes), [&](Wish wish) { return Gate::isAllowed(asker, wish, QStringLiteral("/second.pptx")); });
+    };
+    for (const Wish wish : wishes)
+        Gate::allow(Asker::of(deck), wish, QStringLiteral("/second.pptx"));
+    ASSERT_EQ(S_OK, deck->writeCopy(lost, FormatPptx));
+    backup::setBase(lost, deck->fileLock().file().note());
+    deck->Close(VARIANT_FALSE);
+    KVPresentation *recovered = program.open(lost);
+    ASSERT_TRUE(recovered && recovered->fullPath() == talk);
+    EXPECT_TRUE(mayAll(Asker::of(recovered)));
+    Gate::allow(Asker::of(recovered), Wish::ReadFile, QStringLiteral("/third.xlsx"));
+    EXPECT_TRUE(mayAll(Asker::ofFile(talk))) << "people may close it unsaved";
+    ASSERT_EQ(S_OK, recovered->Save());
+    recovered->Close(VARIANT_FALSE);
+    EXPECT_TRUE(mayAll(Asker::ofFile(talk)));
 }
 
 // Shares show each time what their guests put there.

@@ -5,6 +5,7 @@
 #include "core/text/text_frame.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -76,6 +77,10 @@ void beginProperties(KVPresentation *presentation)
     for (const uint32_t id : { PropTitle, PropRevision, PropLastAuthor, PropCreated, PropSaved, PropPrinted, PropEditMinutes, PropHyperlinkBase })
         setDocumentProperty(presentation->properties(BuiltinProperties), id, KVariant());
     presentation->SetDefaultDocumentProperties(true, true);
+    // Else people's first PDF would hold their speaker's notes.
+    zbase::tv_stdptr<IPrintOption> options;
+    if (SUCCEEDED(presentation->coreDocument()->getPrintOptions(options.put())) && options)
+        options->setOutputTypeAndKeyword(IPrintOption::PrintSlides);
 }
 
 /// Hidden slides stay among those who have the presentation; its title goes into every PDF.

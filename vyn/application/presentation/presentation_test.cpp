@@ -38,6 +38,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -141,6 +142,9 @@ TEST(Presentations, NewSaveAndOpenAgain)
         setDocumentProperty(copy->properties(BuiltinProperties), PropTitle, KVariant(QStringLiteral("House style")));
         setDocumentProperty(copy->properties(BuiltinProperties), PropHyperlinkBase, KVariant(QStringLiteral("https://elsewhere.example/")));
         passwordsOf(copy->coreDocument())->setModifyPassword("of the house");
+        zbase::tv_stdptr<IPrintOption> printing;
+        copy->coreDocument()->getPrintOptions(printing.put());
+        printing->setOutputTypeAndKeyword(IPrintOption::PrintNotes);
         ASSERT_EQ(saveAs(copy, program.file("house.potx")), S_OK);
         EXPECT_EQ(copy->title(), "House style");
         KVPresentation *fromTemplate = program.open(program.file("house.potx"), asCopy);
@@ -148,6 +152,10 @@ TEST(Presentations, NewSaveAndOpenAgain)
         EXPECT_EQ(fromTemplate->title(), "");
         EXPECT_EQ(documentProperty(fromTemplate->properties(BuiltinProperties), PropHyperlinkBase).toQString(), "");
         EXPECT_FALSE(passwordsOf(fromTemplate->coreDocument())->hasModifyPassword()) << "who made it could only read it";
+        int printed = 0;
+        fromTemplate->coreDocument()->getPrintOptions(printing.put());
+        printing->getOutputType(&printed);
+        EXPECT_EQ(int(IPrintOption::PrintSlides), printed) << "people's PDF would hold their notes";
 
         write(program.file("empty.pptx"), {});
         KVPresentation *fresh = program.open(program.file("empty.pptx"));

@@ -1013,6 +1013,34 @@ TEST_F(EditCommandsTest, linkedFilesBesideThePresentationGoAlongWithIt)
     }
 }
 
+TEST_F(EditCommandsTest, linksFromBeforeTheFirstSaveNameNoFolder)
+{
+    write(0, 0, "see here or there");
+    auto *text = dynamic_cast<KTextStreamBase *>(placeholder(0, 0)->textFrame()->ensureTextStream());
+    const std::pair<const char *, bool> files[] = { { "talk/bonus round.pptx", true }, { "talk/guessed.pptx", false } };
+    const TxBeanGCPRange parts[] = { { 4, 4 }, { 12, 5 } };
+    QDir(program->folder.path()).mkdir(QStringLiteral("talk"));
+    for (int i = 0; i < 2; ++i) {
+        LinkValue value;
+        value.jump = LinkValue::ToAddress;
+        value.address = program->file(files[i].first);
+        value.isChosen = files[i].second;
+        ASSERT_TRUE(QFile(value.address).open(QFile::WriteOnly));
+        ASSERT_EQ(S_OK, setLink(actionOf(text, parts[i], 1).get(), value));
+    }
+    KSaveRequest request;
+    request.saveAs = true;
+    request.path = program->file("talk/talk.pptx");
+    ASSERT_EQ(S_OK, second->save(request));
+    EXPECT_EQ("bonus round.pptx", linkOf(actionOf(text, parts[0], 1).get()).address);
+    EXPECT_EQ(program->file(files[1].first), linkOf(actionOf(text, parts[1], 1).get()).address) << "others would learn that it is there";
+    KVPresentation *again = program->open(QFile::copy(request.path, program->file("talk/copy.pptx")) ? program->file("talk/copy.pptx") : QString());
+    zbase::tv_stdptr<IKHyperlinkMgr> links;
+    zbase::tv_stdptr<IKHyperlink> link;
+    ASSERT_TRUE(again && again->coreDocument()->hyperlinkManager(links.put()) == S_OK && links->GetItem(0, link.put()) == S_OK);
+    EXPECT_EQ("bonus round.pptx", toQString(link->GetAddress()));
+}
+
 TEST_F(EditCommandsTest, allLinksOfTheSelectedTextGo)
 {
     write(0, 0, "see here or there now");

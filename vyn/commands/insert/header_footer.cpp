@@ -67,9 +67,10 @@ HeaderFooterPages shownPages()
     return shown;
 }
 
-HRESULT openHeaderFooterDialog()
+HRESULT openHeaderFooterDialog(bool startsWithNotes)
 {
     HeaderFooterPages shown = shownPages();
+    shown.startsWithNotes = shown.startsWithNotes || startsWithNotes;
     const auto shell = KVApplication::getInstance()->shellService();
     tv_stdptr<IShellDialog> dialog;
     if (shown.pages.empty() && !shown.notes)
@@ -138,7 +139,7 @@ class KCommand_HeaderFooterNormal final : public CommandHandler {
         if (call.id != CmdHeaderFooter && !selection::editedText())
             editLastCell();
         drawing::TextFrameControl *edited = call.id == CmdHeaderFooter ? nullptr : selection::editedText();
-        return !edited ? openHeaderFooterDialog() : call.id == CmdSlideNumber ? insertSlideNumber(edited) : askForDate(edited);
+        return !edited ? openHeaderFooterDialog(call.number(StateChecked, false)) : call.id == CmdSlideNumber ? insertSlideNumber(edited) : askForDate(edited);
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {

@@ -1,7 +1,6 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/shell_dialog.h"
-#include "core/base/files_beside.h"
 #include "core/base/variant.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/format_item.h"
@@ -19,6 +18,7 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/application/gate/gate.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
@@ -37,10 +37,7 @@
 #include "vyn/model/text/text_fonts.h"
 
 #include <QClipboard>
-#include <QDir>
-#include <QFileInfo>
 #include <QGuiApplication>
-#include <QRegularExpression>
 #include <QUrl>
 
 using drawing::AbstractShape;
@@ -73,17 +70,12 @@ LinkValue linkOf(vynoldapi::ActionSetting *setting)
     return value;
 }
 
-/// A file beside the presentation goes to others with it, and they needn't learn how people's home is called.
 static LinkValue withoutFolder(LinkValue value)
 {
-    static const QRegularExpression special(QStringLiteral("[%#?:\\\\]")); // which mean something else in addresses
-    const QString folder = Asker::of(KVApplication::getInstance()->activePresentation()).folder(), path = value.address;
-    const QString link = path.startsWith(QLatin1Char('/')) && !folder.isEmpty() ? QDir(folder).relativeFilePath(path) : QString();
-    if (link.isEmpty() || link.startsWith(QLatin1String("../")) || link.contains(special) || KxHyperlinkDlg::completeAddress(link) != link || !liesBeside(path, folder))
-        return value;
-    if (value.text == path)
-        value.text = link;
-    value.address = link;
+    const QString address = linkBeside(value.address, Asker::of(KVApplication::getInstance()->activePresentation()).folder());
+    if (value.text == value.address)
+        value.text = address;
+    value.address = address;
     return value;
 }
 

@@ -149,26 +149,21 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         return hr;
     }
     m_openedFromFile = !args.untitled;
-    const auto learn = [this](const Asker &asker) {
-        tv_stdptr<IKDrawingDataMgr> data;
-        m_model->getDrawingDataManager(data.put());
-        drawing::linkFolderOf(data->pictureStore()).learn(Gate::linksOf(asker));
-    };
     if (isFile && !args.untitled) {
         if (m_autoSave.isRecovering() && hasFile())
             recall(m_lock.file(), fullPath(), path);
         else if (m_lock.file().path() != fullPath())
             m_lock.file().remember(fullPath());
-        // What the document may show, its older versions may, also while it is open.
+        // What the document may, its older versions may, also while it is open, and so may the work that a crash left.
         KVPresentation *latest = hasFile() ? nullptr : application()->presentations()->findByPath(m_saving->origin);
-        if (latest || (m_autoSave.isRecovering() && hasFile())) {
-            const Asker document = latest ? Asker::of(latest) : Asker::ofFile(fullPath());
-            Gate::allow(Asker::of(this), Wish::ReadFile, Gate::filesToRead(document));
-            learn(document);
-        }
+        if (latest || (m_autoSave.isRecovering() && hasFile()))
+            Gate::inherit(Asker::of(this), latest ? Asker::of(latest) : Asker::ofFile(fullPath()));
     }
-    if (isFile)
-        learn(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this));
+    if (isFile) {
+        tv_stdptr<IKDrawingDataMgr> data;
+        m_model->getDrawingDataManager(data.put());
+        drawing::linkFolderOf(data->pictureStore()).learn(Gate::linksOf(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this)));
+    }
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
         if (isFile)

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/output/document_links.h"
 
+#include "core/app/dialog/hyperlink_dialog.h"
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
@@ -30,7 +31,9 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 
+#include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QUrl>
 
 #include <algorithm>
@@ -193,11 +196,24 @@ static LinkChange listIn(QStringList &all)
     };
 }
 
+QString linkBeside(const QString &path, const QString &folder)
+{
+    static const QRegularExpression special(QStringLiteral("[%#?:\\\\]")); // which mean something else in addresses
+    const QString link = path.startsWith(QLatin1Char('/')) && !folder.isEmpty() ? QDir(folder).relativeFilePath(path) : QString();
+    const bool isPlain = tellsNoFolder(link) && !link.contains(special) && KxHyperlinkDlg::completeAddress(link) == link;
+    return !link.isEmpty() && isPlain && liesBeside(path, folder) ? link : path;
+}
+
 MovedLinks::MovedLinks(KVPresentation *presentation, const QString &from, const QString &to)
     : m_presentation(presentation)
     , m_from(from)
     , m_to(to)
+    , m_isNew(from.isEmpty() && presentation->saving().origin.isEmpty())
 {
+    if (const drawing::LinkFolder *places = m_isNew ? placesOf(presentation) : nullptr) {
+        const QStringList shown = places->known().shown;
+        m_shown = { shown.begin(), shown.end() };
+    }
     tv_stdptr<IKDrawingDataMgr> data;
     if (!isEmptiedLater(from) || FAILED(presentation->coreDocument()->getDrawingDataManager(data.put())))
         return;
@@ -225,7 +241,7 @@ bool MovedLinks::find(const QString &title)
 
 QString MovedLinks::source(const QString &address)
 {
-    drawing::LinkFolder *places = m_sources.contains(address) ? nullptr : placesOf(m_presentation);
+    drawing::LinkFolder *places = m_isNew || m_sources.contains(address) ? nullptr : placesOf(m_presentation);
     if (places) {
         const QString link = places->meaningOf(address), file = shownFile(address, m_from, *places);
         const QString moved = movedSource(link, file, m_from, m_to, Moving::Document);
@@ -254,7 +270,12 @@ QString MovedLinks::target(const QString &address)
 {
     drawing::LinkFolder *places = m_targets.contains(address) ? nullptr : placesOf(m_presentation);
     if (places) {
-        const QString there = movedLink(address, m_from, m_to, *places), name = nameOfClick(address);
+        const QString name = nameOfClick(address);
+        QString there = movedLink(address, m_from, m_to, *places);
+        if (m_isNew && !places->hasMoved(name)) {
+            const QString own = isOwnLink(address) ? linkBeside(address, m_to) : address;
+            there = places->hasMoved(nameOfClick(own)) ? address : own; // that name may mean a file of others
+        }
         // Whoever sent a presentation would learn in which folders people keep things, while colleagues and other programs follow people's own by what
         // these say.
         const bool isOfOthers = places->hasMoved(name) || (isForStrangers(m_from) && !(tellsNoFolder(there) && isOwnLink(address)));

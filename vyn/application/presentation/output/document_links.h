@@ -33,6 +33,10 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
 /// Files that it shows as pictures, or else plays, though nobody chose them for it. Without links in them. shapes: only what these show; empty: all.
 QStringList guessedFiles(KVPresentation *presentation, bool withMedia, const QList<drawing::AbstractShape *> &shapes = {});
 
+/// What people's own link to a file is called in a presentation of that folder. One beside it goes to others with it, and they needn't learn how
+/// people's home is called.
+QString linkBeside(const QString &path, const QString &folder);
+
 /// What becomes of the links of a presentation that moves from one folder to another, or loses its own (`to` is empty): it goes on showing the
 /// same files, and leading to them. The disk is asked once for each: it may have gone by the time that the presentation moves.
 class MovedLinks {
@@ -58,6 +62,7 @@ private:
     bool isOwnLink(const QString &address) const; ///< to a document that people chose
     KVPresentation *const m_presentation;
     const QString m_from, m_to;
+    const bool m_isNew; ///< it never lay beside anything: it gives people's own links their short names, and shows what it did
     QHash<QString, QString> m_sources, m_targets, m_meanings; ///< by address
     bool m_isNoted = false; ///< from then on, those that come back with undo are noted at once
     QSet<QString> m_shown; ///< without links in them

@@ -336,8 +336,8 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     if (FAILED(hr))
         return fail(hr, request, path);
     const QString from = p->hasFile() ? QFileInfo(p->fullPath()).path() : QString(), to = QFileInfo(path).path();
-    // Older versions and converted files come back to what they were beside.
-    const bool isMoving = (request.saveAs || request.isOwn) && from != to && (p->hasFile() || !origin.isEmpty()) && !own.hasMovedWith(to);
+    // New ones find their place. Older versions and converted files come back to what they were beside.
+    const bool isMoving = (request.saveAs || request.isOwn) && from != to && !own.hasMovedWith(to);
     const auto moved = isMoving ? std::make_shared<MovedLinks>(p, from, to) : nullptr;
     if (moved && beside && !moved->find(titleOf(path)))
         return IoStoppedByUser;

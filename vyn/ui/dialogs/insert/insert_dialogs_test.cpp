@@ -37,6 +37,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fonts.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/dialogs/print/print_panel.h"
 #include "vyn/view/printing/print_agent.h"
 
 #include <QAction>
@@ -167,6 +168,23 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
             find<QPushButton>(dialog, "Apply to All")->click();
         }));
         EXPECT_TRUE(told.contains(QStringLiteral("\n%1: %2\n").arg(label, pages))) << told.toStdString();
+    }
+}
+
+TEST_F(InsertDialogsTest, whoPrintsHandoutsWritesTheirHeaders)
+{
+    KxPrintPanel panel(second, window);
+    auto *what = panel.findChild<QComboBox *>(QStringLiteral("m_printWhatCombo"));
+    for (const int content : { 0, 1, 2 }) { // slides, handouts, notes
+        int tab = -1;
+        what->setCurrentIndex(content);
+        Q_EMIT what->activated(content);
+        prepareTestAnswers({ QVariant::fromValue<KDialogScript>([&tab](QDialog *dialog) {
+            tab = dialog->findChild<QTabWidget *>()->currentIndex();
+            dialog->reject();
+        }) });
+        find<QPushButton>(&panel, "Header and footer...")->click();
+        EXPECT_EQ(content > 0, tab) << content;
     }
 }
 

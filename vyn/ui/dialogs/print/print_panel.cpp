@@ -10,11 +10,13 @@
 #include "core/app/ribbon/menu.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/command_ids.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/output/output.h"
 #include "vyn/application/presentation/output/print_helper.h"
 #include "vyn/application/presentation/output/print_out.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/command_route.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/ui/dialogs/print/print_preview.h"
 #include "vyn/ui/dialogs/print/print_settings.h"
@@ -42,6 +44,13 @@ void runCommand(const char *name)
 {
     if (KCommand *command = findCommand(name))
         command->execute(nullptr, OLECMDEXECOPT());
+}
+
+/// Of the slides, or of the handouts and notes where these are printed.
+void editHeaders(int contentType)
+{
+    CommandValue isForNotes(contentType != IPrintOption::PrintSlides);
+    ::runCommand(CommandCall::here(CmdHeaderFooter, &isForNotes));
 }
 
 }
@@ -104,7 +113,7 @@ KxPrintPanel::KxPrintPanel(KVPresentation *presentation, QWidget *parent)
     connect(m_settings, &KPrintSettings::confirmed, this, &KxPrintPanel::print);
     connect(m_print, &QPushButton::clicked, this, &KxPrintPanel::print);
     connect(headers, &QPushButton::clicked, this, [this] {
-        runCommand("HeaderFooter");
+        editHeaders(m_settings->contentType());
         showPages();
     });
     m_print->setEnabled(m_settings->canPrint());

@@ -41,6 +41,8 @@ public:
     void readOptions();
     /// Empty for a file.
     QString printer() const;
+    /// An IPrintOption::OutputType.
+    int contentType() const;
     /// False while nobody knows what printers there are.
     bool canPrint() const { return m_canPrint && mayPrint(); }
     /// False when whoever protects the presentation forbids it.
@@ -76,7 +78,6 @@ private:
     void numbersEdited(const QString &text);
     void pickSlides();
     void propertBtnClicked();
-    int contentType() const;
     /// All but what concerns the printer: enough to lay out the pages.
     void applyToPrintOptions();
     bool complain(const QString &text, QWidget *where);
