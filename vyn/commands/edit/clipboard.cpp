@@ -403,9 +403,12 @@ HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mo
     return S_OK;
 }
 
+/// Like what is typed, it begins in the first cell of a table that is selected as a whole.
 HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMimeData *data, PasteMode mode)
 {
     KObjTableCellRange cells = control->selectedCells();
+    if (cells.isEmpty())
+        cells = { 0, 1, 0, 1 };
     control->endCellTextEditing();
     const HRESULT hr = selection::change(pasteStep, [&] { return pasteIntoCellRange(data, control->table(), &cells, mode); });
     if (hr == S_OK)
@@ -466,6 +469,10 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     objtable::VynObjTableControl *table = wish.type == PasteDefault ? tableWithCells() : nullptr;
     if (table && (hasCells(data, wish.mode) || (isText(format) && !writtenText())))
         return pasteIntoSelectedCells(table, data, wish.mode);
+    // A copied table may be wanted beside the selected one, but columns of plain text are for its cells.
+    objtable::VynObjTableControl *whole = format == PasteFormatKind::Text && wish.type == PasteDefault && !listsPages() ? tables::active() : nullptr;
+    if (whole && hasCells(data, wish.mode))
+        return pasteIntoSelectedCells(whole, data, wish.mode);
     if (isText(format) && !fillsPlaceholder(data, wish)) {
         if (drawing::TextFrameControl *edited = writtenText())
             return selection::change(pasteStep, [&] { return pasteIntoEdited(edited, data, wish.mode); });
