@@ -447,6 +447,26 @@ TEST_F(Tables, takeCellsFromElsewhere)
     pasteCells(table, { 0, 1, 0, 1 }, block("x"));
     EXPECT_EQ(900, text->data().spans.first().chp.value(Chp::FontSize));
 
+    // A name from elsewhere doesn't run as the one did whose place it takes.
+    make(1, 1);
+    text = static_cast<KTextStreamBase *>(table->cellAt(0, 0)->textFrame()->textstream());
+    const QString arabic = QString::fromUtf8("شاي");
+    text->InsertTextEx(0, 1, wstr(arabic), arabic.size(), nullptr, 0);
+    txFollowLetters(text, { 0, arabic.size() });
+    CellBlock name = block("x");
+    name.cells[0].write = [](CellModel *to, bool) {
+        to->textFrame()->textstream()->InsertTextEx(0, 0, u"Tea", 3, nullptr, 0);
+        txFollowLetters(to->textFrame()->textstream(), { 0, 3 });
+    };
+    const auto runsToLeft = [&text] {
+        zbase::tv_stdptr<KTextParaBase> line;
+        text->GetCurTextPara(0, line.put(), nullptr);
+        return txRunsToLeft(line.get());
+    };
+    EXPECT_TRUE(runsToLeft());
+    pasteCells(table, { 0, 1, 0, 1 }, name);
+    EXPECT_FALSE(runsToLeft());
+
     // What lies beyond of a merged cell stays one.
     make(3, 3);
     mergeCells(table, { 0, 3, 1, 2 });
