@@ -778,6 +778,27 @@ TEST_F(Tables, partsStandOutAsTheStyleSays)
     EXPECT_NE(look.textStyle(0, 2), look.textStyle(1, 1));
 }
 
+TEST_F(Tables, neighboursAgreeOnTheLineBetweenThem)
+{
+    make(3, 3);
+    const auto widthOf = [this](CellPart part, int row, int column) {
+        LineProp line;
+        TableProperties(table).line(part, row, column, line);
+        return line.isReference() ? -int(line.reference.index()) : line.outline.width();
+    };
+    for (const TableStylePtr &style : TableStyleManager::all()) {
+        table->setStyle(style->id);
+        for (const unsigned options : { unsigned(UseFirstRow | UseBandRow), unsigned(UseFirstRow | UseLastRow | UseFirstCol | UseLastCol), unsigned(UseBandCol) }) {
+            table->setOptions(options);
+            for (int i = 0; i < 6; ++i) {
+                const int line = i / 3, place = i % 3;
+                ASSERT_EQ(widthOf(BottomLine, line, place), widthOf(TopLine, line + 1, place)) << style->name.toStdString() << options;
+                ASSERT_EQ(widthOf(RightLine, place, line), widthOf(LeftLine, place, line + 1)) << style->name.toStdString() << options;
+            }
+        }
+    }
+}
+
 TEST_F(Tables, diagonalsComeFromTheStyle)
 {
     const auto border = [](const char *name, int width) {
