@@ -447,25 +447,34 @@ TEST_F(Tables, takeCellsFromElsewhere)
     pasteCells(table, { 0, 1, 0, 1 }, block("x"));
     EXPECT_EQ(900, text->data().spans.first().chp.value(Chp::FontSize));
 
-    // A name from elsewhere doesn't run as the one did whose place it takes.
-    make(1, 1);
-    text = static_cast<KTextStreamBase *>(table->cellAt(0, 0)->textFrame()->textstream());
-    const QString arabic = QString::fromUtf8("شاي");
-    text->InsertTextEx(0, 1, wstr(arabic), arabic.size(), nullptr, 0);
-    txFollowLetters(text, { 0, arabic.size() });
-    CellBlock name = block("x");
-    name.cells[0].write = [](CellModel *to, bool) {
-        to->textFrame()->textstream()->InsertTextEx(0, 0, u"Tea", 3, nullptr, 0);
-        txFollowLetters(to->textFrame()->textstream(), { 0, 3 });
-    };
-    const auto runsToLeft = [&text] {
-        zbase::tv_stdptr<KTextParaBase> line;
-        text->GetCurTextPara(0, line.put(), nullptr);
-        return txRunsToLeft(line.get());
-    };
-    EXPECT_TRUE(runsToLeft());
-    pasteCells(table, { 0, 1, 0, 1 }, name);
-    EXPECT_FALSE(runsToLeft());
+    // Names and telephone numbers don't run as the words did whose place they take.
+    for (const QString &words : { QStringLiteral("Tea"), QStringLiteral("0524 47 65 22") }) {
+        for (const bool isEmptied : { false, true }) {
+            make(1, 2);
+            const auto write = [](const QString &words) {
+                return [words](CellModel *to, bool) {
+                    AbstractTextStream *text = to->textFrame()->textstream();
+                    text->InsertTextEx(0, 0, wstr(words), words.size(), nullptr, 0);
+                    txFollowLetters(text, { 0, words.size() });
+                };
+            };
+            const auto runsToLeft = [this] {
+                zbase::tv_stdptr<KTextParaBase> line;
+                table->cellAt(0, 0)->textFrame()->textstream()->GetCurTextPara(0, line.put(), nullptr);
+                return txRunsToLeft(line.get());
+            };
+            CellBlock pasted = block("x");
+            pasted.cells[0].write = write(QString::fromUtf8("شاي"));
+            for (const int column : { 0, 1 })
+                pasteCells(table, { 0, 1, column, column + 1 }, pasted);
+            EXPECT_TRUE(runsToLeft());
+            if (isEmptied)
+                clearTexts(table, { 0, 1, 0, 1 });
+            pasted.cells[0].write = write(words);
+            pasteCells(table, { 0, 1, 0, 1 }, pasted);
+            EXPECT_FALSE(runsToLeft()) << words.toStdString() << isEmptied;
+        }
+    }
 
     // What lies beyond of a merged cell stays one.
     make(3, 3);
