@@ -22,6 +22,7 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "core/smartart/diagram.h"
 #include "vyn/application/application.h"
@@ -161,7 +162,14 @@ HRESULT removeSelected(bool isCut)
     if (const drawing::TextFrameControl *edited = selection::editedText()) {
         if (KOutlineTxFilterHelper *outline = outlineEditor(edited))
             return outline->deleteSelection();
+        const TxBeanGCPRange range = selection::rangeIn(edited);
+        if (!range.length)
+            return S_FALSE;
+        AbstractTextStream *text = edited->textFrame()->textstream();
+        const QString gone = text->text(range.start, range.length);
         const HRESULT hr = edited->getTextRange()->DeleteText(0);
+        if (hr == S_OK)
+            txFollowLetters(text, { range.start, 0 }, gone);
         drawing::AbstractTextframeVisual *visual = hr == S_OK ? edited->textFrame()->textVisual() : nullptr;
         if (visual)
             visual->autoFit(0);
