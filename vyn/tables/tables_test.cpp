@@ -447,6 +447,35 @@ TEST_F(Tables, takeCellsFromElsewhere)
     pasteCells(table, { 0, 1, 0, 1 }, block("x"));
     EXPECT_EQ(900, text->data().spans.first().chp.value(Chp::FontSize));
 
+    // Names and telephone numbers don't run as the words did whose place they take.
+    for (const QString &words : { QStringLiteral("Tea"), QStringLiteral("0524 47 65 22") }) {
+        for (const bool isEmptied : { false, true }) {
+            make(1, 2);
+            const auto write = [](const QString &words) {
+                return [words](CellModel *to, bool) {
+                    AbstractTextStream *text = to->textFrame()->textstream();
+                    text->InsertTextEx(0, 0, wstr(words), words.size(), nullptr, 0);
+                    txFollowLetters(text, { 0, words.size() });
+                };
+            };
+            const auto runsToLeft = [this] {
+                zbase::tv_stdptr<KTextParaBase> line;
+                table->cellAt(0, 0)->textFrame()->textstream()->GetCurTextPara(0, line.put(), nullptr);
+                return txRunsToLeft(line.get());
+            };
+            CellBlock pasted = block("x");
+            pasted.cells[0].write = write(QString::fromUtf8("شاي"));
+            for (const int column : { 0, 1 })
+                pasteCells(table, { 0, 1, column, column + 1 }, pasted);
+            EXPECT_TRUE(runsToLeft());
+            if (isEmptied)
+                clearTexts(table, { 0, 1, 0, 1 });
+            pasted.cells[0].write = write(words);
+            pasteCells(table, { 0, 1, 0, 1 }, pasted);
+            EXPECT_FALSE(runsToLeft()) << words.toStdString() << isEmptied;
+        }
+    }
+
     // What lies beyond of a merged cell stays one.
     make(3, 3);
     mergeCells(table, { 0, 3, 1, 2 });
@@ -756,6 +785,27 @@ TEST_F(Tables, partsStandOutAsTheStyleSays)
     const TableProperties look(table);
     EXPECT_EQ(look.textStyle(0, 2), look.textStyle(0, 1));
     EXPECT_NE(look.textStyle(0, 2), look.textStyle(1, 1));
+}
+
+TEST_F(Tables, neighboursAgreeOnTheLineBetweenThem)
+{
+    make(3, 3);
+    const auto widthOf = [this](CellPart part, int row, int column) {
+        LineProp line;
+        TableProperties(table).line(part, row, column, line);
+        return line.isReference() ? -int(line.reference.index()) : line.outline.width();
+    };
+    for (const TableStylePtr &style : TableStyleManager::all()) {
+        table->setStyle(style->id);
+        for (const unsigned options : { unsigned(UseFirstRow | UseBandRow), unsigned(UseFirstRow | UseLastRow | UseFirstCol | UseLastCol), unsigned(UseBandCol) }) {
+            table->setOptions(options);
+            for (int i = 0; i < 6; ++i) {
+                const int line = i / 3, place = i % 3;
+                ASSERT_EQ(widthOf(BottomLine, line, place), widthOf(TopLine, line + 1, place)) << style->name.toStdString() << options;
+                ASSERT_EQ(widthOf(RightLine, place, line), widthOf(LeftLine, place, line + 1)) << style->name.toStdString() << options;
+            }
+        }
+    }
 }
 
 TEST_F(Tables, diagonalsComeFromTheStyle)

@@ -105,7 +105,7 @@ void KAppIdleService::refreshPanes(const QWidget *mainWindow)
     for (int i = 0; i < m_entries.size(); ++i) {
         const auto *pane = qobject_cast<QWidget *>(m_entries.at(i).object.data());
         KIdleEvent event;
-        if (m_entries.at(i).onlyWhileInUse && pane && pane != mainWindow && pane->window() == mainWindow && pane->isVisible())
+        if (m_entries.at(i).onlyWhileInUse && pane && pane->window() == mainWindow && pane->isVisible())
             QCoreApplication::sendEvent(m_entries.at(i).object, &event);
     }
 }

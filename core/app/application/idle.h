@@ -107,7 +107,7 @@ public:
 
     /// Something may have changed: a pass follows within 50 ms, within 100 ms while input goes on.
     void markDirty();
-    /// Those of a main window that are only refreshed in use, though it lies behind another.
+    /// A main window and those in it that are only refreshed in use, though it lies behind another.
     void refreshPanes(const QWidget *mainWindow);
     /// Runs the pass now.
     void force();

@@ -55,6 +55,8 @@ public:
         ~Glance();
         Glance(const Glance &) = delete;
     };
+    /// Nobody works in window() then, and nothing may change there.
+    bool isGlance() const { return m_glance; }
 
 private:
     Front() = default;

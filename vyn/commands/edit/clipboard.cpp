@@ -22,6 +22,7 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "core/smartart/diagram.h"
 #include "vyn/application/application.h"
@@ -161,7 +162,14 @@ HRESULT removeSelected(bool isCut)
     if (const drawing::TextFrameControl *edited = selection::editedText()) {
         if (KOutlineTxFilterHelper *outline = outlineEditor(edited))
             return outline->deleteSelection();
+        const TxBeanGCPRange range = selection::rangeIn(edited);
+        if (!range.length)
+            return S_FALSE;
+        AbstractTextStream *text = edited->textFrame()->textstream();
+        const QString gone = text->text(range.start, range.length);
         const HRESULT hr = edited->getTextRange()->DeleteText(0);
+        if (hr == S_OK)
+            txFollowLetters(text, { range.start, 0 }, gone);
         drawing::AbstractTextframeVisual *visual = hr == S_OK ? edited->textFrame()->textVisual() : nullptr;
         if (visual)
             visual->autoFit(0);
@@ -403,9 +411,12 @@ HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mo
     return S_OK;
 }
 
+/// Like what is typed, it begins in the first cell of a table that is selected as a whole.
 HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMimeData *data, PasteMode mode)
 {
     KObjTableCellRange cells = control->selectedCells();
+    if (cells.isEmpty())
+        cells = { 0, 1, 0, 1 };
     control->endCellTextEditing();
     const HRESULT hr = selection::change(pasteStep, [&] { return pasteIntoCellRange(data, control->table(), &cells, mode); });
     if (hr == S_OK)
@@ -466,6 +477,10 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     objtable::VynObjTableControl *table = wish.type == PasteDefault ? tableWithCells() : nullptr;
     if (table && (hasCells(data, wish.mode) || (isText(format) && !writtenText())))
         return pasteIntoSelectedCells(table, data, wish.mode);
+    // A copied table may be wanted beside the selected one, but columns of plain text are for its cells.
+    objtable::VynObjTableControl *whole = format == PasteFormatKind::Text && wish.type == PasteDefault && !listsPages() ? tables::active() : nullptr;
+    if (whole && hasCells(data, wish.mode))
+        return pasteIntoSelectedCells(whole, data, wish.mode);
     if (isText(format) && !fillsPlaceholder(data, wish)) {
         if (drawing::TextFrameControl *edited = writtenText())
             return selection::change(pasteStep, [&] { return pasteIntoEdited(edited, data, wish.mode); });

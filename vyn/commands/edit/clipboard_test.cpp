@@ -15,6 +15,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_selection.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_view_hit.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -562,6 +563,22 @@ TEST_F(ClipboardCommandsTest, aBoxShrinksWithWhatIsCutOutOfIt)
     EXPECT_NEAR(low, last()->extents().height(), 1000);
     second->undo().Undo(0, 1);
     EXPECT_NEAR(high, last()->extents().height(), 1000);
+}
+
+TEST_F(ClipboardCommandsTest, aNumberWhereArabicWasCutOutIsReadFromTheLeft)
+{
+    put("text/plain", QString::fromUtf8("غير متوفر").toUtf8());
+    run(Paste);
+    drawing::AbstractShape *box = last();
+    box->textFrame()->textVisual()->enterTextEditState();
+    run(CmdSelectAll);
+    run(CmdCut);
+    put("text/plain", "0524 47 65 22");
+    run(Paste);
+    ASSERT_EQ("0524 47 65 22\r", textOf(box).toStdString());
+    tv_stdptr<KTextParaBase> line;
+    ASSERT_EQ(S_OK, box->textFrame()->textstream()->GetCurTextPara(0, line.put(), nullptr));
+    EXPECT_FALSE(txRunsToLeft(line.get()));
 }
 
 TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)

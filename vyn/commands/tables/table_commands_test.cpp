@@ -1,8 +1,13 @@
+#include "core/layer/clipboard.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/tables/tables.h"
+#include "vyn/io/clipboard/table_formats.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/shell/window/dialog_shell_for_tests.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "core/text/text_stream.h"
@@ -14,6 +19,7 @@
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QDialog>
+#include <QMimeData>
 
 namespace {
 
@@ -55,6 +61,21 @@ TEST_F(TableCommands, bordersComeAndGo)
         EXPECT_FALSE(isOn(id));
     }
     EXPECT_EQ(E_INVALIDARG, run(CmdTableBorderWidth, 9));
+}
+
+TEST_F(TableCommands, columnsOfTextFillTheSelectedTable)
+{
+    tables::insert(2, 2);
+    objtable::VynObjTableControl *control = tables::active();
+    ASSERT_EQ(S_OK, selectShapes({ control->table()->frame() }, true));
+    ASSERT_TRUE(control->selectedCells().isEmpty());
+    const int shapes = selection::page()->getShapeTree()->childCount();
+    auto *data = new QMimeData;
+    data->setText("a\tb\tc\nd\te\tf\n");
+    zav_io::ClipboardManager::Instance()->getClipboard()->setData(data);
+    run(CmdPaste);
+    EXPECT_EQ(shapes, selection::page()->getShapeTree()->childCount());
+    EXPECT_EQ("a\tb\tc\nd\te\tf", plainTextOf(control->table(), control->table()->wholeRange()).toStdString());
 }
 
 TEST_F(TableCommands, aMergedCellCountsAsOneColumn)

@@ -1306,6 +1306,8 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         { "yg----|ggy---", "cc....|ccc..." }, // shifts: the first of a row is no heading
         { "bb|kn|kk|tn", "..|.l|..|ll" },
         { "bb|-f|-p|--", "..|.l|.l|.." },
+        { "BB|BB|--|--|-g", "..|..|..|..|.c" }, // two rows of headings
+        { "BB|OO|ll|mm|ll|mm", "..|..|..|..|..|.." },
     };
     const QHash<QChar, QByteArray> colours { { 'b', "#203864;color:#fff" }, { 'w', "#fff" }, { 'g', "#c6efce" }, { 'r', "#c00000;color:#fff" }, { 'y', "#ffeb9c" }, { 'o', "#ffa500" }, { 'l', "#e9ebf5" }, { 'm', "#cfd5ea" },
         { 'k', "none;color:#212529" }, { 'n', "none;color:#c00000" }, { 't', "none'><span style='background:green;color:white" },
@@ -1315,8 +1317,10 @@ TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
         QByteArray markup = "<table>";
         for (const QString &row : QString(design.rows).split('|')) {
             markup += "<tr>";
-            for (const QChar cell : row)
-                markup += colours.contains(cell) ? "<td style='background:" + colours[cell] + "'>x</td>" : QByteArray("<td>x</td>");
+            for (const QChar cell : row) {
+                const QByteArray kind = cell.isUpper() ? "<th" : "<td";
+                markup += colours.contains(cell.toLower()) ? kind + " style='background:" + colours[cell.toLower()] + "'>x" : QByteArray("<td>x</td>");
+            }
         }
         QMimeData page;
         page.setHtml(markup + "</table><p>x");

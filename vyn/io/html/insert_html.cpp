@@ -379,7 +379,7 @@ static void forgetDesignedGrounds(KHtmlTableGrid *table)
         }
     }
     const bool hasOwnLetters = std::none_of(letters[0].begin(), letters[0].end(), [&](const auto &look) { return letters[1].count(look) > 0; });
-    const std::vector<bool> isDesign = objtable::findDesign(grounds, table->rows, table->columns, hasOwnLetters);
+    const std::vector<bool> isDesign = objtable::findDesign(grounds, table->rows, table->columns, table->headingRows > 1 ? table->headingRows : hasOwnLetters);
     for (size_t i = 0; i < isDesign.size(); ++i) {
         if (isDesign[i]) {
             table->cells[i].style.background = QColor();
@@ -398,7 +398,7 @@ static bool forgetDesignedLetters(KHtmlTableGrid *table, bool hasHeadings)
             for (HtmlParagraph &paragraph : cell.paragraphs) {
                 for (HtmlRun &run : paragraph.runs) {
                     if (!cell.style.background.isValid() && !run.font.highlight.isValid())
-                        visit(run, hasHeadings && !cell.area.firstRow && table->rows > 1);
+                        visit(run, hasHeadings && cell.area.firstRow < std::max(table->headingRows, 1) && table->rows > 1);
                 }
             }
         }

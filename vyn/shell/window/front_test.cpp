@@ -1,6 +1,7 @@
 #include "core/app/popup/quick_help.h"
 #include "core/app/ribbon/status_bar.h"
 #include "core/app/taskpane/core_task_panes.h"
+#include "core/app/taskpane/format_pane.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/keys.h"
 #include "core/base/strings.h"
@@ -426,6 +427,23 @@ TEST_F(FrontTest, oneMainWindowStaysWhenAllAreEmptiedAtOnce)
     settle();
     ASSERT_EQ(1, mainWindows().size());
     EXPECT_TRUE(mainWindows().first()->isVisible());
+}
+
+TEST_F(FrontTest, theFormatPaneBesideAWindowIsAboutItsOwnSlide)
+{
+    makeWidgetsForMainWindows();
+    window->taskpaneContainer()->activateItem(PaneFormat);
+    const QPointer<KxFormattingTp> pane = qobject_cast<KxFormattingTp *>(window->taskpaneContainer()->activeItem()->widget());
+    ASSERT_TRUE(pane);
+    ASSERT_EQ(S_OK, selectShapes({ second->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0) }, true));
+    KxApplication::ForceIdle();
+    ASSERT_EQ(pane->formatTypes(), FormatTypes(FormatShape));
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+    settle();
+    KxApplication::ForceIdle();
+    ASSERT_TRUE(pane);
+    EXPECT_EQ(pane->formatTypes(), FormatTypes(FormatBackground));
+    EXPECT_EQ(second, front()->GetPresentation());
 }
 
 // A pane that came up covered the slide that people worked on.

@@ -1,6 +1,7 @@
 #include "vyn/tables/model/table_paste.h"
 
 #include "core/text/text_ids.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -84,7 +85,11 @@ static bool clearText(CellModel *cell)
     const TxBeanGCPRange all { 0, text ? text->GetLength() - 1 : 0 };
     if (all.length <= 0)
         return false;
-    return SUCCEEDED(text->DeleteText(&all, 1, 1, 0));
+    const QString gone = text->text(all.start, all.length);
+    if (FAILED(text->DeleteText(&all, 1, 1, 0)))
+        return false;
+    txFollowLetters(text, {}, gone);
+    return true;
 }
 
 bool clearTexts(TableGraphic *table, const Range &range)

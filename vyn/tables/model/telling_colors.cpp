@@ -45,8 +45,9 @@ bool isName(const KObjTableCellRange &cell, int columns)
     return !cell.firstCol && cell.firstRow && columns > 3;
 }
 
-std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int columns, bool hasHeading)
+std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int columns, int headings)
 {
+    const size_t body = size_t(std::max(headings, 1)); // its first row
     using Ground = std::pair<QRgb, int>;
     std::vector<std::map<Ground, int>> grounds;
     grounds.resize(size_t(rows));
@@ -66,36 +67,36 @@ std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int
                 common[row] = ground;
         }
     }
-    const size_t turn = rows < 5 ? 1 : 2; // with fewer rows nothing comes again
+    const size_t turn = rows < int(body) + 4 ? 1 : 2; // with fewer rows nothing comes again
     bool isDesigned = rows > 1;
-    for (size_t row = 1; row < common.size(); ++row)
-        isDesigned &= common[row] && (row <= turn || common[row] == common[row - turn]);
+    for (size_t row = body; row < common.size(); ++row)
+        isDesigned &= common[row] && (row < body + turn || common[row] == common[row - turn]);
     // Rows of several colours say what they belong to. Among them only letters of its own make the first one a heading.
     std::vector<QColor> colors;
-    for (size_t row = hasHeading; row < common.size(); ++row)
+    for (size_t row = size_t(headings); row < common.size(); ++row)
         colors.emplace_back(common[row] ? common[row]->first : 0);
     const bool doRowsTell = haveHuesApart(colors);
     const auto isFilled = [](const std::optional<Ground> &row) { return row && row->first; };
-    if (rows > 2 && std::all_of(common.begin() + 1, common.end(), isFilled))
-        isDesigned |= areAlmostAlike({ colors.end() - (rows - 1), colors.end() });
+    if (rows > int(body) + 1 && std::all_of(common.begin() + int(body), common.end(), isFilled))
+        isDesigned |= areAlmostAlike({ colors.end() - (rows - int(body)), colors.end() });
     isDesigned &= !doRowsTell;
 
     std::vector<bool> isDesign;
     for (const CellGround &cell : cells) {
         const size_t row = size_t(cell.area.firstRow);
         const auto hasGround = [&cell](const auto &some) { return some.count(cell.look) > 0; };
-        const bool isElsewhere = std::any_of(grounds.begin() + 1, grounds.end(), hasGround);
-        const bool isHeading = !row && (hasHeading || !doRowsTell) && rows > 1 && columns > 1 && !isElsewhere;
+        const bool isElsewhere = std::any_of(grounds.begin() + int(body), grounds.end(), hasGround);
+        const bool isHeading = row < body && (headings || !doRowsTell) && rows > 1 && columns > 1 && !isElsewhere;
         const bool isAlike = common[row] == cell.look || (isName(cell.area, columns) && names.size() == 1 && !isElsewhere);
         isDesign.push_back(isAlike && (isDesigned || isHeading));
     }
     // So is a first column of one colour, with or without its heading.
     std::set<Ground> first, others;
     for (const CellGround &cell : cells) {
-        if (cell.area.firstRow)
+        if (cell.area.firstRow >= int(body))
             (cell.area.firstCol ? others : first).insert(cell.look);
     }
-    const bool isColumnDesigned = rows > 2 && columns > 2 && first.size() == 1 && !others.count(*first.begin());
+    const bool isColumnDesigned = rows > int(body) + 1 && columns > 2 && first.size() == 1 && !others.count(*first.begin());
     for (size_t i = 0; i < cells.size() && isColumnDesigned; ++i)
         isDesign[i] = isDesign[i] || (!cells[i].area.firstCol && first.count(cells[i].look));
     return isDesign;

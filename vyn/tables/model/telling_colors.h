@@ -24,8 +24,8 @@ struct CellGround {
 bool isName(const KObjTableCellRange &cell, int columns);
 
 /// For each cell whether its ground is design. Designed rows have one colour each, all the same one or two in turn, and headings
-/// their own, above and before the rows. hasHeading: the letters of the first row say that it is one.
-std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int columns, bool hasHeading);
+/// their own, above and before the rows. headings: how many of the first rows are known to be some, by their letters or markup.
+std::vector<bool> findDesign(const std::vector<CellGround> &cells, int rows, int columns, int headings);
 
 /// Cells with a ground that somebody gave them to say something. Some programs write a table's design into each of its cells.
 std::set<const CellModel *> tellingCells(const TableGraphic *table);

@@ -152,11 +152,13 @@ bool TableProperties::line(CellPart part, int row, int column, LineProp &out, bo
         *fromStyle = true;
     if (!m_style)
         return false;
+    // Between two cells the style says it for the one before or above, such as a heading.
+    const KObjTableCellRange area = m_table->area(row, column);
     switch (part) {
     case LeftLine:
-        return getLeftLineProp(row, column, out);
+        return area.firstCol ? getRightLineProp(row, area.firstCol - 1, out) : getLeftLineProp(row, column, out);
     case TopLine:
-        return getTopLineProp(row, column, out);
+        return area.firstRow ? getBottomLineProp(area.firstRow - 1, column, out) : getTopLineProp(row, column, out);
     case RightLine:
         return getRightLineProp(row, column, out);
     case BottomLine:

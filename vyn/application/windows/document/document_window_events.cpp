@@ -3,6 +3,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/front.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/views/view_pages.h"
 #include "vyn/model/document/document_layer.h"
@@ -28,7 +29,7 @@ HRESULT KVDocumentWindow::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
         break;
     case ViewIdle: {
         // The page's main view hears of it by itself, but the caret may stand in the notes.
-        if (KVPane *active = page && KVApplication::getInstance()->activeWindow() == this ? activePane() : nullptr)
+        if (KVPane *active = page && !Front::get().isGlance() && KVApplication::getInstance()->activeWindow() == this ? activePane() : nullptr)
             active->OnEvent(code, a, b);
         break;
     }
