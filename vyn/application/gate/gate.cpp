@@ -565,6 +565,15 @@ static QString shown(const Asker &asker, Wish wish, const QString &target)
     return readableName(wish == Wish::OpenFile ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * NameLine);
 }
 
+/// Other programs run the macros of these, and load pictures that tell a server who opened them. Players find addresses anywhere in a film.
+static bool isDocument(const QString &path)
+{
+    static const QRegularExpression types(QStringLiteral("^(application|audio|video)/|^text/(csv|markdown)$"));
+    const QMimeDatabase all;
+    const QMimeType named = all.mimeTypeForFile(path), held = all.mimeTypeForFile(path, QMimeDatabase::MatchContent); // some programs open both pictures and documents
+    return named.name().contains(types) || (!held.isDefault() && held.name().contains(types));
+}
+
 /// To which it leads now. What comes later may be a stranger's.
 static QStringList documentsOf(const Asker &asker)
 {
@@ -574,7 +583,7 @@ static QStringList documentsOf(const Asker &asker)
         if (Asker::of(presentation) != asker)
             continue;
         eachAddress(presentation, [&](const QString &address) {
-            if (const QUrl target = Gate::targetOf(asker, address); target.isLocalFile())
+            if (const QUrl target = Gate::targetOf(asker, address); target.isLocalFile() && isDocument(target.toLocalFile()) && !Gate::isOfGuest(asker, address))
                 documents.append(target.toString(QUrl::FullyEncoded));
             return address;
         });
@@ -680,15 +689,6 @@ static bool openOutside(const Pass &pass, bool mayRun)
     if (mayRun && isProgram(file))
         return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
     return file.isEmpty() ? QDesktopServices::openUrl(target) : openInItsProgram(file);
-}
-
-/// Other programs run the macros of these, and load pictures that tell a server who opened them. Players find addresses anywhere in a film.
-static bool isDocument(const QString &path)
-{
-    static const QRegularExpression types(QStringLiteral("^(application|audio|video)/|^text/(csv|markdown)$"));
-    const QMimeDatabase all;
-    const QMimeType named = all.mimeTypeForFile(path), held = all.mimeTypeForFile(path, QMimeDatabase::MatchContent); // some programs open both pictures and documents
-    return named.name().contains(types) || (!held.isDefault() && held.name().contains(types));
 }
 
 static Wish wishTo(const Asker &asker, const QUrl &target, Gate::Click click)
