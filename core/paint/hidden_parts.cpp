@@ -4,6 +4,7 @@
 #include <QPainterPath>
 
 #include <algorithm>
+#include <cmath>
 #include <csetjmp>
 #include <cstdio>
 #include <cstring>
@@ -20,12 +21,24 @@ static QImage keptCells(const QSize &picture, const QPainterPath &form, const QS
     const double rim = std::max(LeastRim, ShareOfRim * std::max(picture.width(), picture.height()));
     QImage cells(count, QImage::Format_Grayscale8);
     cells.fill(0);
-    QPainter painter(&cells);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.scale(1 / cell.width(), 1 / cell.height());
-    painter.setPen(QPen(Qt::white, 2 * rim));
-    painter.setBrush(Qt::white);
-    painter.drawPath(form);
+    {
+        QPainter painter(&cells);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(1 / cell.width(), 1 / cell.height());
+        painter.fillPath(form, Qt::white);
+    }
+    // A pen of that width would take seconds for a form of many points.
+    const int wanted = int(std::ceil(rim / std::min(cell.width(), cell.height())));
+    for (int reached = 0, step = 0; reached < wanted; reached += step) {
+        step = std::min(reached + 1, wanted - reached);
+        const QImage narrow = cells.copy();
+        QPainter painter(&cells);
+        painter.setCompositionMode(QPainter::CompositionMode_Lighten);
+        for (const int x : { -step, 0, step }) {
+            for (const int y : { -step, 0, step })
+                painter.drawImage(x, y, narrow);
+        }
+    }
     return cells;
 }
 

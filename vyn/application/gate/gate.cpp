@@ -659,7 +659,9 @@ static bool mayBePrivate(const Asker &asker, const QString &file, Gate::Click cl
         return click == Gate::Click::OfGuest;
     const QStorageInfo disk(asker.folder());
     const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
-    return QDir(asker.folder()).relativeFilePath(file).contains(hidden)
+    // Archives bring links to other names, and the system has some of its own that lead to people's home.
+    const QString real = QFileInfo(file).canonicalFilePath(), folder = QFileInfo(asker.folder()).canonicalFilePath();
+    return file.startsWith(QLatin1String("/proc/")) || QDir(folder).relativeFilePath(real.isEmpty() ? file : real).contains(hidden)
         || (!cameAlong(file, asker.folder()) && (isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder()))));
 }
 
