@@ -4,9 +4,9 @@
 #include <QPainterPath>
 
 #include <algorithm>
+#include <cmath>
 #include <csetjmp>
 #include <cstdio>
-#include <cstdlib>
 #include <cstring>
 
 #include <jpeglib.h>
@@ -21,12 +21,24 @@ static QImage keptCells(const QSize &picture, const QPainterPath &form, const QS
     const double rim = std::max(LeastRim, ShareOfRim * std::max(picture.width(), picture.height()));
     QImage cells(count, QImage::Format_Grayscale8);
     cells.fill(0);
-    QPainter painter(&cells);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.scale(1 / cell.width(), 1 / cell.height());
-    painter.setPen(QPen(Qt::white, 2 * rim));
-    painter.setBrush(Qt::white);
-    painter.drawPath(form);
+    {
+        QPainter painter(&cells);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(1 / cell.width(), 1 / cell.height());
+        painter.fillPath(form, Qt::white);
+    }
+    // A pen of that width would take seconds for a form of many points.
+    const int wanted = int(std::ceil(rim / std::min(cell.width(), cell.height())));
+    for (int reached = 0, step = 0; reached < wanted; reached += step) {
+        step = std::min(reached + 1, wanted - reached);
+        const QImage narrow = cells.copy();
+        QPainter painter(&cells);
+        painter.setCompositionMode(QPainter::CompositionMode_Lighten);
+        for (const int x : { -step, 0, step }) {
+            for (const int y : { -step, 0, step })
+                painter.drawImage(x, y, narrow);
+        }
+    }
     return cells;
 }
 
@@ -55,6 +67,35 @@ struct Failure : jpeg_error_mgr {
     jmp_buf way;
 };
 
+/// The library's own tells where its bytes are only when all went well.
+struct Target : jpeg_destination_mgr {
+    Target()
+        : jpeg_destination_mgr()
+    {
+        init_destination = [](j_compress_ptr photo) { static_cast<Target *>(photo->dest)->begin(); };
+        empty_output_buffer = [](j_compress_ptr photo) -> boolean { return static_cast<Target *>(photo->dest)->take(Room), TRUE; };
+        term_destination = [](j_compress_ptr photo) {
+            auto *target = static_cast<Target *>(photo->dest);
+            target->take(Room - int(target->free_in_buffer));
+        };
+    }
+    QByteArray bytes;
+
+private:
+    static constexpr int Room = 1 << 16;
+    void begin()
+    {
+        next_output_byte = m_room;
+        free_in_buffer = Room;
+    }
+    void take(int size)
+    {
+        bytes.append(reinterpret_cast<const char *>(m_room), size);
+        begin();
+    }
+    JOCTET m_room[Room];
+};
+
 /// Blocks of nothing are grey.
 void emptyBlocks(jpeg_decompress_struct &photo, jvirt_barray_ptr *blocks, const QPainterPath &form)
 {
@@ -81,8 +122,7 @@ QByteArray withoutHiddenParts(const QByteArray &jpeg, const QPainterPath &form)
     jpeg_decompress_struct photo {};
     jpeg_compress_struct shown {};
     Failure failure;
-    unsigned char *bytes = nullptr;
-    unsigned long size = 0;
+    Target target;
     photo.err = shown.err = jpeg_std_error(&failure);
     failure.error_exit = [](j_common_ptr which) { std::longjmp(static_cast<Failure *>(which->err)->way, 1); };
     failure.emit_message = [](j_common_ptr which, int level) {
@@ -92,11 +132,11 @@ QByteArray withoutHiddenParts(const QByteArray &jpeg, const QPainterPath &form)
     const bool isDone = !setjmp(failure.way) && [&] {
         jpeg_create_decompress(&photo);
         jpeg_create_compress(&shown);
+        shown.dest = &target;
         jpeg_mem_src(&photo, reinterpret_cast<const unsigned char *>(jpeg.constData()), size_t(jpeg.size()));
         jpeg_read_header(&photo, TRUE);
         jvirt_barray_ptr *blocks = jpeg_read_coefficients(&photo);
         emptyBlocks(photo, blocks, form);
-        jpeg_mem_dest(&shown, &bytes, &size);
         jpeg_copy_critical_parameters(&photo, &shown);
         shown.optimize_coding = TRUE;
         if (photo.progressive_mode)
@@ -105,11 +145,9 @@ QByteArray withoutHiddenParts(const QByteArray &jpeg, const QPainterPath &form)
         jpeg_finish_compress(&shown);
         return true;
     }();
-    const QByteArray result = isDone ? QByteArray(reinterpret_cast<const char *>(bytes), int(size)) : QByteArray();
     jpeg_destroy_compress(&shown);
     jpeg_destroy_decompress(&photo);
-    std::free(bytes);
-    return result;
+    return isDone ? target.bytes : QByteArray();
 }
 
 }

@@ -172,15 +172,34 @@ bool isJpegOfInks(const QByteArray &bytes)
     return false;
 }
 
-/// The decoder goes through all pixels for each pass, which may take no more than a few bytes. Honest pictures have about ten.
+/// The decoder goes through all pixels for each pass, which may take no more than a few bytes; honest pictures have about ten. Between the passes, it
+/// keeps all numbers that it has read, also for a small version.
 bool isJpegInTime(const QByteArray &bytes)
 {
-    enum : quint8 { End = 0xD9, Scan = 0xDA };
+    enum : quint8 { FirstFrame = 0xC0, Tables = 0xC4, Arithmetic = 0xCC, LastFrame = 0xCF, End = 0xD9, Scan = 0xDA };
+    constexpr int MostPasses = 100, NumberSize = 2;
+    constexpr double MostWork = 2e9, MostBytes = 6e8; // pixels of all passes
     const Reader r(bytes, true);
-    int passes = 100;
-    for (qint64 at = 0; passes > 0 && at >= 0 && r.u8(at + 1) != End; at = nextJpegPart(bytes, at))
-        passes -= r.u8(at + 1) == Scan;
-    return passes > 0;
+    int passes = 0;
+    double pixels = 0, kept = 0;
+    for (qint64 at = 0; at >= 0 && r.u8(at + 1) != End; at = nextJpegPart(bytes, at)) {
+        const quint8 kind = r.u8(at + 1);
+        if (kind >= FirstFrame && kind <= LastFrame && kind != Tables && kind != Arithmetic) {
+            constexpr int Passes = 2; // this bit says that there are several
+            int most = 1, all = 0;
+            for (int i = 0; i < r.u8(at + 9); ++i) {
+                const int samples = r.u8(at + 11 + 3 * i), shares = (samples >> 4) * (samples & 15);
+                most = std::max(most, shares);
+                all += shares;
+            }
+            pixels = double(r.u16(at + 5)) * r.u16(at + 7);
+            kept = kind & Passes ? pixels * all / most * NumberSize : 0;
+        }
+        passes += kind == Scan;
+        if (passes >= MostPasses || (passes > 1 && passes * pixels > MostWork) || kept > MostBytes)
+            return false;
+    }
+    return true;
 }
 
 QSizeF bmpDpi(const QByteArray &bytes)
@@ -229,12 +248,29 @@ ImageHeader bareWmfHeader(const QByteArray &bytes)
     return { ImageHeader::Kind::Wmf, "wmf", {}, size };
 }
 
+/// The toolkit's reader holds each attribute of an element against all others.
+bool hasFewAttributes(const QByteArray &svg)
+{
+    constexpr int Most = 2000;
+    int count = 0;
+    for (int at = 0; at < svg.size() && count < Most; ++at) {
+        if (svg[at] == '<')
+            count = 0;
+        if (svg[at] != '=')
+            continue;
+        while (at + 1 < svg.size() && quint8(svg[at + 1]) <= ' ')
+            ++at;
+        count += at + 1 < svg.size() && (svg[at + 1] == '"' || svg[at + 1] == '\'');
+    }
+    return count < Most;
+}
+
 bool looksLikeSvg(const QByteArray &bytes)
 {
     // Comments and a document type may stand before the first element.
     const QByteArray start = bytes.left(4096);
     const QByteArray text = start.startsWith("\xEF\xBB\xBF") ? start.mid(3).trimmed() : start.trimmed();
-    return text.startsWith('<') && (text.contains("<svg") || text.contains(":svg"));
+    return text.startsWith('<') && (text.contains("<svg") || text.contains(":svg")) && hasFewAttributes(bytes);
 }
 
 }

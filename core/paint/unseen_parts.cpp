@@ -115,11 +115,13 @@ private:
                 values.at = m_r.u32(entry + 8);
                 add(values.at, size);
             }
+            const bool leadsOn = tag == Inner || tag == Camera || tag == Place || tag == Exchange;
+            const bool isPlace = leadsOn || tag == StripPlaces || tag == StripSizes || tag == TilePlaces || tag == TileSizes;
+            m_isGood = m_isGood && (!isPlace || values.size == 2 || values.size == 4); // of anything else, there may be any number in no room
             if (tag == StripPlaces || tag == TilePlaces)
                 places = values;
             else if (tag == StripSizes || tag == TileSizes)
                 lengths = values;
-            const bool leadsOn = tag == Inner || tag == Camera || tag == Place || tag == Exchange;
             for (quint32 i = 0; m_isGood && leadsOn && i < values.count; ++i)
                 m_directories.push_back(number(values, i));
             m_isGood = m_isGood && (tag < FirstOfOldJpeg || tag > LastOfOldJpeg); // which lies about in many parts

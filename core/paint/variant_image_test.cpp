@@ -3,6 +3,7 @@
 #include "core/paint/pdf_images.h"
 #include "core/paint/png_depth.h"
 #include "core/paint/svg_content.h"
+#include "core/paint/unseen_parts.h"
 #include "core/paint/variant_image.h"
 
 #include <QBuffer>
@@ -626,6 +627,27 @@ TEST(VariantImage, photosInThousandsOfPassesAreRefused)
     const QByteArray whole = QByteArray(file.data()).insert(2, QByteArray::fromHex("FFE10004FFD9")); // a small version has an end of its own
     for (const auto &[passes, isGood] : { std::pair(20, true), std::pair(2000, false) })
         EXPECT_EQ(isGood, zpt::VariantImage::fromRawData(whole.left(whole.size() - 2) + pass.repeated(passes) + end).isRaster()) << passes;
+}
+
+TEST(VariantImage, smallFilesThatTakeGigabytesOrMinutesAreRefused)
+{
+    const auto photo = [](const char *kind, const char *side) {
+        return QByteArray::fromHex(QByteArray("FFD8FF") + kind + "001108" + side + side + "03012200021100031100" + "FFDA000C03010002110311003F00" + "FFD9");
+    };
+    const struct {
+        const char *kind, *side;
+        bool isGood;
+    } photos[] = { { "C0", "4E20", true }, { "C2", "0800", true }, { "C2", "4E20", false } };
+    for (const auto &[kind, side, isGood] : photos)
+        EXPECT_EQ(isGood, readImageHeader(photo(kind, side)).kind == ImageHeader::Kind::Raster) << kind << side;
+    for (const int count : { 100, 30000 }) {
+        QByteArray attributes;
+        for (int i = 0; i < count; ++i)
+            attributes += " a" + QByteArray::number(i) + "='1'";
+        EXPECT_NE(count == 100, VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'><g" + attributes + "/></svg>").isNull());
+    }
+    const QByteArray endless = QByteArray::fromHex("49492A0008000000" "0100" "4A016300FFFFFFFF00000000" "08000000"); // pages of an unknown kind
+    EXPECT_TRUE(withoutUnseenParts(endless).isEmpty());
 }
 
 // A few kilobytes of them unpack to gigabytes.

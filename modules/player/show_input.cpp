@@ -16,6 +16,7 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/ink_helper.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -129,7 +130,7 @@ void KShowView::follow(const SlideAction &action)
         auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
         const QString shown = presentation ? OpenedObjects::get().fileToShow(presentation, shape) : QString();
         if (!shown.isEmpty())
-            followLink({ shown });
+            followLink({ shown, links::isGuessedPart(shape) });
         else if (presentation)
             OpenedObjects::get().open(presentation, shape, true);
     } else if (action.kind == CustomShow) {

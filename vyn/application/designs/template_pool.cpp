@@ -10,6 +10,7 @@
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/filter_service.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/slides/master.h"
@@ -155,8 +156,15 @@ HRESULT saveDesign(IMaster *design, const QString &path)
         to->setSlideHeight(height);
     }
     document->setHeaderFooterOnTitleSlide(design->getPresentation()->headerFooterOnTitleSlide());
-    tv_stdptr<IMaster> copy;
-    hr = copyMaster(design, document, 0, copy.put());
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (SUCCEEDED(design->getPresentation()->getDrawingDataManager(data.put()))) {
+        const drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+        const WholeLinks links(document, { true, places.path(), places.known() });
+        tv_stdptr<IMaster> copy;
+        hr = copyMaster(design, document, 0, copy.put());
+        links.apply();
+        WholeLinks::dropGuests(document);
+    }
     while (SUCCEEDED(hr) && document->designs()->masterItem(1))
         hr = document->designs()->deleteDesign(document->designs()->masterItem(1)->design());
     document->endUpdateScope();

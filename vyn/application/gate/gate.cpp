@@ -567,6 +567,15 @@ static QString shown(const Asker &asker, Wish wish, const QString &target)
     return readableName(wish == Wish::OpenFile ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * NameLine);
 }
 
+/// Other programs run the macros of these, and load pictures that tell a server who opened them. Players find addresses anywhere in a film.
+static bool isDocument(const QString &path)
+{
+    static const QRegularExpression types(QStringLiteral("^(application|audio|video)/|^text/(csv|markdown)$"));
+    const QMimeDatabase all;
+    const QMimeType named = all.mimeTypeForFile(path), held = all.mimeTypeForFile(path, QMimeDatabase::MatchContent); // some programs open both pictures and documents
+    return named.name().contains(types) || (!held.isDefault() && held.name().contains(types));
+}
+
 /// To which it leads now. What comes later may be a stranger's.
 static QStringList documentsOf(const Asker &asker)
 {
@@ -576,7 +585,7 @@ static QStringList documentsOf(const Asker &asker)
         if (Asker::of(presentation) != asker)
             continue;
         eachAddress(presentation, [&](const QString &address) {
-            if (const QUrl target = Gate::targetOf(asker, address); target.isLocalFile())
+            if (const QUrl target = Gate::targetOf(asker, address); target.isLocalFile() && isDocument(target.toLocalFile()) && !Gate::isOfGuest(asker, address))
                 documents.append(target.toString(QUrl::FullyEncoded));
             return address;
         });
@@ -652,7 +661,9 @@ static bool mayBePrivate(const Asker &asker, const QString &file, Gate::Click cl
         return click == Gate::Click::OfGuest;
     const QStorageInfo disk(asker.folder());
     const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
-    return QDir(asker.folder()).relativeFilePath(file).contains(hidden)
+    // Archives bring links to other names, and the system has some of its own that lead to people's home.
+    const QString real = QFileInfo(file).canonicalFilePath(), folder = QFileInfo(asker.folder()).canonicalFilePath();
+    return file.startsWith(QLatin1String("/proc/")) || QDir(folder).relativeFilePath(real.isEmpty() ? file : real).contains(hidden)
         || (!cameAlong(file, asker.folder()) && (isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder()))));
 }
 
@@ -682,15 +693,6 @@ static bool openOutside(const Pass &pass, bool mayRun)
     if (mayRun && isProgram(file))
         return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
     return file.isEmpty() ? QDesktopServices::openUrl(target) : openInItsProgram(file);
-}
-
-/// Other programs run the macros of these, and load pictures that tell a server who opened them. Players find addresses anywhere in a film.
-static bool isDocument(const QString &path)
-{
-    static const QRegularExpression types(QStringLiteral("^(application|audio|video)/|^text/(csv|markdown)$"));
-    const QMimeDatabase all;
-    const QMimeType named = all.mimeTypeForFile(path), held = all.mimeTypeForFile(path, QMimeDatabase::MatchContent); // some programs open both pictures and documents
-    return named.name().contains(types) || (!held.isDefault() && held.name().contains(types));
 }
 
 static Wish wishTo(const Asker &asker, const QUrl &target, Gate::Click click)

@@ -131,13 +131,13 @@ TEST_F(GateTest, onlyTalksOfOthersAskBeforeTheyShowWhatPeopleHaveAtHome)
     QFile part(object.filePath("part.pptx"));
     ASSERT_TRUE(object.mkpath(".") && part.open(QIODevice::WriteOnly) && QFile::link(target.fileName(), object.filePath("way.pptx")));
     QFile secret(home + "/.credentials");
-    ASSERT_TRUE(secret.open(QIODevice::WriteOnly));
+    ASSERT_TRUE(secret.open(QIODevice::WriteOnly) && QFile::link(secret.fileName(), home + "/Course/one/agenda.txt"));
     const struct {
         QString talk, file;
         bool asks;
         Gate::Click click = Gate::Click::InShow;
     } cases[] = { { home + "/Course/one/talk.pptx", target.fileName(), false },
-        { home + "/Course/one/talk.pptx", target.fileName(), true, Gate::Click::OfGuest }, { home + "/Course/one/talk.pptx", secret.fileName(), true },
+        { home + "/Course/one/talk.pptx", target.fileName(), true, Gate::Click::OfGuest }, { home + "/Course/one/talk.pptx", secret.fileName(), true }, { home + "/Course/one/talk.pptx", home + "/Course/one/agenda.txt", true },
         { downloads + "/talk.pptx", target.fileName(), true }, { home + "/.cache/archive/talk.pptx", target.fileName(), true },
         { downloads + "/talk.pptx", part.fileName(), false }, { downloads + "/talk.pptx", object.filePath("way.pptx"), true } };
     for (const auto &[talk, file, asks, click] : cases) {

@@ -307,9 +307,29 @@ void WholeLinks::apply(IPresentation *receiver) const
                 link->SetAddress(wstr(now));
             continue;
         }
+        // It goes on saying where it leads, which may be a share of everybody's, but asks first.
+        if (here == now && !isLost) {
+            places.moveLink(nameOfClick(address), now);
+            continue;
+        }
         // Its own name may be that of people's own link, also of one that comes back with undo.
         const QString name = m_known.drawName(address);
         places.moveLink(nameOfClick(name), isLost ? wholePathOfLink(now, {}) : now);
         link->SetAddress(wstr(name));
+    }
+}
+
+void WholeLinks::dropGuests(IPresentation *document)
+{
+    tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (FAILED(document->hyperlinkManager(links.put())) || FAILED(document->getDrawingDataManager(data.put())))
+        return;
+    const drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+    for (int i = 0; i < links->GetCount(); ++i) {
+        tv_stdptr<IKHyperlink> link;
+        links->GetItem(i, link.put());
+        if (const QString address = toQString(link->GetAddress()); places.hasMoved(nameOfClick(address)))
+            link->SetAddress(wstr(places.drawName(address)));
     }
 }

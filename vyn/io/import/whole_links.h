@@ -41,6 +41,9 @@ QString movedLink(const QString &address, const QString &from, const QString &to
 /// presentation go on leading to the same pictures, films and documents.
 class WholeLinks {
 public:
+    /// Before the document goes into a file of which nobody will know whose links it has: those of others lead nowhere then.
+    static void dropGuests(IPresentation *document);
+
     /// Where they come from.
     struct Source {
         bool isOther = false; ///< else they stay as they are

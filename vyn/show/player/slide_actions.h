@@ -36,7 +36,7 @@ struct SlideAction {
 /// What a show hands on when somebody clicked there.
 struct ClickedLink {
     QString address;
-    bool runsProgram = false;
+    bool mayBeGuessed = false; ///< by others, who know no place of people's files, but usual names
     std::function<void()> opened {}; ///< called unless people decide against it or it fails
 };
 

@@ -185,6 +185,7 @@ constexpr Row kRows[] = {
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Details…"), showDamage },
     { KPresentationNotices::Taken, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "%1 works on this presentation now. Save yours under another name."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Save As…"), saveElsewhere },
+    { KPresentationNotices::Ends, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "After %1, you can open neither this presentation nor what you save of it."), nullptr, nullptr },
     { KPresentationNotices::Outdated,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Others have saved “%1” since you opened it. You see the older version."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Open the Newer One"), openNewer },
@@ -329,7 +330,7 @@ void KxVynDrTipWidget::showNext()
         if (all.empty() || row.kind != all.begin()->first)
             continue;
         const bool isAboutOther = row.kind == KPresentationNotices::Taken || row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LostSlide;
-        const bool hasOwnText = row.kind == KPresentationNotices::LargePictures || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::RefusedFonts;
+        const bool hasOwnText = row.kind == KPresentationNotices::LargePictures || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::RefusedFonts || row.kind == KPresentationNotices::Ends;
         const QString somebody = tr("Somebody"), own = all.begin()->second.isEmpty() ? somebody : all.begin()->second;
         const QString name = isAboutOther ? own : QFileInfo(m_presentation->fullPath()).fileName();
         const QString text = hasOwnText || name == somebody ? tr(row.text).arg(own) : withNames(tr(row.text), { nameList({ name }) });

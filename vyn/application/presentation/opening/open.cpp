@@ -414,6 +414,9 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     if (!damage.isEmpty())
         m_notices.add(KPresentationNotices::Damaged, damage);
     SetReadOnly(m_readOnly);
+    const DocumentReaders readers = readersOf(m_model.get());
+    if (const QDate day = readers.present < 0 ? QDate() : readers.all[readers.present].lastDay; day.isValid())
+        m_notices.add(KPresentationNotices::Ends, QLocale().toString(day, QLocale::ShortFormat));
     if (args.takenBy)
         m_notices.add(KPresentationNotices::Taken, *args.takenBy);
     // The program's own macros run.

@@ -281,7 +281,8 @@ QString MovedLinks::target(const QString &address)
         const bool isOfOthers = places->hasMoved(name) || (isForStrangers(m_from) && !(tellsNoFolder(there) && isOwnLink(address)));
         const bool keepsName = there != address && isOfOthers;
         m_targets.insert(address, keepsName ? address : there);
-        const bool hasMeaning = keepsName || places->hasMoved(name);
+        const bool isWhole = isOfOthers && isFileLink(there) && !isRelativeLink(there); // it goes on saying so, but stays a guess of theirs
+        const bool hasMeaning = keepsName || isWhole || places->hasMoved(name);
         if (hasMeaning)
             m_meanings.insert(linkOfTarget(name), there);
         if (hasMeaning && m_isNoted)

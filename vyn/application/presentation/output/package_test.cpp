@@ -663,7 +663,9 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("other.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(targets(program.file("other.pptx")), QStringList({ whole, whole, whole })) << (i ? "inserted" : "pasted");
-        EXPECT_FALSE(addresses(program.file("other.pptx")).join(' ').contains(QFileInfo(whole).path())) << "a place of people's own";
+        const QStringList said = addresses(program.file("other.pptx"));
+        EXPECT_FALSE(said.mid(0, 2).join(' ').contains(QFileInfo(whole).path())) << "a place of people's own";
+        EXPECT_EQ(whole, pathOfLink(said.value(2))) << "others may know that place, too";
         for (const QString &address : addresses(receiver))
             EXPECT_TRUE(Gate::isOfGuest(Asker::of(receiver), address)) << address.toStdString();
         receiver->coreDocument()->slides()->item(0)->remove();
