@@ -663,8 +663,10 @@ static bool mayBePrivate(const Asker &asker, const QString &file, Gate::Click cl
     const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
     // Archives bring links to other names, and the system has some of its own that lead to people's home.
     const QString real = QFileInfo(file).canonicalFilePath(), folder = QFileInfo(asker.folder()).canonicalFilePath();
-    return file.startsWith(QLatin1String("/proc/")) || QDir(folder).relativeFilePath(real.isEmpty() ? file : real).contains(hidden)
-        || (!cameAlong(file, asker.folder()) && (isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder()))));
+    if (file.startsWith(QLatin1String("/proc/")) || QDir(folder).relativeFilePath(real.isEmpty() ? file : real).contains(hidden))
+        return true;
+    // Anybody can name a folder above, which shows what people have.
+    return !cameAlong(file, asker.folder()) && (QFileInfo(file).isDir() || isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder())));
 }
 
 bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Click click)
