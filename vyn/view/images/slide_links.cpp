@@ -129,7 +129,12 @@ std::vector<SlideLink> slideLinks(ISlideBase *slide, AbstractContext *view)
         addLink(words.actions.get(), words.rect, &found, words.shape);
     const bool goesOn = page && dynamic_cast<INotesPage *>(slide);
     const auto isBeside = [=](const SlideLink &link) { return !page->rect().adjusted(0, 0, 0, goesOn ? link.rect.bottom() : 0).intersects(link.rect); };
-    found.erase(std::remove_if(found.begin(), found.end(), isBeside), found.end());
+    // Logos and buttons of a design may lead outside. A link over everything is a stranger's, whose readers would be people's own.
+    const auto isOverAll = [=](const SlideLink &link) {
+        const QRectF seen = page->rect() & link.rect;
+        return slide->isMasterKind() && !link.address.isEmpty() && 2 * seen.width() * seen.height() > page->rect().width() * page->rect().height();
+    };
+    found.erase(std::remove_if(found.begin(), found.end(), [&](const SlideLink &link) { return isBeside(link) || isOverAll(link); }), found.end());
     return found;
 }
 

@@ -95,6 +95,10 @@ TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
     ASSERT_EQ(S_OK, createShapes(presentation, slide()->getFollowedSlide()->getShapeTree(), below.put()));
     ASSERT_EQ(S_OK, below->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 100, 50, button.put()));
     link(button.get(), "talks.pptx", "3");
+    tv_stdptr<vynoldapi::Shape> cover;
+    ASSERT_EQ(S_OK, below->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 720, 540, cover.put()));
+    cover->put_Height(540);
+    link(cover.get(), "https://other.example/", ""); // readers click anywhere
     link(box().get(), " java\tscript:app.alert(1)", "");
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const std::vector<SlideLink> links = generator.links(slide(), QRectF(0, 0, 14400, 10800));
