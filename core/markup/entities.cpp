@@ -1,9 +1,11 @@
 #include "core/markup/entities.h"
 
+#include "core/base/attribute_count.h"
 #include "core/markup/xml_reader.h"
 
 QString xml::withoutEntities(const QByteArray &markup)
 {
-    const QString text = QString::fromUtf8(Reader(markup).document());
-    return text.contains(QLatin1String("<!ENTITY")) ? QString() : text;
+    const Reader reader(markup);
+    const QByteArray &document = reader.document();
+    return document.contains("<!ENTITY") || !hasFewAttributes(document) ? QString() : QString::fromUtf8(document);
 }

@@ -1,5 +1,6 @@
 #include "core/paint/image_header.h"
 
+#include "core/base/attribute_count.h"
 #include "core/base/units.h"
 #include "core/paint/byte_reader.h"
 #include "core/paint/metafile_canvas.h"
@@ -181,20 +182,25 @@ bool isJpegInTime(const QByteArray &bytes)
     constexpr double MostWork = 2e9, MostBytes = 6e8; // pixels of all passes
     const Reader r(bytes, true);
     int passes = 0;
-    double pixels = 0, kept = 0;
+    int colors = 0;
+    double pixels = 0, numbers = 0, kept = 0;
     for (qint64 at = 0; at >= 0 && r.u8(at + 1) != End; at = nextJpegPart(bytes, at)) {
         const quint8 kind = r.u8(at + 1);
         if (kind >= FirstFrame && kind <= LastFrame && kind != Tables && kind != Arithmetic) {
             constexpr int Passes = 2; // this bit says that there are several
             int most = 1, all = 0;
-            for (int i = 0; i < r.u8(at + 9); ++i) {
+            colors = r.u8(at + 9);
+            for (int i = 0; i < colors; ++i) {
                 const int samples = r.u8(at + 11 + 3 * i), shares = (samples >> 4) * (samples & 15);
                 most = std::max(most, shares);
                 all += shares;
             }
             pixels = double(r.u16(at + 5)) * r.u16(at + 7);
-            kept = kind & Passes ? pixels * all / most * NumberSize : 0;
+            numbers = pixels * all / most * NumberSize;
+            kept = kind & Passes ? numbers : 0;
         }
+        if (kind == Scan && r.u8(at + 4) < colors) // one after the other
+            kept = numbers;
         passes += kind == Scan;
         if (passes >= MostPasses || (passes > 1 && passes * pixels > MostWork) || kept > MostBytes)
             return false;
@@ -248,29 +254,13 @@ ImageHeader bareWmfHeader(const QByteArray &bytes)
     return { ImageHeader::Kind::Wmf, "wmf", {}, size };
 }
 
-/// The toolkit's reader holds each attribute of an element against all others.
-bool hasFewAttributes(const QByteArray &svg)
-{
-    constexpr int Most = 2000;
-    int count = 0;
-    for (int at = 0; at < svg.size() && count < Most; ++at) {
-        if (svg[at] == '<')
-            count = 0;
-        if (svg[at] != '=')
-            continue;
-        while (at + 1 < svg.size() && quint8(svg[at + 1]) <= ' ')
-            ++at;
-        count += at + 1 < svg.size() && (svg[at + 1] == '"' || svg[at + 1] == '\'');
-    }
-    return count < Most;
-}
-
 bool looksLikeSvg(const QByteArray &bytes)
 {
     // Comments and a document type may stand before the first element.
     const QByteArray start = bytes.left(4096);
     const QByteArray text = start.startsWith("\xEF\xBB\xBF") ? start.mid(3).trimmed() : start.trimmed();
-    return text.startsWith('<') && (text.contains("<svg") || text.contains(":svg")) && hasFewAttributes(bytes);
+    return text.startsWith('<') && (text.contains("<svg") || text.contains(":svg"))
+        && hasFewAttributes(bytes.contains('\0') ? QByteArray(bytes).replace(QByteArray(1, '\0'), QByteArray()) : bytes); // some have two bytes for a letter
 }
 
 }

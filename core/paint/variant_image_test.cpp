@@ -646,6 +646,8 @@ TEST(VariantImage, smallFilesThatTakeGigabytesOrMinutesAreRefused)
             attributes += " a" + QByteArray::number(i) + "='1'";
         EXPECT_NE(count == 100, VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'><g" + attributes + "/></svg>").isNull());
     }
+    const QByteArray inTurn = photo("C0", "4E20").replace(QByteArray::fromHex("FFDA000C03010002110311003F00"), QByteArray::fromHex("FFDA0008010100003F00")); // a colour after the other
+    EXPECT_EQ(ImageHeader::Kind::Unknown, readImageHeader(inTurn).kind);
     const QByteArray endless = QByteArray::fromHex("49492A0008000000" "0100" "4A016300FFFFFFFF00000000" "08000000"); // pages of an unknown kind
     EXPECT_TRUE(withoutUnseenParts(endless).isEmpty());
 }

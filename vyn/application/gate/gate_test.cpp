@@ -131,6 +131,7 @@ TEST_F(GateTest, onlyTalksOfOthersAskBeforeTheyShowWhatPeopleHaveAtHome)
     QFile part(object.filePath("part.pptx"));
     ASSERT_TRUE(object.mkpath(".") && part.open(QIODevice::WriteOnly) && QFile::link(target.fileName(), object.filePath("way.pptx")));
     QFile secret(home + "/.credentials");
+    QFile::remove(home + "/Course/one/agenda.txt"); // of a run before
     ASSERT_TRUE(secret.open(QIODevice::WriteOnly) && QFile::link(secret.fileName(), home + "/Course/one/agenda.txt"));
     const struct {
         QString talk, file;
