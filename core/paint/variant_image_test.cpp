@@ -184,6 +184,19 @@ static void waitUntil(const std::function<bool()> &isDone)
     }
 }
 
+TEST(VariantImage, nobodyWaitsForALargeSheet)
+{
+    const VariantImage sheet = VariantImage::fromRawData(encoded(twoHalves(6000, 5700), "BMP"));
+    bool isReady = false;
+    const auto seen = [&] {
+        const PictureHurry hurry(PictureHurry::Decode, [&] { isReady = true; });
+        return sheet.toImage({ 100, 95 });
+    };
+    EXPECT_TRUE(seen().isNull());
+    waitUntil([&] { return isReady; });
+    EXPECT_EQ(0xFFFF0000, seen().pixel(10, 50));
+}
+
 TEST(VariantImage, inAHurryTheSmallVersionDoesUntilTheRightOneIsThere)
 {
     const VariantImage photo = VariantImage::fromRawData(encoded(twoHalves(640, 480), "JPEG")), other = VariantImage::fromRawData(encoded(twoHalves(600, 480), "JPEG"));
