@@ -2,6 +2,7 @@
 
 #include "core/base/budget.h"
 #include "core/base/units.h"
+#include "core/paint/clear_greys.h"
 #include "core/paint/image_header.h"
 #include "core/paint/image_pool.h"
 #include "core/paint/metafile.h"
@@ -485,7 +486,10 @@ private:
             if (early)
                 reader.setScaledSize(size);
             reader.setAutoTransform(false); // scans would be squeezed into the size that they have lying
-            image = reader.read();
+            if (m_facts.header.hasClearColors && m_facts.header.format == "tiff")
+                image = readClearGreys(bytes);
+            if (image.isNull())
+                image = reader.read();
             if (!image.textKeys().isEmpty()) // the toolkit writes them into what others get
                 image = withoutTexts(image).copy();
             if (m_facts.header.hasInks && image.depth() == 32)
