@@ -4,6 +4,7 @@
 #include "core/text/cut_font.h"
 #include "core/text/fonts.h"
 #include "core/text/lent_letters.h"
+#include "core/text/plain_letters.h"
 
 #include <QCryptographicHash>
 #include <QFontDatabase>
@@ -477,7 +478,7 @@ QByteArray flatOutlines(hb_face_t *face, hb_tag_t kind)
 /// in what the program asks people. Empty when its letters would take too long.
 QByteArray called(const QString &family, const QByteArray &font)
 {
-    constexpr int MostTables = 100, Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12;
+    constexpr int Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12;
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
     if (!Outlines(face.get()).areReadable() || !writesSoon(face.get()) || isMadeByPrograms(font))
@@ -501,30 +502,34 @@ QByteArray called(const QString &family, const QByteArray &font)
             add(texts, c.unicode());
     }
     table += texts;
-    hb_tag_t tags[MostTables];
-    unsigned count = MostTables;
-    hb_face_get_table_tags(face.get(), 0, &count, tags);
-    const auto put = [&renamed](hb_tag_t tag, hb_blob_t *content) { hb_face_builder_add_table(renamed.get(), tag, HbPtr<hb_blob_t>(content).get()); };
-    // What nobody judges: pictures, rules of another kind, and the programs that fit letters to the pixels of old screens.
-    static const hb_tag_t leftOut[] = { HB_TAG('n', 'a', 'm', 'e'), HB_TAG('s', 'b', 'i', 'x'), HB_TAG('m', 'o', 'r', 'x'), HB_TAG('k', 'e', 'r', 'x'),
-        HB_TAG('f', 'p', 'g', 'm'), HB_TAG('p', 'r', 'e', 'p'), HB_TAG('c', 'v', 't', ' ') };
-    for (unsigned i = 0; i < count; ++i) {
-        if (tags[i] == HB_TAG('C', 'F', 'F', ' ') || tags[i] == HB_TAG('C', 'F', 'F', '2')) {
-            const QByteArray flat = flatOutlines(face.get(), tags[i]);
-            if (flat.isEmpty())
+    const auto put = [&renamed](hb_tag_t tag, const QByteArray &content) {
+        const HbPtr<hb_blob_t> blob(hb_blob_create(content.constData(), unsigned(content.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
+        hb_face_builder_add_table(renamed.get(), tag, blob.get());
+    };
+    // Outlines and the rules that we know. Fonts may have others, programs among them, and pictures that differ from what is printed.
+    for (const char *name : { "head", "hhea", "maxp", "OS/2", "hmtx", "cmap", "loca", "glyf", "post", "gasp", "GDEF", "GPOS", "kern", "vhea", "vmtx", "CFF ",
+             "CFF2", "VORG", "MATH" }) {
+        const hb_tag_t tag = hb_tag_from_string(name, -1);
+        QByteArray content = tableOf(face.get(), tag);
+        if (content.isEmpty())
+            continue;
+        if (tag == HB_TAG('C', 'F', 'F', ' ') || tag == HB_TAG('C', 'F', 'F', '2')) {
+            content = flatOutlines(face.get(), tag);
+            if (content.isEmpty())
                 return {};
-            put(tags[i], hb_blob_create(flat.constData(), unsigned(flat.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
-        } else if (tags[i] == HB_TAG('m', 'a', 'x', 'p')) {
+        } else if (tag == HB_TAG('m', 'a', 'x', 'p')) {
             constexpr int LongestProgram = 26;
-            QByteArray limits = tableOf(face.get(), tags[i]);
-            if (limits.size() > LongestProgram + 1)
-                qToBigEndian<quint16>(0, limits.data() + LongestProgram); // then nobody runs those of single letters
-            put(tags[i], hb_blob_create(limits.constData(), unsigned(limits.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
-        } else if (std::find(std::begin(leftOut), std::end(leftOut), tags[i]) == std::end(leftOut)) {
-            put(tags[i], hb_face_reference_table(face.get(), tags[i]));
+            if (content.size() > LongestProgram + 1)
+                qToBigEndian<quint16>(0, content.data() + LongestProgram); // then nobody runs those of single letters
         }
+        put(tag, content);
     }
-    put(HB_TAG('n', 'a', 'm', 'e'), hb_blob_create(table.constData(), unsigned(table.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    put(HB_TAG('n', 'a', 'm', 'e'), table);
+    const QByteArray plain = TxPlainLetters::in(bytesOf(renamed.get()));
+    if (plain.isEmpty())
+        return {};
+    put(TxPlainLetters::Table, plain);
+    put(HB_TAG('G', 'S', 'U', 'B'), TxPlainLetters::withoutReplacing(plain, tableOf(face.get(), HB_TAG('G', 'S', 'U', 'B'))));
     const QByteArray made = bytesOf(renamed.get());
     const HbPtr<hb_blob_t> madeBytes(hb_blob_create(made.constData(), unsigned(made.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     return areOfOrdinarySize(HbPtr<hb_face_t>(hb_face_create(madeBytes.get(), 0)).get()) ? made : QByteArray();

@@ -9,7 +9,9 @@
 #include <gtest/gtest.h>
 
 #include <QFontMetricsF>
+#include <QGlyphRun>
 #include <QRawFont>
+#include <QTextLayout>
 #include <QtEndian>
 
 TEST(EmbeddedFonts, serveTextsThatAskForThem)
@@ -153,4 +155,69 @@ TEST(EmbeddedFonts, withLettersThatTakeForEverAreRefused)
     QString loaded;
     EXPECT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(wrapped(compared(1, 1, false), "Zarlito", 0), &loaded));
     EXPECT_TRUE(QRawFont::fromFont(QFont(loaded)).fontTable("fpgm").isEmpty()) << "its programs might never end";
+}
+
+/// Which letters are drawn for a text, and where.
+static QGlyphRun drawn(const QString &text, const QString &family)
+{
+    QFont font(family);
+    font.setPixelSize(100);
+    QTextLayout layout(text, font);
+    layout.beginLayout();
+    layout.createLine();
+    layout.endLayout();
+    return layout.glyphRuns().value(0);
+}
+
+TEST(EmbeddedFonts, drawTheDigitsThatPeopleWrote)
+{
+    const QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    const QVector<quint32> digits = QRawFont(font, 10).glyphIndexesForString("17");
+    ASSERT_EQ(2, digits.size());
+    const quint16 one = quint16(digits[0]), seven = quint16(digits[1]), back = quint16(-3000);
+    const struct {
+        const char *table;
+        quint16 kind;
+        QVector<quint16> rule;
+    } cases[] = {
+        { "GSUB", 1, { 1, 6, quint16(seven - one), 1, 1, one } }, // a 7 for each 1
+        { "GSUB", 1, { 2, 8, 1, seven, 1, 1, one } },
+        { "GSUB", 2, { 1, 8, 1, 14, 1, 1, one, 2, seven, seven } }, // two of them
+        { "GSUB", 4, { 1, 8, 1, 14, 1, 1, one, 1, 4, seven, 2, one } }, // one for two
+        { "GSUB", 8, { 1, 12, 0, 0, 1, seven, 1, 1, one } }, // from behind
+        { "GPOS", 1, { 1, 8, 4, back, 1, 1, one } }, // each 1 changes its place with what follows
+        { "GPOS", 1, { 1, 8, 1, back, 1, 1, one } },
+    };
+    for (const auto &c : cases) {
+        // Rules that no program can leave out: the font demands them for all scripts.
+        QVector<quint16> table { 1, 0, 10, 30, 44, /* scripts: */ 1, 0x4446, 0x4C54, 8, 4, 0, 0, 0, 0, 0, /* what is demanded: */ 1, 0x6363, 0x6D70, 8, 0, 1, 0, /* rules: */ 1, 4, c.kind, 0, 1, 8 };
+        table += c.rule;
+        QByteArray changed = font + QByteArray(2 * table.size(), 0);
+        for (int i = 0; i < table.size(); ++i)
+            qToBigEndian<quint16>(table[i], changed.data() + font.size() + 2 * i);
+        const int entry = font.indexOf(c.table, 12);
+        qToBigEndian<quint32>(quint32(font.size()), changed.data() + entry + 8);
+        qToBigEndian<quint32>(quint32(2 * table.size()), changed.data() + entry + 12);
+        const int number = int(&c - cases);
+        changed.replace(QByteArray("\0Q\0a", 4), QByteArray("\0Q\0", 3) + char('0' + number)); // each under a name of its own
+        QString loaded;
+        ASSERT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(changed, &loaded));
+        const QGlyphRun run = drawn("1117", loaded);
+        EXPECT_EQ((QVector<quint32> { one, one, one, seven }), run.glyphIndexes()) << number;
+        for (int i = 1; i < run.positions().size(); ++i)
+            EXPECT_LT(run.positions()[i - 1].x() + 30, run.positions()[i].x()) << number;
+    }
+}
+
+TEST(EmbeddedFonts, joinTheLettersThatNeedIt)
+{
+    QFile file("/usr/share/fonts/truetype/noto/NotoNastaliqUrdu-Regular.ttf");
+    if (!file.open(QFile::ReadOnly))
+        GTEST_SKIP();
+    QString loaded;
+    ASSERT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(wrapped(file.readAll(), "Joined", 0), &loaded));
+    const QString text = QStringLiteral("برابر پیدا");
+    EXPECT_EQ(drawn(text, "Noto Nastaliq Urdu").glyphIndexes(), drawn(text, loaded).glyphIndexes());
 }

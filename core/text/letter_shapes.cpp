@@ -1,5 +1,6 @@
 #include "core/text/letter_shapes.h"
 
+#include "core/text/plain_letters.h"
 #include "core/text/written_language.h"
 
 #include <dlfcn.h>
@@ -81,9 +82,14 @@ static void clusterByLetters(hb_buffer_t *buffer, const QString &text)
 /// The toolkit has all its letters shaped by this function of another library. Ours is found first.
 extern "C" hb_bool_t hb_shape_full(hb_font_t *font, hb_buffer_t *buffer, const hb_feature_t *features, unsigned int count, const char *const *shapers)
 {
-    static const auto shape = reinterpret_cast<decltype(&hb_shape_full)>(::dlsym(RTLD_NEXT, "hb_shape_full"));
+    static const auto shapeAll = reinterpret_cast<decltype(&hb_shape_full)>(::dlsym(RTLD_NEXT, "hb_shape_full"));
+    const auto shape = [&](const hb_feature_t *wanted, size_t number) {
+        const hb_bool_t done = shapeAll(font, buffer, wanted, unsigned(number), shapers);
+        TxPlainLetters::keepInPlace(font, buffer);
+        return done;
+    };
     if (!s_shapes)
-        return shape(font, buffer, features, count, shapers);
+        return shape(features, count);
     const hb_script_t script = hb_buffer_get_script(buffer);
     const hb_language_t language = s_shapes->languageFor(script);
     hb_buffer_set_language(buffer, language);
@@ -91,7 +97,7 @@ extern "C" hb_bool_t hb_shape_full(hb_font_t *font, hb_buffer_t *buffer, const h
     if (!needsForms(script, language))
         all.push_back({ HB_TAG('l', 'o', 'c', 'l'), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END });
     const QString spaced = s_shapes->areSpaced() ? textIn(buffer) : QString();
-    const hb_bool_t done = shape(font, buffer, all.data(), unsigned(all.size()), shapers);
+    const hb_bool_t done = shape(all.data(), all.size());
     if (!spaced.isEmpty())
         clusterByLetters(buffer, spaced);
     return done;

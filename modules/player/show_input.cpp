@@ -203,8 +203,9 @@ void KShowView::hover(const QPoint &point)
     const QPointF middle = over ? over->place.boundingRect().center() : QPointF(-1, -1);
     if (std::exchange(m_hovered, middle) == middle || !over)
         return;
-    // What leaves the presentation needs a click.
-    if ((over->kind == OpenLink && !over->address.isEmpty()) || over->kind == RunProgram)
+    // What leaves the presentation, or ends its show, needs a click: the audience may see the speaker's notes then.
+    const bool ends = over->kind == EndShow || (over->kind == NextSlide && !m_order->after());
+    if ((over->kind == OpenLink && !over->address.isEmpty()) || over->kind == RunProgram || ends)
         playSound(over->sound);
     else
         follow(SlideAction(*over));

@@ -17,6 +17,7 @@
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/all_pages.h"
+#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/drawn_on_pictures.h"
@@ -121,17 +122,20 @@ PageImport::Scratch &PageImport::scratch()
             add(master->followLayout(n));
     }
     for (ISlideBase *page : std::as_const(m_scratch->pages))
-        keepDesignTexts(page); // then it is found again among those that came before
+        adoptDesign(page); // then it is found again among those that came before
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
         add(slide);
     return *m_scratch;
 }
 
-/// Plain texts on masters and layouts of other presentations go on looking as they do there.
-void PageImport::keepDesignTexts(ISlideBase *page)
+/// Plain texts on masters and layouts of other presentations go on looking as they do there; ornaments don't go on moving.
+void PageImport::adoptDesign(ISlideBase *page)
 {
-    if (m_sourceIds.isEmpty())
-        keepPlainLooks(page->getShapeTree(), scratch().presentation.get(), m_target);
+    if (!m_sourceIds.isEmpty())
+        return;
+    keepPlainLooks(page->getShapeTree(), scratch().presentation.get(), m_target);
+    if (animationKeeper())
+        animationKeeper()->designArrived(page);
 }
 
 /// The page itself where it still is, else a copy of it.
@@ -164,7 +168,7 @@ IMaster *PageImport::newMaster(const QString &part, int position)
     tv_stdptr<IMaster> master;
     if (FAILED(m_reader.readMasterWithTheme(part, position, master.put())))
         return nullptr;
-    keepDesignTexts(master.get());
+    adoptDesign(master.get());
     for (const DeckReader::Design &design : m_contents.designs) {
         for (const QString &layout : design.part == part ? design.layouts : QStringList())
             newLayout(layout, master.get(), -1);
@@ -198,7 +202,7 @@ ISlideLayout *PageImport::newLayout(const QString &part, IMaster *master, int in
     tv_stdptr<ISlideLayout> layout;
     if (FAILED(m_reader.readLayoutOf(part, master, index, layout.put())))
         return nullptr;
-    keepDesignTexts(layout.get());
+    adoptDesign(layout.get());
     names.add(layout.get());
     return layout.get();
 }

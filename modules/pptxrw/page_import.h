@@ -27,7 +27,7 @@ private:
     ISlideBase *original(const QString &part) const;
     /// The whole package as a presentation of its own.
     Scratch &scratch();
-    void keepDesignTexts(ISlideBase *page);
+    void adoptDesign(ISlideBase *page);
     ISlideBase *pageOf(const QString &part);
 
     /// source: the page that they lay on, if it is known.

@@ -14,6 +14,7 @@
 #include "modules/pptxrw/words.h"
 #include "modules/pptxrw/write_host.h"
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/document/macros.h"
@@ -252,6 +253,12 @@ void PageWriter::writeTiming(dml::WriteContext &c) const
 
 void PageWriter::writeTiming(dml::WriteContext &c, const std::function<bool(unsigned shape)> &isThere) const
 {
+    // A design is the same without what it loses on its way to other presentations.
+    if (!c.package && c.namesFontsOnly && m_page->isMasterKind() && timingBytes(m_page)) {
+        if (const MarkupElement left = withoutEffectsShownBelow(m_page).markup(); !left.name.isEmpty())
+            c.xml.raw(left.write());
+        return;
+    }
     if (!c.package) { // only compared
         dml::writeKept(c, "timing");
         return;

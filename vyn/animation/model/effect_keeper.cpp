@@ -6,6 +6,7 @@
 #include "core/smartart/diagram.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/registration.h"
@@ -201,6 +202,12 @@ public:
             isAnyPointGone |= removeEffects(&sequence, [slide](const KEzuEffect &effect) { return hasLostPoint(slide, effect.target()); });
         if (!gone.empty() || isAnyPointGone)
             timing.store();
+    }
+
+    void designArrived(ISlideBase *page) override
+    {
+        if (timingBytes(page))
+            withoutEffectsShownBelow(page).store();
     }
 
     bool hasLockedPath(ISlideBase *slide, unsigned shape) override

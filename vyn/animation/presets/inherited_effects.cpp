@@ -281,6 +281,14 @@ std::vector<InheritedEffect> listInheritedEffects(ISlideBase *slide)
     return found;
 }
 
+/// All but placeholders, which the slide has itself, and videos.
+static bool isShownBelow(const KEzuEffect &effect, const VynShapeTree *tree)
+{
+    const drawing::AbstractShape *shape = tree->find(effect.shape());
+    const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
+    return shape && !(individual && individual->isPlaceholder()) && effect.kind() != KEzuEffect::Verb;
+}
+
 std::unique_ptr<KEzuOperation> effectsShownBelow(ISlideBase *page)
 {
     const VynShapeTree *tree = timingBytes(page) ? page->getShapeTree() : nullptr;
@@ -289,11 +297,15 @@ std::unique_ptr<KEzuOperation> effectsShownBelow(ISlideBase *page)
     auto timing = std::make_unique<KEzuOperation>(page);
     timing->sequences.resize(1);
     auto &effects = timing->sequences.front().effects;
-    const auto isElsewhere = [tree](const KEzuEffect &effect) {
-        const drawing::AbstractShape *shape = tree->find(effect.shape());
-        const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
-        return !shape || (individual && individual->isPlaceholder()) || effect.kind() == KEzuEffect::Verb;
-    };
-    effects.erase(std::remove_if(effects.begin(), effects.end(), isElsewhere), effects.end());
+    effects.erase(std::remove_if(effects.begin(), effects.end(), [tree](const KEzuEffect &effect) { return !isShownBelow(effect, tree); }), effects.end());
     return effects.empty() ? nullptr : std::move(timing);
+}
+
+KEzuOperation withoutEffectsShownBelow(ISlideBase *page)
+{
+    KEzuOperation timing(page);
+    auto &effects = timing.sequences.front().effects;
+    const VynShapeTree *tree = page->getShapeTree();
+    effects.erase(std::remove_if(effects.begin(), effects.end(), [tree](const KEzuEffect &effect) { return isShownBelow(effect, tree); }), effects.end());
+    return timing;
 }

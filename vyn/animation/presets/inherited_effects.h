@@ -27,3 +27,5 @@ std::vector<InheritedEffect> listInheritedEffects(ISlideBase *slide);
 /// What moves on a layout or master when a slide shows its shapes: all but placeholders, which the slide has itself, videos,
 /// and what a click on one of the shapes plays. Null for nothing.
 std::unique_ptr<KEzuOperation> effectsShownBelow(ISlideBase *page);
+/// What is left of the page's timing without these: placeholders go on moving, ornaments lie still.
+KEzuOperation withoutEffectsShownBelow(ISlideBase *page);

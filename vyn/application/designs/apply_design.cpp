@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "vyn/application/designs/design_copy.h"
 #include "vyn/io/filters/presentation_module.h"
+#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -86,16 +87,18 @@ IMaster *masterOf(ISlideBase *page)
     return dynamic_cast<IMaster *>(page);
 }
 
-void ownDrawnShapes(KPresentation *read)
+void adoptDesigns(KPresentation *read)
 {
-    const auto disown = [](ISlideBase *page) {
+    const auto adopt = [](ISlideBase *page) {
         for (drawing::AbstractShape *shape : collectSlideShapes(page, [](drawing::AbstractShape *) { return true; }))
             shape->setUserDrawn(false);
+        if (animationKeeper())
+            animationKeeper()->designArrived(page);
     };
     for (IMaster *master : mastersOf(read)) {
-        disown(master);
+        adopt(master);
         for (int i = 0; i < master->followLayoutCount(); ++i)
-            disown(master->followLayout(i));
+            adopt(master->followLayout(i));
     }
 }
 

@@ -132,7 +132,7 @@ HRESULT takeDesigns(OpenFreePresentationFileHelper &file, IMaster **shown)
 {
     if (!file.hasOwnDesign())
         return IoUnknownFormat;
-    ownDrawnShapes(file.document());
+    adoptDesigns(file.document());
     *shown = masterOf(file.document()->slides()->item(0));
     if (!*shown)
         *shown = file.document()->designs()->masterItem(0);

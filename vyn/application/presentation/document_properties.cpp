@@ -1,11 +1,14 @@
 #include "vyn/application/presentation/document_properties.h"
 
+#include "core/layer/format_guard.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/services.h"
 #include "core/text/text_frame.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
+#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -71,16 +74,40 @@ HRESULT KVPresentation::SetDefaultDocumentProperties(int author, int company)
     return S_OK;
 }
 
+/// Custom shows, guides and the grid are there to work with, and stay.
+static void beginSettings(KPresentation *document)
+{
+    zbase::tv_stdptr<ISlideShowSettings> show;
+    if (SUCCEEDED(document->getSlideShowSettings(show.put())) && show)
+        show->reset();
+    // Else people's first PDF would hold their speaker's notes.
+    zbase::tv_stdptr<IPrintOption> printing;
+    if (SUCCEEDED(document->getPrintOptions(printing.put())) && printing) {
+        printing->setOutputTypeAndKeyword(IPrintOption::PrintSlides);
+        printing->setPrintColorType(1);
+        printing->setPrintHidden(1);
+        printing->setFitToPage(1);
+        printing->setFrameSlides(0);
+    }
+    document->setDataFlag(DKPresentationData::ShowsComments, 1);
+    zav::RawParts kept;
+    for (const zav::RawParts::Part &part : document->getRecord()->rawParts().parts()) {
+        const bool isSetting = part.owner == QLatin1String("showPr/extLst") || part.name.endsWith(QLatin1String("/viewProps"))
+            || part.name == QLatin1String("removePersonalInfoOnSave"); // it would take the names off people's remarks
+        if (!isSetting)
+            kept.append(part);
+    }
+    document->getRecord()->setRawParts(kept);
+}
+
 void beginProperties(KVPresentation *presentation)
 {
     // Other programs begin people's own links with the base.
     for (const uint32_t id : { PropTitle, PropRevision, PropLastAuthor, PropCreated, PropSaved, PropPrinted, PropEditMinutes, PropHyperlinkBase })
         setDocumentProperty(presentation->properties(BuiltinProperties), id, KVariant());
     presentation->SetDefaultDocumentProperties(true, true);
-    // Else people's first PDF would hold their speaker's notes.
-    zbase::tv_stdptr<IPrintOption> options;
-    if (SUCCEEDED(presentation->coreDocument()->getPrintOptions(options.put())) && options)
-        options->setOutputTypeAndKeyword(IPrintOption::PrintSlides);
+    const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+    beginSettings(presentation->coreDocument());
 }
 
 /// Hidden slides stay among those who have the presentation; its title goes into every PDF.

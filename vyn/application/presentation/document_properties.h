@@ -23,7 +23,7 @@ QString writtenTitle(KVPresentation *presentation);
 /// What people wrote into the file's properties, or took over with it.
 QStringList writtenProperties(KVPresentation *presentation);
 
-/// It was made from a template, whose title, author, times and choice of what to print aren't its own.
+/// It was made from a template, whose title, author and times aren't its own, nor how its maker showed, printed and looked at it.
 void beginProperties(KVPresentation *presentation);
 
 /// The title that the file would have if nobody chose one.

@@ -55,6 +55,48 @@ TEST(Permission, theLastDayOfATemplateIsNoneOfWhatPeopleMakeOfIt)
     }
 }
 
+TEST(Permission, whoMayCopyAPresentationKeepsWhatHeMadeOfIt)
+{
+    using P = PermissionEntry;
+    TestProgram program;
+    const QString offer = program.file("offer.pptx"), own = program.file("plans.pptx"), copy = program.file("copy.pptx");
+    const QDate soon = QDate::currentDate().addDays(7);
+    KVPresentation *deck = program.addPresentation();
+    constexpr uint32_t Changes = P::View | P::Edit | P::Save;
+    ASSERT_EQ(S_OK, setReaders(deck->coreDocument(), { { "Ann", P::FullControl }, { "Guest", Changes | P::Copy, soon }, { "Clerk", Changes, soon } }, { "a", "b", "c" }));
+    ASSERT_EQ(S_OK, saveAs(deck, offer));
+    deck->Close(VARIANT_FALSE);
+    const auto lastDays = [&](const QString &path) {
+        KVPresentation *opened = openAs(program, path, "a");
+        QVector<QDate> days;
+        for (const DocumentReader &reader : opened ? readersOf(opened->coreDocument()).all : QVector<DocumentReader>())
+            days.append(reader.lastDay);
+        if (opened)
+            opened->Close(VARIANT_FALSE);
+        return days;
+    };
+    const struct { const char *password; QVector<QDate> expected; } cases[] = { { "b", { {}, {}, soon } }, { "c", { {}, soon, soon } } };
+    for (const auto &c : cases) {
+        KVPresentation *opened = openAs(program, offer, c.password);
+        ASSERT_TRUE(opened);
+        ASSERT_EQ(S_OK, opened->SaveCopyAs(zbase::tv_bstr(copy).get(), KVariant(), oldapi::zavTriStateMixed));
+        ASSERT_EQ(S_OK, opened->Save());
+        ASSERT_EQ(S_OK, saveAs(opened, own));
+        opened->Close(VARIANT_FALSE);
+        EXPECT_EQ(c.expected, lastDays(own)) << c.password;
+    }
+    EXPECT_EQ((QVector<QDate> { {}, soon, soon }), lastDays(offer)) << "it is Ann's";
+    // Midnight comes.
+    KVPresentation *opened = openAs(program, offer, "b");
+    ASSERT_TRUE(opened);
+    DocumentReaders readers = readersOf(opened->coreDocument());
+    readers.all[1].lastDay = QDate::currentDate().addDays(-1);
+    passwordsOf(opened->coreDocument())->setReaders(readers);
+    EXPECT_EQ(S_OK, saveAs(opened, own)) << "the work of the evening would be lost";
+    opened->Close(VARIANT_FALSE);
+    EXPECT_TRUE(openAs(program, own, "b"));
+}
+
 TEST(Permission, eachReaderMayDoWhatTheListSays)
 {
     using P = PermissionEntry;

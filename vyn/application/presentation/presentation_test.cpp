@@ -34,11 +34,14 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/passwords.h"
+#include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/print_options.h"
+#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -146,6 +149,15 @@ TEST(Presentations, NewSaveAndOpenAgain)
         zbase::tv_stdptr<IPrintOption> printing;
         copy->coreDocument()->getPrintOptions(printing.put());
         printing->setOutputTypeAndKeyword(IPrintOption::PrintNotes);
+        zbase::tv_stdptr<ISlideShowSettings> show;
+        copy->coreDocument()->createSlideShowSettings(show.put());
+        show->SetShowType(ISlideShowSettings::ShowAtKiosk);
+        show->SetLoopUntilStopped(1);
+        show->SetRangeType(ISlideShowSettings::ShowRange);
+        copy->coreDocument()->setDataFlag(DKPresentationData::ShowsComments, 0);
+        zav::RawParts parts = copy->coreDocument()->getRecord()->rawParts();
+        parts.append({ QStringLiteral("attributes/presentation"), QStringLiteral("removePersonalInfoOnSave"), {}, zbase::byteSource("1") });
+        copy->coreDocument()->getRecord()->setRawParts(parts);
         ASSERT_EQ(saveAs(copy, program.file("house.potx")), S_OK);
         EXPECT_EQ(copy->title(), "House style");
         KVPresentation *fromTemplate = program.open(program.file("house.potx"), asCopy);
@@ -157,6 +169,14 @@ TEST(Presentations, NewSaveAndOpenAgain)
         fromTemplate->coreDocument()->getPrintOptions(printing.put());
         printing->getOutputType(&printed);
         EXPECT_EQ(int(IPrintOption::PrintSlides), printed) << "people's PDF would hold their notes";
+        int flags = 0, usual = 0;
+        ASSERT_EQ(S_OK, fromTemplate->coreDocument()->getSlideShowSettings(show.put()));
+        show->GetFlags(&flags);
+        fromTemplate->coreDocument()->createSlideShowSettings(show.put());
+        show->GetFlags(&usual);
+        EXPECT_EQ(usual, flags) << "a talk would run as for visitors";
+        EXPECT_TRUE(fromTemplate->coreDocument()->getDataFlag(DKPresentationData::ShowsComments));
+        EXPECT_FALSE(staysNameless(fromTemplate->coreDocument()->getRecord()->rawParts())) << "people's remarks would lose their names";
 
         write(program.file("empty.pptx"), {});
         KVPresentation *fresh = program.open(program.file("empty.pptx"));

@@ -36,6 +36,9 @@ public:
     virtual void shapesChanged(ISlideBase *slide, const std::vector<unsigned> &shapes) = 0;
     /// Slides came, went or moved. before: the ids of all, in their former order. moved: those that were taken elsewhere.
     virtual void slidesChanged(const VynDocumentLayer *document, const std::vector<int> &before, const std::set<int> &moved) = 0;
+    /// A layout or master came from another presentation. Its ornaments lie still from then on: what they hide or bring after a while
+    /// nobody sees before the audience does. Placeholders go on moving.
+    virtual void designArrived(ISlideBase *page) = 0;
 
 protected:
     ~AnimationKeeper() = default;

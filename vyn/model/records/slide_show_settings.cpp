@@ -47,6 +47,16 @@ HRESULT DKSlideShowSettings::SetFlag(int mask, int on)
     return setIntProperty(Flags, on ? others | mask : others);
 }
 
+void DKSlideShowSettings::reset()
+{
+    setIntProperty(Flags, Default);
+    for (const int number : { RestartTime, StartSlide, EndSlide })
+        setIntProperty(number, 0);
+    setTextProperty(ShowName, u"");
+    for (const int color : { PointerColor, SecondColor })
+        setObjectProperty<DlFill>(color, nullptr);
+}
+
 HRESULT DKSlideShowSettings::setChoice(int second, int third, int value)
 {
     if (value < 1 || value > 3)

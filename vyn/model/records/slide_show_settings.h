@@ -50,6 +50,8 @@ struct ISlideShowSettings : IUnknown {
     virtual HRESULT SetRestartTime(int time) = 0;
     virtual HRESULT GetFlags(int *out) = 0;
     virtual HRESULT SetFlag(int mask, int on) = 0;
+    /// As in a new presentation. The named shows stay.
+    virtual void reset() = 0;
 };
 Z_IID(ISlideShowSettings, "45F51BF0-B572-40B4-BD06-A7E310791FB3")
 
@@ -95,6 +97,7 @@ public:
     HRESULT SetRestartTime(int time) override { return setIntProperty(RestartTime, time); }
     HRESULT GetFlags(int *out) override { return answer(out, intProperty(Flags)); }
     HRESULT SetFlag(int mask, int on) override;
+    void reset() override;
 
 private:
     enum Property { Flags, RestartTime, StartSlide, EndSlide, ShowName, NamedShows, PointerColor, SecondColor };

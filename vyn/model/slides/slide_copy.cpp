@@ -6,6 +6,7 @@
 #include "core/markup/replaced_values.h"
 #include "core/store/atom.h"
 #include "vyn/model/design/word_places.h"
+#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -105,6 +106,8 @@ void copyContent(ISlideBase *source, ISlideBase *copy)
     copyKeptParts(source, copy, ids);
     if (isForeign)
         markArrival(copy);
+    if (isForeign && copy->isMasterKind() && animationKeeper())
+        animationKeeper()->designArrived(copy);
 }
 
 void copyTags(const IKTags *source, IKTags *copy)

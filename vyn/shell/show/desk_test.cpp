@@ -20,6 +20,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/serving/play_file.h"
 #include "vyn/application/presentation/serving/server.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
@@ -804,6 +805,24 @@ TEST_F(DeskTest, whatWasDrawnInALinkedPresentationCanBeSaved)
         label("");
         EXPECT_EQ(isChanged, all->findByPath(path) && guest->documentWindows()->GetCount() == 1);
     }
+}
+
+TEST_F(DeskTest, linksBackToTheTalkLeaveNoOtherShowBehind)
+{
+    const QString talk = program->file("talk.pptx"), guest = program->file("guest.pptx"), other = program->file("other.pptx");
+    for (const QString &copy : { guest, other })
+        ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(copy).get(), KVariant(), {}));
+    ASSERT_EQ(S_OK, second->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    KVApplication *application = KVApplication::getInstance();
+    ASSERT_EQ(S_OK, second->StartSlideShow(1));
+    const struct { QString link; int shows; } steps[] = { { guest, 2 }, { other, 3 }, { guest, 2 }, { other, 3 }, { talk, 1 } };
+    for (const auto &step : steps) {
+        ASSERT_EQ(S_OK, playFile(step.link, {}));
+        label("");
+        EXPECT_EQ(step.shows, application->slideShowWindows()->GetCount()) << qPrintable(step.link);
+    }
+    EXPECT_EQ(second->showWindows()->activeWindow(), application->slideShowWindows()->activeWindow());
+    EXPECT_FALSE(application->presentations()->findByPath(guest));
 }
 
 TEST_F(DeskTest, presentationsInSlidesPlayWithoutAQuestion)

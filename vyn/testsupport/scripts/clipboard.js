@@ -417,3 +417,31 @@ same([...compared.Shapes].map(shape => shape.HasChart ? "chart" : Math.round(sha
     made.Saved = true;
     made.Close();
 }
+
+// Ornaments of others' designs lie still, whichever way they come. Their titles go on moving, and the design comes only once
+{
+    const source = Application.Presentations.Add(0), master = source.SlideMaster, file = arguments[0] + "/moving.pptx", template = arguments[0] + "/moving.potx";
+    const moving = deck => [...deck.Designs(deck.Designs.Count).SlideMaster.TimeLine.MainSequence].map(effect => effect.Shape.Name);
+    const title = master.Shapes(1).Name, effects = master.TimeLine.MainSequence;
+    master.Shapes.AddShape(1, 0, 0, 90, 90).Name = "curtain";
+    for (const shape of [title, "curtain"]) effects.AddEffect(master.Shapes(shape), 10, 0, 3, shape === "curtain", -1);
+    source.Slides.Add(1, 2);
+    source.SaveCopyAs(file);
+    source.SaveCopyAs(template);
+    const ways = {
+        "pasted": deck => source.Slides.Range([1]).DuplicateTo(deck, 1, true),
+        "inserted": deck => deck.Slides.InsertFromFileKeepFormat(file, 1),
+        "applied": deck => deck.ApplyTemplate(file),
+    };
+    for (const [way, bring] of Object.entries(ways)) {
+        const deck = Application.Presentations.Add(0);
+        deck.Slides.Add(1, 2);
+        bring(deck);
+        const count = deck.Designs.Count;
+        same(moving(deck), title, "what moves on a design that was " + way);
+        bring(deck);
+        same(deck.Designs.Count, count, "designs once it was " + way + " again");
+    }
+    same(moving(Application.Presentations.Open(template, 0, -1, 0)), title, "what moves in a new presentation");
+    same(moving(Application.Presentations.Open(file, 0, 0, 0)), [title, "curtain"], "what moves in the presentation itself");
+}

@@ -185,7 +185,7 @@ constexpr Row kRows[] = {
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Details…"), showDamage },
     { KPresentationNotices::Taken, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "%1 works on this presentation now. Save yours under another name."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Save As…"), saveElsewhere },
-    { KPresentationNotices::Ends, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "After %1, you can open neither this presentation nor what you save of it."), nullptr, nullptr },
+    { KPresentationNotices::Ends, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "After %1, you can't open this presentation any more."), nullptr, nullptr },
     { KPresentationNotices::Outdated,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Others have saved “%1” since you opened it. You see the older version."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Open the Newer One"), openNewer },

@@ -443,7 +443,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         && isXmlPackage(type->format) == isXmlPackage(named->format);
     if (args.untitled && type && formatMadeFrom(type->format)) {
         const TransactionLockGuard unrecorded(m_model.get(), true);
-        ownDrawnShapes(m_model.get());
+        adoptDesigns(m_model.get());
         // The day on which a template ends mustn't lock people out of what they wrote with it.
         if (const auto passwords = passwordsOf(m_model.get()); passwords && !passwords->readers().isEmpty()) {
             DocumentReaders readers = passwords->readers();

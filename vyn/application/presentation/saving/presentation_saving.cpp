@@ -113,10 +113,12 @@ private:
 struct FormerPasswords {
     std::optional<QString> toOpen;
     std::optional<PasswordVerifier> toModify;
+    std::optional<DocumentReaders> readers;
 };
 
-/// Those that the new file gets. unknown: the hash of one that nobody here could tell.
-FormerPasswords setPasswords(IPresentation *presentation, const KSaveRequest &request, const QByteArray &unknown)
+/// Those that the new file gets. isOther: it is people's own, beside the one that they opened. unknown: the hash of one that nobody
+/// here could tell.
+FormerPasswords setPasswords(IPresentation *presentation, const KSaveRequest &request, bool isOther, const QByteArray &unknown)
 {
     FormerPasswords former;
     const auto passwords = passwordsOf(presentation);
@@ -124,10 +126,19 @@ FormerPasswords setPasswords(IPresentation *presentation, const KSaveRequest &re
         former.toOpen = passwords->openPassword();
         passwords->setOpenPassword(request.password);
     }
-    // It would lock people out of their own copy.
-    if (passwords && (request.saveAs || request.isOwn) && passwords->hasModifyPassword() && passwords->modifyVerifier().hash == unknown) {
+    if (!passwords || !isOther)
+        return former;
+    // These would lock people out of their own copy.
+    if (passwords->hasModifyPassword() && passwords->modifyVerifier().hash == unknown) {
         former.toModify = passwords->modifyVerifier();
         passwords->setModifyPassword({});
+    }
+    // Whoever may copy its slides could take them into a presentation without any last day, too.
+    DocumentReaders readers = passwords->readers();
+    if (readers.present >= 0 && readers.all[readers.present].lastDay.isValid() && rightsOf(readers) & (PermissionEntry::Copy | PermissionEntry::FullControl)) {
+        former.readers = readers;
+        readers.all[readers.present].lastDay = {};
+        passwords->setReaders(readers);
     }
     return former;
 }
@@ -139,6 +150,8 @@ void putBack(IPresentation *presentation, const FormerPasswords &former)
         passwords->setOpenPassword(*former.toOpen);
     if (passwords && former.toModify)
         passwords->setModifyVerifier(*former.toModify);
+    if (passwords && former.readers)
+        passwords->setReaders(*former.readers);
 }
 
 }
@@ -348,7 +361,7 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
     stampIntegrityCheckValue(p->properties(CustomProperties), request.saveAs && p->hasFile() ? StampSavedAs : StampSaved);
     stampBuildVersion(p->properties(CustomProperties));
     updateBuiltinPropertiesBeforeSave(p->properties(BuiltinProperties), document);
-    const FormerPasswords formerPasswords = setPasswords(document, request, unknownPassword);
+    const FormerPasswords formerPasswords = setPasswords(document, request, (request.saveAs || request.isOwn) && path != p->fullPath(), unknownPassword);
     // What is being typed ends here.
     p->undo().StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
     p->undo().EndCacheTrans();
@@ -522,6 +535,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         p->SetReadOnly(false);
         for (const auto former : { KPresentationNotices::Converted, KPresentationNotices::Taken, KPresentationNotices::Free })
             p->notices().remove(former);
+        if (job->formerPasswords.readers)
+            p->notices().remove(KPresentationNotices::Ends);
         origin.clear();
         p->m_openedFromFile = true;
     }

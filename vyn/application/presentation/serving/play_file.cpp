@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/serving/play_file.h"
 
 #include "core/base/notify_sink.h"
+#include "vyn/api/interfaces/player.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -14,22 +15,38 @@
 
 #include <QCoreApplication>
 
+#include <algorithm>
+
+using vynoldapi::SlideShowWindow;
 using zbase::tv_stdptr;
 
 namespace {
 
-/// Closes a presentation that was opened only for its show.
-class ClosesAfterShow : public QObject, public KxWindowCoreNotify {
+/// A show that a link began.
+class FollowedShow : public QObject, public KxWindowCoreNotify {
 public:
-    ClosesAfterShow(KVPresentation *presentation, IKWindow *show)
+    /// closes: the presentation was opened for it alone.
+    FollowedShow(KVPresentation *presentation, SlideShowWindow *show, bool closes)
         : KxWindowCoreNotify(show, this)
-        , m_presentation(presentation)
+        , m_show(show)
+        , m_presentation(closes ? presentation : nullptr)
     {
+        s_running.push_back(this);
+    }
+
+    /// Whoever followed a link back to an earlier show has left these, and doesn't want to end them one by one.
+    static void endThoseAfter(SlideShowWindow *earlier)
+    {
+        for (auto own = s_running.rbegin(); own != s_running.rend() && (*own)->m_show != earlier; ++own) {
+            if (auto *view = static_cast<IKVynView *>((*own)->m_show->GetActiveShowView()))
+                view->GetActionTarget()->Exec(nullptr, ShowCommand::EndShow, {}, nullptr); // soon, as what was drawn may be kept
+        }
     }
 
 protected:
     bool destroyNotify(zavNotify *) override
     {
+        s_running.erase(std::remove(s_running.begin(), s_running.end(), this), s_running.end());
         // Its show is ending just now, and may ask whether to keep what was drawn.
         QMetaObject::invokeMethod(qApp, [presentation = std::exchange(m_presentation, nullptr)] {
             if (KVPresentation *shown = presentation.get(); shown && !shown->IsDestroyed())
@@ -48,6 +65,9 @@ private:
             presentation->NewWindow(nullptr); // for people to save what they keep
     }
 
+    static inline std::vector<FollowedShow *> s_running; ///< as they began
+
+    SlideShowWindow *const m_show;
     tv_stdptr<KVPresentation> m_presentation;
 };
 
@@ -71,13 +91,14 @@ int numberOfPlace(IPresentation *presentation, const QString &place)
 /// closes: nobody else has it open.
 HRESULT play(KVPresentation *presentation, const QString &place, bool closes)
 {
+    const tv_stdptr<SlideShowWindow> former(presentation->showWindows()->activeWindow());
     const HRESULT result = presentation->StartSlideShow(qMax(0, numberOfPlace(presentation->coreDocument(), place)));
-    vynoldapi::SlideShowWindow *show = presentation->showWindows()->activeWindow();
-    if (!closes)
-        return result;
-    if (result == S_OK && show)
-        new ClosesAfterShow(presentation, show);
-    else
+    SlideShowWindow *show = presentation->showWindows()->activeWindow();
+    if (result == S_OK && show && show == former)
+        FollowedShow::endThoseAfter(show);
+    else if (result == S_OK && show)
+        new FollowedShow(presentation, show, closes);
+    else if (closes)
         presentation->Close(VARIANT_FALSE);
     return result;
 }

@@ -812,6 +812,29 @@ TEST_F(ShowTest, aKioskStaysOnlyWhereSomethingLeadsOn)
     EXPECT_EQ(-1, clock.running) << "a visitor chooses";
 }
 
+TEST_F(ShowTest, nobodyEndsAShowByMovingTheMouse)
+{
+    const struct { int slide, action, expected; } cases[] = { { 1, EndShow, 1 }, { 2, NextSlide, 3 }, { 5, NextSlide, 5 } };
+    for (const auto &c : cases) {
+        KTransToolGuard step(&presentation->undo(), u"button");
+        tv_stdptr<IKActionSettingsImpl> actions;
+        tv_stdptr<IKActionSettingImpl> over;
+        VynIndividualShape *shape = LayoutCreator::CreateShape(slide(c.slide));
+        shape->setOffset({ 0, 0 });
+        shape->setExtents({ 1e7, 5e6 });
+        presClientData(presentation->coreDocument(), shape)->createActionSettings(actions.put(), 1);
+        actions->GetItem(IKActionSettingsImpl::MouseOver, over.put());
+        over->SetAction(c.action);
+        step.done = 1;
+    }
+    for (const auto &c : cases) {
+        start(c.slide);
+        view->GetViewEvent()->OnMouse(int(mouseAction(MouseMove)), 0, 0, 160, 90);
+        EXPECT_EQ(c.expected, shown());
+        presentation->ExitSlideShow();
+    }
+}
+
 TEST_F(ShowTest, clicksComeAgainAsTheyWereRehearsed)
 {
     addAppearingShape();
