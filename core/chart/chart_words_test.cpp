@@ -29,8 +29,8 @@ TEST(ChartWords, filesForOthersTellNoNumbersThatNobodySees)
         ChartType type;
         bool hasAxis;
         const char *told, *hidden;
-    } cases[] = { { ColumnClustered, true, "4.3", "%" }, { ColumnClustered, false, "Category 1", "4.3" }, { ChartType(0xD1000), true, "%", "4.3" },
-        { ChartType(0x80000), true, "%", "8.2" } };
+    } cases[] = { { ColumnClustered, true, "3.2", "%" }, { ColumnClustered, false, "Category 1", "3.2" }, { ChartType(0xD1000), true, "%", "3.2" },
+        { ChartType(0x80000), true, "%", "." } };
     for (const auto &c : cases) {
         Workbook book;
         KCTChartLayer chart;

@@ -4,6 +4,8 @@
 
 #include "core/api/shape_formats.h"
 #include "core/api/text_frame.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shape_faces.h"
