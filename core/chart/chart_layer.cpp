@@ -708,7 +708,9 @@ HRESULT KCTChartLayer::changeCells(const std::function<std::shared_ptr<const Lat
 
 QString KCTChartLayer::linkedFile() const
 {
-    const RawParts::Part *part = workbookPart();
+    // Charts with cells of their own needn't be read for that.
+    const auto isAddress = [](const RawParts::Part &part) { return part.contentType.isEmpty(); };
+    const RawParts::Part *part = std::any_of(parts().parts().begin(), parts().parts().end(), isAddress) ? workbookPart() : nullptr;
     return part && part->contentType.isEmpty() ? QString::fromUtf8(part->bytes->read()) : QString();
 }
 

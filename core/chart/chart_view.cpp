@@ -121,7 +121,7 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
 zpt::PartInfo ChartVisual::documentPart() const
 {
     QString numbers;
-    const QString words = chart() ? chartInWords(*chart(), &numbers) : QString();
+    const QString words = chart() ? chartInWords(*chart(), &numbers, Numbers::Shown) : QString();
     return { zpt::PartKind::Figure, words + QLatin1String(". ") + numbers };
 }
 

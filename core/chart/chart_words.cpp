@@ -10,6 +10,9 @@
 #include <QCoreApplication>
 #include <QLocale>
 
+#include <algorithm>
+#include <cmath>
+
 using namespace chart;
 
 namespace {
@@ -25,7 +28,31 @@ QString joined(QStringList words)
     return words.join(QLatin1String(", "));
 }
 
-QString pointInWords(const Group &group, const Series &series, int point)
+/// Of its pie or pile; not a number where sizes aren't shares.
+double shareOf(const Group &group, const Series &series, size_t point)
+{
+    const auto sizeOf = [](const std::vector<double> &values, size_t at) { return at < values.size() && !std::isnan(values[at]) ? std::abs(values[at]) : 0; };
+    double all = 0;
+    if (group.kind == Group::Pie) {
+        for (size_t i = 0; i < series.values.size(); ++i)
+            all += sizeOf(series.values, i);
+    } else if (group.percent) {
+        for (const Series &each : group.series)
+            all += sizeOf(each.values, point);
+    }
+    return all > 0 ? sizeOf(series.values, point) / all : Missing;
+}
+
+/// Whether who sees the chart can tell what a point stands for.
+bool showsNumbers(const Source &chart, const Group &group)
+{
+    const auto isMeasure = [&](const Axis &axis) {
+        return axis.isValue && !axis.deleted && axis.labels != "none" && std::find(group.axes.begin(), group.axes.end(), axis.id) != group.axes.end();
+    };
+    return chart.table.present || (!group.percent && std::any_of(chart.axes.begin(), chart.axes.end(), isMeasure));
+}
+
+QString pointInWords(const Group &group, const Series &series, int point, bool hasNumbers = true)
 {
     const auto number = [&](const std::vector<double> &from, const QString &format) {
         return size_t(point) < from.size() && !std::isnan(from[size_t(point)]) ? NumberFormat(format).format(from[size_t(point)], QLocale()) : QString();
@@ -35,17 +62,20 @@ QString pointInWords(const Group &group, const Series &series, int point)
         name = number(series.x, series.categoryFormat);
     if (name.isEmpty()) // the axis shows those of the first
         name = group.series.front().categories.value(point);
-    return joined({ name, number(series.values, series.formatAt(point)) });
+    if (hasNumbers || (series.labelAt(point).any() && series.labelAt(point).value))
+        return joined({ name, number(series.values, series.formatAt(point)) });
+    const double share = shareOf(group, series, size_t(point));
+    return joined({ name, std::isnan(share) ? QString() : NumberFormat(QStringLiteral("0%")).format(share, QLocale()) });
 }
 
 /// Those of the first points: nobody keeps more in mind.
-QString pointsInWords(const Group &group, const Series &series)
+QString pointsInWords(const Group &group, const Series &series, bool hasNumbers = true)
 {
     constexpr int Most = 30;
     const int count = int(series.values.size());
     QStringList points;
     for (int i = 0; i < qMin(count, Most); ++i)
-        points.append(pointInWords(group, series, i));
+        points.append(pointInWords(group, series, i, hasNumbers));
     if (count > Most)
         points.append(tr("%1 and %2 more").arg(points.takeLast()).arg(count - Most));
     return points.join(QLatin1String("; "));
@@ -65,13 +95,14 @@ QString wordsIn(const KCTChartLayer &chart, const PartRef &part)
 
 }
 
-QString chart::chartInWords(const KCTChartLayer &chart, QString *details)
+QString chart::chartInWords(const KCTChartLayer &chart, QString *details, Numbers numbers)
 {
     const auto source = chart.source();
     QStringList all;
     for (const Group &group : source->groups) {
+        const bool hasNumbers = numbers == Numbers::All || showsNumbers(*source, group);
         for (const Series &series : group.series)
-            all.append(series.shownName() + QLatin1String(": ") + pointsInWords(group, series));
+            all.append(series.shownName() + QLatin1String(": ") + pointsInWords(group, series, hasNumbers));
     }
     if (details)
         *details = all.join(QLatin1String(". "));

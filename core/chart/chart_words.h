@@ -7,8 +7,12 @@ namespace chart {
 class KCTChartLayer;
 struct PartRef;
 
+enum class Numbers {
+    All,
+    Shown, ///< for others: people who show shares may not want to tell amounts
+};
 /// "Clustered Column, Wind power". details: its numbers.
-QString chartInWords(const KCTChartLayer &chart, QString *details);
+QString chartInWords(const KCTChartLayer &chart, QString *details, Numbers numbers = Numbers::All);
 /// "Series 1 Point 3", with the category and number that it stands for.
 QString partInWords(const KCTChartLayer &chart, const PartRef &part);
 

@@ -22,3 +22,26 @@ TEST(ChartWords, pointsWithoutANameHaveThatOfTheFirstSeries)
     chartInWords(chart, &now);
     EXPECT_EQ(before.toStdString(), now.toStdString());
 }
+
+TEST(ChartWords, filesForOthersTellNoNumbersThatNobodySees)
+{
+    constexpr struct {
+        ChartType type;
+        bool hasAxis;
+        const char *told, *hidden;
+    } cases[] = { { ColumnClustered, true, "3.2", "%" }, { ColumnClustered, false, "Category 1", "3.2" }, { ChartType(0xD1000), true, "%", "3.2" },
+        { ChartType(0x80000), true, "%", "." } };
+    for (const auto &c : cases) {
+        Workbook book;
+        KCTChartLayer chart;
+        chart.setMarkup(newChart(c.type, book)->toMarkup());
+        chart.edit([&](Node &root) {
+            for (Node *axis : root.all("c:chart/c:plotArea/c:valAx"))
+                axis->set("c:delete", !c.hasAxis);
+            return S_OK;
+        });
+        QString told;
+        chartInWords(chart, &told, Numbers::Shown);
+        EXPECT_TRUE(told.contains(c.told) && !told.contains(c.hidden)) << told.toStdString();
+    }
+}

@@ -12,6 +12,7 @@
 #include <QtEndian>
 
 #include <cstring>
+#include <optional>
 
 namespace zpt {
 
@@ -174,12 +175,12 @@ bool isJpegOfInks(const QByteArray &bytes)
 }
 
 /// The decoder goes through all pixels for each pass, which may take no more than a few bytes; honest pictures have about ten. Between the passes, it
-/// keeps all numbers that it has read, also for a small version.
-bool isJpegInTime(const QByteArray &bytes)
+/// keeps all numbers that it has read, also for a small version: tells their bytes, or none if it would take too long.
+std::optional<qint64> keptOfJpeg(const QByteArray &bytes)
 {
     enum : quint8 { FirstFrame = 0xC0, Tables = 0xC4, Arithmetic = 0xCC, LastFrame = 0xCF, End = 0xD9, Scan = 0xDA };
     constexpr int MostPasses = 100, NumberSize = 2;
-    constexpr double MostWork = 2e9, MostBytes = 6e8; // pixels of all passes
+    constexpr double MostWork = 2e9; // pixels of all passes
     const Reader r(bytes, true);
     int passes = 0;
     int colors = 0;
@@ -202,10 +203,10 @@ bool isJpegInTime(const QByteArray &bytes)
         if (kind == Scan && r.u8(at + 4) < colors) // one after the other
             kept = numbers;
         passes += kind == Scan;
-        if (passes >= MostPasses || (passes > 1 && passes * pixels > MostWork) || kept > MostBytes)
-            return false;
+        if (passes >= MostPasses || (passes > 1 && passes * pixels > MostWork) || kept > MostBytesToDecode)
+            return {};
     }
-    return true;
+    return qint64(kept);
 }
 
 QSizeF bmpDpi(const QByteArray &bytes)
@@ -285,10 +286,10 @@ ImageHeader readImageHeader(const QByteArray &bytes)
     const Reader r(bytes, false);
     if (r.has(0, "\x89PNG\r\n\x1A\n"))
         return { Kind::Raster, "png", pngDpi(bytes), {}, isPlainPng(bytes), false, pngHeld(bytes), pngChunk(bytes, "tRNS") != 0 };
-    if (r.has(0, "\xFF\xD8\xFF") && !isJpegInTime(bytes))
-        return {};
-    if (r.has(0, "\xFF\xD8\xFF"))
-        return { Kind::Raster, "jpeg", jpegDpi(bytes), {}, false, isJpegOfInks(bytes) };
+    if (r.has(0, "\xFF\xD8\xFF")) {
+        const std::optional<qint64> kept = keptOfJpeg(bytes);
+        return kept ? ImageHeader { Kind::Raster, "jpeg", jpegDpi(bytes), {}, false, isJpegOfInks(bytes), 0, false, *kept } : ImageHeader();
+    }
     if (r.has(0, "GIF8"))
         return { Kind::Raster, "gif", {}, {} };
     if (r.has(0, "BM") && r.size() > 26)

@@ -7,6 +7,9 @@ class QImage;
 
 namespace zpt {
 
+/// What a decoder may keep of one picture, whatever size is wanted: enough for the largest sheets, scanned in colour.
+constexpr qint64 MostBytesToDecode = 560000000;
+
 struct ImageHeader {
     enum class Kind { Unknown, Raster, Svg, Emf, Wmf, Pict };
 
@@ -18,6 +21,7 @@ struct ImageHeader {
     bool hasInks = false; ///< its colours are amounts of printing inks
     int held = 0; ///< how the camera was held, as it counts that; 0: unknown, or told by whoever decodes the picture
     bool hasClearColors = false; ///< some of its colours are clear, also where it has no opacity for each pixel
+    qint64 kept = 0; ///< bytes of a photo in several passes that its decoder keeps between these
 };
 
 /// Never reads past the bytes, whatever they claim.

@@ -2,6 +2,7 @@
 
 #include "core/base/budget.h"
 #include "core/base/units.h"
+#include "core/paint/clear_greys.h"
 #include "core/paint/image_header.h"
 #include "core/paint/image_pool.h"
 #include "core/paint/metafile.h"
@@ -42,8 +43,9 @@ constexpr double ScreenDpi = 96;
 // Beyond the first, only a scaled-down version is decoded; beyond the second, decoding would take too long.
 constexpr qint64 MostPixelsInMemory = 64 << 20;
 constexpr qint64 MostPixelsToDecode = 512 << 20;
-// Of formats that need the whole picture for a small version of it: enough for the largest sheets, scanned in colour.
-constexpr qint64 MostBytesToDecode = 600 << 20;
+// Whoever waits for more than this notices it.
+constexpr qint64 MostBytesAtOnce = 128 << 20;
+constexpr qint64 MostPixelsOnScreens = 16 << 20;
 constexpr int CacheKilobytes = 256 * 1024;
 constexpr int Steps = 4; // from one halving to the next, so that pictures have hardly more pixels than are shown
 constexpr int MostLevels = 8 * Steps;
@@ -226,6 +228,8 @@ public:
         VariantImage::State state = VariantImage::State::Unknown;
         bool alpha = true;
         bool scales = false; ///< the decoder can leave out pixels, so that a small version is cheap
+        qint64 kept = 0; ///< bytes that the decoder keeps, whatever size is wanted
+        bool isSlow = false; ///< people would have to wait for any version
     };
 
     const Facts &facts() const
@@ -266,7 +270,7 @@ public:
         if (image.isNull() && hurry && !m_damaged) {
             for (int smaller = level + 1; image.isNull() && smaller <= MostLevels; ++smaller)
                 image = cache().find({ m_id, smaller });
-            if (!image.isNull() || !hurry->mayDecode()) {
+            if (!image.isNull() || f.isSlow || !hurry->mayDecode()) {
                 decodeLater(level);
                 return image;
             }
@@ -283,7 +287,13 @@ public:
         QImage image = cache().findOrBegin({ m_id, level });
         if (!image.isNull())
             return image;
-        if (!m_damaged)
+        // Of slow ones, panes and shows take theirs from a single version.
+        int shared = facts().isSlow ? 0 : level;
+        while (shared < level && pixels(atLevel(facts().size, shared)) > MostPixelsOnScreens)
+            ++shared;
+        if (!m_damaged && level > shared)
+            image = decodeLevel(shared).scaled(atLevel(facts().size, level), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        else if (!m_damaged)
             image = read(atLevel(facts().size, level));
         m_damaged = image.isNull();
         cache().insert({ m_id, level }, image);
@@ -453,14 +463,18 @@ private:
         m_facts.alpha = m_facts.header.hasClearColors || pixel.alphaUsage() == QPixelFormat::UsesAlpha;
         m_facts.scales = reader.supportsOption(QImageIOHandler::ScaledSize);
         const qint64 count = pixels(m_facts.size);
-        const bool isWhole = !isJpeg && !m_facts.header.leavesOutPixels;
-        const bool isHuge = count > MostPixelsToDecode || (isWhole && count / 8 * pixel.bitsPerPixel() > MostBytesToDecode);
-        m_facts.state = isHuge ? State::TooLarge : State::Good;
+        const qint64 size = count / 8 * pixel.bitsPerPixel();
+        const qint64 whole = m_facts.header.leavesOutPixels ? 0 : size;
+        m_facts.kept = isJpeg ? m_facts.header.kept : whole;
+        m_facts.isSlow = (isJpeg ? size / 4 : size) > MostBytesAtOnce;
+        m_facts.state = count > MostPixelsToDecode || m_facts.kept > MostBytesToDecode ? State::TooLarge : State::Good;
     }
 
     /// Decodes and brings to exactly this size.
     QImage read(const QSize &size) const
     {
+        static QMutex large; // one after the other, or they fill the memory together
+        const QMutexLocker turn(m_facts.kept > MostBytesAtOnce ? &large : nullptr);
         QImage image = m_image;
         if (image.isNull()) {
             QByteArray bytes = withoutPackedTexts(m_bytes);
@@ -472,7 +486,10 @@ private:
             if (early)
                 reader.setScaledSize(size);
             reader.setAutoTransform(false); // scans would be squeezed into the size that they have lying
-            image = reader.read();
+            if (m_facts.header.hasClearColors && m_facts.header.format == "tiff")
+                image = readClearGreys(bytes);
+            if (image.isNull())
+                image = reader.read();
             if (!image.textKeys().isEmpty()) // the toolkit writes them into what others get
                 image = withoutTexts(image).copy();
             if (m_facts.header.hasInks && image.depth() == 32)

@@ -98,12 +98,21 @@ TEST(VariantImage, clearColorsOfATableAreClear)
 
 TEST(VariantImage, clearPartsOfGreyScansAreClear)
 {
-    const VariantImage scan = VariantImage::fromRawData(QByteArray::fromBase64(
-        "SUkqAAwAAABQ/wAACgAAAQMAAQAAAAIAAAABAQMAAQAAAAEAAAACAQMAAgAAAAgACAADAQMAAQAAAAEAAAAGAQMAAQAAAAEAAAARAQQAAQAAAAgAAAAVAQMA"
-        "AQAAAAIAAAAWAQMAAQAAAAEAAAAXAQQAAQAAAAQAAABSAQMAAQAAAAIAAAAAAAAA"));
-    EXPECT_TRUE(scan.hasAlphaChannel());
-    EXPECT_EQ(QColor(80, 80, 80), scan.toImage().pixelColor(0, 0));
-    EXPECT_EQ(0, scan.toImage().pixelColor(1, 0).alpha());
+    // With 8 bits, with 16, and with what these differ from their neighbours.
+    const char *scans[] = {
+        "SUkqAAwAAABQ/wAACgAAAQMAAQAAAAIAAAABAQMAAQAAAAEAAAACAQMAAgAAAAgACAADAQMAAQAAAAEAAAAGAQMAAQAAAAEAAAARAQQAAQAAAAgAAAAVAQMAAQAAAA"
+        "IAAAAWAQMAAQAAAAEAAAAXAQQAAQAAAAQAAABSAQMAAQAAAAIAAAAAAAAA",
+        "SUkqABAAAADwUP//EHAAAAoAAAEDAAEAAAACAAAAAQEDAAEAAAABAAAAAgEDAAIAAAAQABAAAwEDAAEAAAABAAAABgEDAAEAAAABAAAAEQEDAAEAAAAIAAAAFQEDAA"
+        "EAAAACAAAAFgEDAAEAAAABAAAAFwEDAAEAAAAIAAAAUgEDAAEAAAACAAAAAAAAAA==",
+        "TU0AKgAAABh4nAv48P+/vAIDIwAU6gN/AAsBAAADAAAAAQACAAABAQADAAAAAQABAAABAgADAAAAAgAQABABAwADAAAAAQAIAAABBgADAAAAAQABAAABEQADAAAAAQ"
+        "AIAAABFQADAAAAAQACAAABFgADAAAAAQABAAABFwADAAAAAQAQAAABPQADAAAAAQACAAABUgADAAAAAQACAAAAAAAA",
+    };
+    for (const char *bytes : scans) {
+        const VariantImage scan = VariantImage::fromRawData(QByteArray::fromBase64(bytes));
+        EXPECT_TRUE(scan.hasAlphaChannel());
+        EXPECT_EQ(QColor(80, 80, 80), scan.toImage().pixelColor(0, 0));
+        EXPECT_EQ(0, scan.toImage().pixelColor(1, 0).alpha());
+    }
 }
 
 TEST(VariantImage, printingInksLookAsOnPaper)
@@ -182,6 +191,19 @@ static void waitUntil(const std::function<bool()> &isDone)
         QThread::msleep(10);
         QCoreApplication::processEvents();
     }
+}
+
+TEST(VariantImage, nobodyWaitsForALargeSheet)
+{
+    const VariantImage sheet = VariantImage::fromRawData(encoded(twoHalves(6000, 5700), "BMP"));
+    bool isReady = false;
+    const auto seen = [&] {
+        const PictureHurry hurry(PictureHurry::Decode, [&] { isReady = true; });
+        return sheet.toImage({ 100, 95 });
+    };
+    EXPECT_TRUE(seen().isNull());
+    waitUntil([&] { return isReady; });
+    EXPECT_EQ(0xFFFF0000, seen().pixel(10, 50));
 }
 
 TEST(VariantImage, inAHurryTheSmallVersionDoesUntilTheRightOneIsThere)

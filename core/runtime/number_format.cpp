@@ -261,6 +261,13 @@ QString NumberFormat::format(double value, const QLocale &given) const
 {
     bool sign = false;
     const Part &part = partFor(value, &sign);
+    return text(part, value, sign, given);
+}
+
+QString NumberFormat::formatDate(const QDateTime &time, const QLocale &locale) const { return text(m_parts[0], timeToDate(time), false, locale); }
+
+QString NumberFormat::text(const Part &part, double value, bool sign, const QLocale &given) const
+{
     const QLocale locale = part.locale.isEmpty() ? given : QLocale(part.locale);
     if (part.hasTime)
         return timeText(part, value, locale);

@@ -19,6 +19,9 @@ public:
     /// Patterns for dates take the number as days since 1899-12-30. The language is the pattern's, else this one.
     QString format(double value, const QLocale &locale) const;
 
+    /// The same words on every day: parts and conditions that wait for one are left out.
+    QString formatDate(const QDateTime &time, const QLocale &locale) const;
+
     /// 0xRRGGBB, where the pattern paints such values: "[Red]-0".
     std::optional<uint32_t> color(double value) const;
 
@@ -42,6 +45,7 @@ public:
 
 private:
     const Part &partFor(double value, bool *keepsSign) const;
+    QString text(const Part &part, double value, bool sign, const QLocale &given) const;
 
     std::vector<Part> m_parts;
 };

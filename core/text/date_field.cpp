@@ -173,7 +173,7 @@ QString KRtfDateTimeFilter::textIn(int language) const
         return pattern;
     const QDateTime time = m_fixed.isValid() ? m_fixed : QDateTime::currentDateTime();
     const QLocale locale = localeOf(language > 0 ? language : _zav_GetCurrentLanguage());
-    const QString text = NumberFormat(pattern).format(timeToDate(time), locale);
+    const QString text = NumberFormat(pattern).formatDate(time, locale);
     // In a line that runs to the right its first number would leave the others.
     constexpr QChar RightToLeftMark(0x200F);
     return text.isRightToLeft() && !text[0].isLetter() ? RightToLeftMark + text : text;

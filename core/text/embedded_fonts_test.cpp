@@ -95,10 +95,7 @@ TEST(EmbeddedFonts, ofAFileAreKnownByTheirLettersWhereTheSystemHasThemToo)
     if (TxFonts::installedFamily(name).isEmpty())
         GTEST_SKIP();
     const TxEmbeddedFonts::OfDocument fonts({ TxEmbeddedFonts::save(name, false, false, "abc"), TxEmbeddedFonts::save(name, true, false, "ab") });
-    const struct {
-        const char *name, *letters;
-        bool isHeld;
-    } cases[] = { { "carlito", "ba", true }, { "Carlito", "c", false }, { "Carlito", "ax", false }, { "Caladea", "a", false } };
+    const struct { const char *name, *letters; bool isHeld; } cases[] = { { "carlito", "ba", true }, { "Carlito", "c", false }, { "Carlito", "ax", false }, { "Caladea", "a", false } };
     for (const auto &c : cases)
         EXPECT_EQ(c.isHeld, fonts.holds(c.name, c.letters)) << c.name << ' ' << c.letters;
 }

@@ -1022,6 +1022,24 @@ TEST(TextBlock, staysReadableOnDarkPhotosInBlackAndWhite)
     EXPECT_GE(changes, 8);
 }
 
+TEST(TextBlock, thatNobodySeesIsNotOnPaper)
+{
+    QImage paper(400, 100, QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    const QImage empty = paper;
+    QPainter document(&paper);
+    {
+        zpt::PageDevice page(&document, zpt::InkColors::BlackAndWhite);
+        QPainter painter(&page);
+        TxBlock::Run run;
+        run.text = "HHH";
+        run.size = 60;
+        run.color = Qt::transparent;
+        TxBlock({ run }).draw(&painter);
+    }
+    EXPECT_EQ(empty, paper);
+}
+
 TEST(TextBlock, takesNoMoreRoomInBlackAndWhite)
 {
     qint64 sizes[2];

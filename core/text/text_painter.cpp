@@ -657,7 +657,7 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         if (hasPictures(piece.glyphs.rawFont())) {
             drawFlat(painter, item, color.isValid() ? color : Qt::black);
         } else if (simple && !outlined && !bent) {
-            if (color.isValid())
+            if (color.isValid() && color.alpha()) // else they would stand in files, and on paper in black
                 drawGlyphs(painter, item, {}, color);
         } else {
             const QPainterPath path = bent ? item.path : glyphPath(piece, item.baseline);

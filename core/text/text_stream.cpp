@@ -239,6 +239,17 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
                 chp = clean;
         }
     }
+    // Who writes a line or an address anew, such as a template's samples, doesn't mean where the old one led.
+    const auto isEdge = [this](int at) { return at < 0 || m_data.text.at(at) == QChar(TxParagraphMark); };
+    const auto wasAddress = [&] {
+        const QStringView words = QStringView(m_data.text).mid(pos, replaced);
+        return words.contains(QLatin1Char('@')) || words.contains(QLatin1String("://")) || words.startsWith(QLatin1String("www."));
+    };
+    if (isUserEdit() && replaced && ((isEdge(pos - 1) && isEdge(pos + replaced)) || wasAddress())) {
+        if (!chp)
+            chp = m_data.lookOfNew(pos, replaced);
+        chp.remove(Chp::Actions);
+    }
     // But what takes the place of linked words is linked to its last letter, at most to the end of a sentence.
     const bool isNext = n && (*text < 0x20 || (*text == ' ' && endsSentence(m_data.text, pos)));
     const bool goesOn = !replaced && pos == std::exchange(m_linkTypedTo, -1) && !isNext;

@@ -15,8 +15,10 @@
 #include <QTextBoundaryFinder>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <utility>
 
 KTextViewHitBase::KTextViewHitBase() = default;
@@ -96,16 +98,27 @@ KTextViewHitBase::UsedColors KTextViewHitBase::usedColors() const
     return theme ? UsedColors(theme->colorScheme(), theme->schemeColorMapping()) : UsedColors();
 }
 
+/// What some pane shows of each text, by text, design and its colours. Others take the lines that look the same there.
+static std::map<std::array<const void *, 4>, std::weak_ptr<ZavRenderCache>> shownLines;
+
 HRESULT KTextViewHitBase::_ReRender()
 {
+    constexpr size_t MostTexts = 50000;
     if (m_isCurrent && isReady())
         return S_OK;
     m_replaced = m_cache;
     // Lines that look the same are kept, but would ask the design that is gone for their colours.
     if (const UsedColors now = usedColors(); now != std::exchange(m_colors, now))
         m_cache.reset();
+    const std::array<const void *, 4> key { GetTextStream(), m_render ? m_render->getTheme() : nullptr, m_colors.first, m_colors.second };
+    if (const auto known = shownLines.find(key); !m_cache && known != shownLines.end())
+        m_cache = known->second.lock();
     const HRESULT hr = _Render(GetTextStream(), &m_region, &m_cache);
     m_isCurrent = SUCCEEDED(hr);
+    if (shownLines.size() > MostTexts)
+        shownLines.clear();
+    if (std::weak_ptr<ZavRenderCache> &known = shownLines[key]; known.expired() || known.lock() == m_replaced)
+        known = m_cache;
     return hr;
 }
 

@@ -92,7 +92,7 @@ static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifi
             lock->password = readers.isEmpty() ? password.toQString() : openReaders(readers, password.toQString(), &lock->readers);
             if (lock->password.isEmpty())
                 continue;
-            if (!rightsOf(lock->readers)) // his last day is over
+            if (!rightsOf(lock->readers) || isLastDayOver(lock->readers))
                 return IoNoReadPermission;
         }
         const opc::Unlocked result = locked.unlock(lock->password, &content);

@@ -77,12 +77,32 @@ void writeGuides(xml::Writer &out, KPresentation *presentation)
     out.end();
 }
 
+/// Per cent; 0: as large as the window lets slides be.
+static int readZoom(xml::Reader &reader)
+{
+    constexpr double Most = 10000;
+    const bool fits = reader.boolean("varScale"_x);
+    int percent = 0;
+    for (xml::Children scale(reader); scale.next();) {
+        for (xml::Children axis(reader); axis.next();) {
+            if (reader.name() == "sx"_x && !fits)
+                percent = int(qBound(0.0, reader.number("n"_x) * 100 / qMax(1.0, reader.number("d"_x)), Most));
+        }
+    }
+    return percent;
+}
+
 void readViewProperties(const QByteArray &markup, KPresentation *presentation)
 {
     xml::Reader reader(markup);
     if (!reader.readRoot())
         return;
     presentation->setDataFlag(DKPresentationData::ShowsComments, reader.boolean("showComments"_x, true));
+    ShownView last { ViewType::Normal };
+    switch (reader.code("lastView"_x)) {
+    case "sldSorterView"_x: last.type = ViewType::SlideSorter; break;
+    case "notesView"_x: last.type = ViewType::NotesPage; break;
+    }
     for (xml::Children child(reader); child.next();) {
         if (reader.name() == "gridSpacing"_x) {
             // Some writers tell it 1024 times too large.
@@ -97,6 +117,8 @@ void readViewProperties(const QByteArray &markup, KPresentation *presentation)
                 if (reader.name() == "cSldViewPr"_x)
                     presentation->setDataFlag(DKPresentationData::SnapsToGrid, reader.boolean("snapToGrid"_x, true));
                 for (xml::Children list(reader); list.next();) {
+                    if (reader.name() == "cViewPr"_x)
+                        last.zoom = readZoom(reader);
                     if (reader.name() != "guideLst"_x)
                         continue;
                     for (xml::Children guide(reader); guide.next();)
@@ -107,6 +129,7 @@ void readViewProperties(const QByteArray &markup, KPresentation *presentation)
                 KVynGuideLines::of(presentation)->SetGuides(std::move(guides));
         }
     }
+    setLastView(presentation, last);
 }
 
 static QByteArray withGrid(QByteArray markup, int spacing, bool isUsual)

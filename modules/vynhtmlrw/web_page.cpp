@@ -78,13 +78,16 @@ HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const Store
     int count = 0;
     presentation->slides()->getCount(&count);
     QByteArray titles;
+    QString title; // of the first that can be seen
     for (int i = 0; i < count; ++i) {
         ISlide *slide = presentation->slides()->item(i);
-        if (!slide->isHidden())
-            titles += "<li value=\"" + QByteArray::number(i + 1) + "\"><a href=\"#" + anchor(i) + "\">"
-                + escaped(titleOf(slide, i)) + "</a></li>\n";
+        if (slide->isHidden())
+            continue;
+        const QString name = titleOf(slide, i);
+        title = title.isNull() ? name : title;
+        titles += "<li value=\"" + QByteArray::number(i + 1) + "\"><a href=\"#" + anchor(i) + "\">" + escaped(name) + "</a></li>\n";
     }
-    const QString title = count ? titleOf(presentation->slides()->item(0), 0) : text("Presentation");
+    title = title.isNull() ? text("Presentation") : title;
     device->write("<!DOCTYPE html>\n<html>\n<head>\n<meta charset=\"utf-8\">\n"
                   "<meta name=\"viewport\" content=\"width=device-width, initial-scale=1\">\n<title>"
         + escaped(title) + "</title>\n<style>" + kStyle + "</style>\n</head>\n<body>\n<nav><ol>\n" + titles

@@ -53,10 +53,12 @@ QByteArray hostileDeck()
     return file.bytes();
 }
 
-QByteArray written(const QString &path, uint32_t format)
+QByteArray written(const QString &path, uint32_t format, bool hidesFirst = false)
 {
     TestPresentation document;
     EXPECT_EQ(S_OK, readBytes(document, hostileDeck()));
+    if (hidesFirst)
+        static_cast<IPresentation *>(document.document.get())->slides()->item(0)->setHidden(true);
     KModule module(QStringLiteral("vynhtmlrw"));
     auto *write = module.load() ? module.resolve<FilterSnapshot>("filterpluginExportSnapshot") : nullptr;
     tagFILTERMEDIUM medium;
@@ -91,6 +93,12 @@ TEST(WebPage, holdsTextsAndLinksButRunsNothingOfTheDocument)
     const QByteArray inside = QByteArray::fromBase64(message.mid(start, message.indexOf("----page--") - start));
     EXPECT_TRUE(inside.startsWith("<!DOCTYPE html>") && inside.trimmed().endsWith("</html>"));
     EXPECT_FALSE(QDir(folder.path()).exists(QStringLiteral("one_files")));
+}
+
+TEST(WebPage, isNotNamedAfterAHiddenSlide)
+{
+    QTemporaryDir folder;
+    EXPECT_TRUE(written(folder.filePath(QStringLiteral("a.html")), 0xFFF0000D, true).contains("<title>Slide 2</title>"));
 }
 
 // Unpacked folders bring links under the names that pages give their pictures.

@@ -1,12 +1,10 @@
 // How presentations come into the program and into its windows.
 #include "core/app/dialog/message_box.h"
 #include "core/base/filter_medium.h"
-#include "core/markup/entities.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
-#include "core/store/raw_parts.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -20,12 +18,12 @@
 #include "vyn/application/windows/front.h"
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/io/content/shown_view.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QApplication>
 #include <QFileInfo>
 #include <QScreen>
-#include <QXmlStreamReader>
 
 using zbase::adoptPtr;
 using zbase::tv_stdptr;
@@ -134,34 +132,15 @@ HRESULT KVApplication::OpenFreeDocument(VynOpenArgs &args, KVPresentation **out)
 static void showAsLeft(KVPresentation *presentation)
 {
     KVDocumentWindow *window = presentation->documentWindows()->GetCount() ? static_cast<KVDocumentWindow *>(presentation->documentWindows()->itemAt(0)) : nullptr;
-    for (const zav::RawParts::Part &part : presentation->coreDocument()->getRecord()->rawParts().parts()) {
-        if (!window || !part.name.endsWith(QLatin1String("/viewProps")) || !part.bytes)
-            continue;
-        constexpr double Most = 10000;
-        QString lastView;
-        bool isOfSlides = false, isFixed = false;
-        int percent = 0;
-        for (QXmlStreamReader xml(xml::withoutEntities(part.bytes->read())); !xml.atEnd();) {
-            const auto token = xml.readNext();
-            const auto said = [&xml](const char *name) { return xml.attributes().value(QLatin1String(name)); };
-            if (xml.name() == QLatin1String("slideViewPr"))
-                isOfSlides = token == QXmlStreamReader::StartElement;
-            if (token != QXmlStreamReader::StartElement)
-                continue;
-            if (xml.name() == QLatin1String("viewPr"))
-                lastView = said("lastView").toString();
-            else if (xml.name() == QLatin1String("cViewPr"))
-                isFixed = isOfSlides && said("varScale") != QLatin1String("1") && said("varScale") != QLatin1String("true");
-            else if (xml.name() == QLatin1String("sx") && isFixed && !percent)
-                percent = int(qBound(0.0, said("n").toDouble() * 100 / qMax(1.0, said("d").toDouble()), Most));
-        }
-        tv_stdptr<vynoldapi::View> slides;
-        // 100 % is what programs write that know nothing of windows.
-        if (lastView == QLatin1String("sldSorterView") || lastView == QLatin1String("notesView"))
-            window->showViewType(lastView == QLatin1String("notesView") ? ViewType::NotesPage : ViewType::SlideSorter);
-        else if (percent > 0 && percent != 100 && SUCCEEDED(window->get_View(slides.put())) && slides)
-            slides->put_Zoom(percent);
-    }
+    if (!window)
+        return;
+    const ShownView last = lastViewOf(presentation->coreDocument());
+    tv_stdptr<vynoldapi::View> slides;
+    // 100 % is what programs write that know nothing of windows.
+    if (last.type == ViewType::SlideSorter || last.type == ViewType::NotesPage)
+        window->showViewType(last.type);
+    else if (last.zoom > 0 && last.zoom != 100 && SUCCEEDED(window->get_View(slides.put())) && slides)
+        slides->put_Zoom(last.zoom);
 }
 
 HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)

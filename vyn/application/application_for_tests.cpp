@@ -14,6 +14,9 @@
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentations.h"
 
+#define POINTERHOLDER_TRANSITION 4
+#include <qpdf/QPDF.hh>
+
 HRESULT TestShell::QueryInterface(const GUID &id, void **out)
 {
     *out = id == iidOf<IKShellService>() || id == iidOf<IUnknown>() ? this : nullptr;
@@ -64,6 +67,18 @@ KVPresentation *TestProgram::addPresentation()
     application->NewDocument({}, made.put());
     made->ensureFirstSlide();
     return made.get();
+}
+
+QStringList describedInPdf(const QString &path)
+{
+    QPDF pdf;
+    pdf.processFile(path.toLocal8Bit().constData());
+    QStringList told;
+    for (QPDFObjectHandle part : pdf.getAllObjects()) {
+        if (part.isDictionary() && part.hasKey("/Alt"))
+            told.append(QString::fromStdString(part.getKey("/Alt").getUTF8Value()));
+    }
+    return told;
 }
 
 KVPresentation *TestProgram::open(const QString &path)

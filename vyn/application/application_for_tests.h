@@ -47,6 +47,9 @@ public:
     HRESULT result = S_OK;
 };
 
+/// What blind people hear in place of its pictures.
+QStringList describedInPdf(const QString &path);
+
 /// As scripts see them. Slides count from 1.
 zbase::tv_stdptr<vynoldapi::Shapes> shapesOf(KVPresentation *presentation, int slide = 1);
 /// The new one gets the number. layout: an oldapi::VySlideLayout, the blank one if nothing is said.

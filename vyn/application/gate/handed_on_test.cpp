@@ -30,9 +30,6 @@
 #include <QElapsedTimer>
 #include <QRandomGenerator>
 
-#define POINTERHOLDER_TRANSITION 4
-#include <qpdf/QPDF.hh>
-
 namespace {
 
 struct HandedOnTest : testing::Test {
@@ -225,13 +222,6 @@ TEST_F(HandedOnTest, pdfsTellWhatPeopleWroteOfPicturesAndNoNamesOfFiles)
     for (KVPresentation *each : { photos, program.open(deck) }) {
         const QString path = program.file("made/photos.pdf");
         ASSERT_EQ(S_OK, each->ExportToPdf(zbase::tv_bstr(path).get(), nullptr, nullptr));
-        QPDF pdf;
-        pdf.processFile(path.toLocal8Bit().constData());
-        QStringList told;
-        for (QPDFObjectHandle part : pdf.getAllObjects()) {
-            if (part.isDictionary() && part.hasKey("/Alt"))
-                told.append(QString::fromStdString(part.getKey("/Alt").getUTF8Value()));
-        }
-        EXPECT_EQ("A cat", told.join('|').toStdString());
+        EXPECT_EQ("A cat", describedInPdf(path).join('|').toStdString());
     }
 }

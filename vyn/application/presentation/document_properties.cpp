@@ -146,10 +146,16 @@ QString KVPresentation::title()
     return title;
 }
 
+QString writtenTitle(KVPresentation *presentation)
+{
+    const QString title = presentation->title();
+    return title == titleOfFirstSlide(presentation->coreDocument()) ? QString() : title;
+}
+
 QStringList writtenProperties(KVPresentation *presentation)
 {
     QStringList texts = furtherProperties(presentation->properties(CustomProperties)).values();
-    if (const QString title = presentation->title(); title != titleOfFirstSlide(presentation->coreDocument()))
+    if (const QString title = writtenTitle(presentation); !title.isEmpty())
         texts << title;
     for (const uint32_t id : { PropSubject, PropAuthor, PropManager, PropCompany, PropCategory, PropKeywords, PropComments })
         texts << documentProperty(presentation->properties(BuiltinProperties), id).toQString();

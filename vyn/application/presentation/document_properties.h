@@ -18,7 +18,9 @@ void stampBuildVersion(IKDocumentProperties *custom);
 /// What people and other programs added, such as the client of the deck that this one was made from. By name, with their values.
 QMap<QString, QString> furtherProperties(IKDocumentProperties *custom);
 
-/// What people wrote into the file's properties, or took over with it, without a title that follows the first slide.
+/// Empty where it only follows the first slide.
+QString writtenTitle(KVPresentation *presentation);
+/// What people wrote into the file's properties, or took over with it.
 QStringList writtenProperties(KVPresentation *presentation);
 
 /// It was made from a template, whose title, author and times aren't its own, nor how its maker showed, printed and looked at it.

@@ -27,10 +27,13 @@ DocumentReaders readersOf(IPresentation *document)
 
 uint32_t rightsOf(const DocumentReaders &readers)
 {
-    if (readers.present < 0)
-        return PermissionEntry::FullControl;
-    const DocumentReader &reader = readers.all[readers.present];
-    return reader.lastDay.isValid() && reader.lastDay < QDate::currentDate() ? 0 : reader.rights;
+    return readers.present < 0 ? uint32_t(PermissionEntry::FullControl) : readers.all[readers.present].rights;
+}
+
+bool isLastDayOver(const DocumentReaders &readers)
+{
+    const QDate lastDay = readers.present < 0 ? QDate() : readers.all[readers.present].lastDay;
+    return lastDay.isValid() && lastDay < QDate::currentDate();
 }
 
 HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, const QStringList &newPasswords)

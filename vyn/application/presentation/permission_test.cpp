@@ -84,11 +84,17 @@ TEST(Permission, whoMayCopyAPresentationKeepsWhatHeMadeOfIt)
         ASSERT_EQ(S_OK, saveAs(opened, own));
         opened->Close(VARIANT_FALSE);
         EXPECT_EQ(c.expected, lastDays(own)) << c.password;
-        EXPECT_EQ(c.expected, lastDays(copy)) << c.password;
-        EXPECT_EQ((QVector<QDate> { {}, soon, soon }), lastDays(offer)) << "it is Ann's";
-        QFile::remove(own);
-        QFile::remove(copy);
     }
+    EXPECT_EQ((QVector<QDate> { {}, soon, soon }), lastDays(offer)) << "it is Ann's";
+    // Midnight comes.
+    KVPresentation *opened = openAs(program, offer, "b");
+    ASSERT_TRUE(opened);
+    DocumentReaders readers = readersOf(opened->coreDocument());
+    readers.all[1].lastDay = QDate::currentDate().addDays(-1);
+    passwordsOf(opened->coreDocument())->setReaders(readers);
+    EXPECT_EQ(S_OK, saveAs(opened, own)) << "the work of the evening would be lost";
+    opened->Close(VARIANT_FALSE);
+    EXPECT_TRUE(openAs(program, own, "b"));
 }
 
 TEST(Permission, eachReaderMayDoWhatTheListSays)

@@ -53,6 +53,7 @@
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
+#include <QProcess>
 #include <QThread>
 #include <qtestsupport_core.h>
 #include <gtest/gtest.h>
@@ -336,6 +337,30 @@ TEST(Presentations, TitlesBecomeFileNames)
     };
     for (const auto &c : cases)
         EXPECT_EQ(fileNameFromTitleText(c.title), c.name) << c.title.toStdString();
+}
+
+TEST(Presentations, PdfsOfSomeSlidesAreNamedAfterThese)
+{
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+    const QString titles[] = { "We fire Miller in May", "Town hall" };
+    for (int i = 0; i < 2; ++i) {
+        zbase::tv_stdptr<ISlide> slide;
+        ASSERT_EQ(S_OK, newSlide(deck->coreDocument(), i, vyLayoutTitleOnly, slide.put()));
+        GetPlaceholderShape(slide.get(), PlaceholderTitle)->textFrame()->ensureTextStream()->InsertTextEx(0, 0, wstr(titles[i]), titles[i].size(), nullptr, 0);
+    }
+    const auto nameOf = [&](int first, int last) {
+        const QString path = program.file("some.pdf");
+        EXPECT_EQ(S_OK, deck->ExportPdfRange(zbase::tv_bstr(path).get(), first, last, nullptr, nullptr));
+        QProcess reader;
+        reader.start("pdfinfo", { path });
+        reader.waitForFinished();
+        return QString::fromUtf8(reader.readAllStandardOutput()).section("Title:", 1).section('\n', 0, 0).trimmed();
+    };
+    EXPECT_EQ(titles[1], nameOf(2, 2));
+    EXPECT_EQ(titles[0], nameOf(1, 2));
+    setDocumentProperty(deck->properties(BuiltinProperties), PropTitle, KVariant(QStringLiteral("News")));
+    EXPECT_EQ("News", nameOf(2, 2));
 }
 
 TEST(Presentations, SignsOutliveTheirFont)

@@ -4,6 +4,8 @@
 
 #include "core/api/shape_formats.h"
 #include "core/api/text_frame.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shape_faces.h"
@@ -265,6 +267,19 @@ TEST_F(ShapesTest, CopiesOfNumberedShapesGetNumbersOfTheirOwn)
     for (int i = first; i < tree->childCount(); ++i)
         names.append(tree->childAt(i)->getOriginalName());
     EXPECT_EQ("Rectangle 4, Wall, Rectangle 5, Wall, Rectangle 6, Wall", names.join(", ").toStdString());
+}
+
+TEST_F(ShapesTest, DescribedGroupsAlsoSayWhatPeopleWroteInThem)
+{
+    const tv_stdptr<Shape> label = box(100, 100, 100, 50), account = box(100, 200, 100, 50);
+    getCoreShapeOfApiShape(account.get())->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"DE89", 4, nullptr, 0);
+    const int a = slide()->getShapeTree()->childCount() - 1;
+    tv_stdptr<Shape> group;
+    ASSERT_EQ(S_OK, range({ a, a + 1 })->Group(group.put()));
+    ASSERT_EQ(S_OK, group->put_AlternativeText(zbase::tv_bstr("Pay to us").get()));
+    const QString path = program.file("group.pdf");
+    ASSERT_EQ(S_OK, presentation->ExportToPdf(zbase::tv_bstr(path).get(), nullptr, nullptr));
+    EXPECT_EQ("Pay to us; DE89", describedInPdf(path).join('|').toStdString());
 }
 
 TEST_F(ShapesTest, MembersKeepTheirPlaceInAndOutOfGroups)

@@ -23,3 +23,22 @@ ShownView shownViewOf(KPresentation *presentation)
         shown.zoom = int(fits) ? 0 : zoom;
     return shown;
 }
+
+constexpr int LastType = 3, LastZoom = 4; // places in the settings; the first one tells that a file gave them
+
+ShownView lastViewOf(KPresentation *presentation)
+{
+    zbase::tv_stdptr<INormalView> settings;
+    if (FAILED(presentation->getNormalView(settings.put())) || settings->isNew())
+        return {};
+    return { settings->getValue(LastType), settings->getValue(LastZoom) };
+}
+
+void setLastView(KPresentation *presentation, const ShownView &view)
+{
+    zbase::tv_stdptr<INormalView> settings;
+    if (FAILED(presentation->getNormalView(settings.put())))
+        return;
+    settings->setValue(LastType, view.type);
+    settings->setValue(LastZoom, view.zoom);
+}

@@ -8,9 +8,9 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
+#include "core/paint/variant_image.h"
 #include "core/store/raw_parts.h"
 #include "vyn/io/objects/object_sign.h"
-#include "vyn/view/visuals/print_picture.h"
 
 #include <QBuffer>
 #include <QFileInfo>
@@ -449,7 +449,8 @@ HRESULT KVynOleCoreObject::replace(const QByteArray &bytes, const QImage &pictur
         if (found.stream) {
             const bool isWrapped = found.stream->name == QLatin1String(kAnyFile);
             found.stream->data = shareBlock(gblFromBytes(isWrapped ? wrapped(found.name, bytes) : bytes));
-            const auto isOutdated = [](const auto &child) { return child->name == QLatin1String(kPrintPicture) || child->name == QLatin1String(kOtherPrintPicture); };
+            // Pictures for paper. Only other programs print them: here, paper shows what people see.
+            const auto isOutdated = [](const auto &child) { return child->name == QLatin1String("\3EPRINT") || child->name == QLatin1String("\3PRINT"); };
             root->children.erase(std::remove_if(root->children.begin(), root->children.end(), isOutdated), root->children.end());
             content = writeCompoundFile(*root);
         } else {

@@ -11,7 +11,6 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/shape_type.h"
-#include "vyn/view/visuals/print_picture.h"
 
 #include <QDir>
 #include <QFile>
@@ -75,7 +74,7 @@ TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
     EXPECT_EQ(KVynOleCoreObject(again->coreDocument()->slides()->item(0)->getShapeTree()->childAt(before)).file().bytes, "changed");
 }
 
-TEST_F(ShapesTest, objectsHaveAFinerPictureOnPaperUntilTheyChange)
+TEST_F(ShapesTest, changedObjectsLoseTheirOldPictureForPaper)
 {
     QFile out(program.file("notes.txt"));
     ASSERT_TRUE(out.open(QIODevice::WriteOnly) && out.write("words") > 0);
@@ -83,12 +82,18 @@ TEST_F(ShapesTest, objectsHaveAFinerPictureOnPaperUntilTheyChange)
     zbase::tv_stdptr<vynoldapi::Shape> added;
     ASSERT_EQ(S_OK, shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(out.fileName()).get(), oldapi::zavTrue, nullptr, 0, nullptr, oldapi::zavFalse, added.put()));
     drawing::AbstractShape *shape = getCoreShapeOfApiShape(added.get());
-    EXPECT_FALSE(printPictureOf(shape));
+    const auto hasPicture = [shape] {
+        const auto &all = shape->rawParts().parts();
+        return std::any_of(all.begin(), all.end(), [](const zav::RawParts::Part &part) {
+            const auto root = isCompoundFile(part.bytes->read()) ? readCompoundFile(part.bytes->read()) : nullptr;
+            return root && root->find(QLatin1String("\3EPRINT"));
+        });
+    };
     zav::RawParts parts;
     for (zav::RawParts::Part part : shape->rawParts().parts()) {
         if (const auto root = isCompoundFile(part.bytes->read()) ? readCompoundFile(part.bytes->read()) : nullptr) {
             const auto stream = std::make_shared<StorageEntry>();
-            stream->name = QLatin1String(kPrintPicture);
+            stream->name = QLatin1String("\3EPRINT");
             stream->data = shareBlock(gblFromBytes(zpt::vectorFile("emf", { 50, 20 }, [](QPaintDevice *device) { QPainter(device).drawLine(0, 0, 50, 20); })));
             root->insert(stream);
             part.bytes = zbase::byteSource(writeCompoundFile(*root), part.bytes->name());
@@ -97,9 +102,9 @@ TEST_F(ShapesTest, objectsHaveAFinerPictureOnPaperUntilTheyChange)
     }
     KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
     shape->setRawParts(parts);
-    EXPECT_TRUE(printPictureOf(shape));
+    EXPECT_TRUE(hasPicture());
     ASSERT_EQ(S_OK, KVynOleCoreObject(shape).replace("others"));
-    EXPECT_FALSE(printPictureOf(shape)) << "it showed the old content";
+    EXPECT_FALSE(hasPicture()) << "it showed the old content";
 }
 
 TEST(EmbeddedFiles, ofOtherProgramsCanBeTakenOut)

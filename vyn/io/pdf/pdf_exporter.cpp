@@ -144,7 +144,10 @@ HRESULT KVynPdfExporter::write(zpt::CommonGenerator &generator, const QString &p
     generator.setPermissions(m_settings.withheld);
     generator.setPasswords(m_settings.openPassword, m_settings.rightsPassword);
     generator.setCreator(m_settings.creator);
-    generator.setInfo(m_settings.info);
+    QMap<QString, QString> info = m_settings.info;
+    if (QString &title = info[QStringLiteral("Title")]; title.isEmpty())
+        title = shownTitleText(pages->GetSlide(0)); // others may stay in the house
+    generator.setInfo(info);
     generator.setLanguage(dml::languageTag(languageOf(m_presentation)));
     generator.setFontEmbedding(m_settings.embedsFonts);
     hr = generator.beginDocument(path, 72, 1);

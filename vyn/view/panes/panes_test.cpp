@@ -315,6 +315,24 @@ TEST_F(Panes, notesScrollWithTheirCaret)
     EXPECT_NEAR(height - bar->pageSize(), -visual->getTextRenderOffset().y(), 2);
 }
 
+TEST_F(Panes, aTextThatAnotherPaneShowsIsntLaidOutAgain)
+{
+    const Xfrm place { 685800, 685800, 5486400, 3600450 };
+    VynIndividualShape *shape = LayoutCreator::BuildOneShape(slides[0], -1, { PlaceholderBody }, &place, {});
+    drawing::AbstractTextFrame *frame = shape->makeTextFrame();
+    frame->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
+    const auto first = pane(SlideView, { 960, 540 }), second = pane(SlideView, { 400, 300 });
+    const auto lines = [&](const auto &pane, size_t paragraph) {
+        pane->painted();
+        auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(pane->control->getContext()))->textFrameVisual();
+        return visual->viewHit()->upToDateCache()->paragraphs()[paragraph].layout;
+    };
+    const auto before = lines(first, 1);
+    frame->textstream()->InsertText(0, 0, u"x", 1, nullptr, 0);
+    EXPECT_EQ("xone", lines(second, 0)->source().text);
+    EXPECT_EQ(before, lines(second, 1));
+}
+
 /// Whoever went on to the next slide waited for all of them.
 TEST_F(Panes, ofLongNotesTheSeenOnesAreLaidOut)
 {

@@ -19,12 +19,13 @@
 #include "core/text/text_frame_visual.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_context.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/titles.h"
 #include "vyn/model/units/unit_tags.h"
 #include "vyn/view/visuals/background_visual.h"
-#include "vyn/view/visuals/print_picture.h"
 
 #include <QCoreApplication>
 
@@ -98,17 +99,11 @@ bool VynIndividualShapeVisual::needServiceOfChild(const KDrawingEnvParam &enviro
 void VynIndividualShapeVisual::onPaintBegin(VisualPaintEvent *event)
 {
     beginThemeOverride(getContext(), event);
-    if (event->getDrawEnvParam().printing && !m_frame) {
-        m_frame = printPictureOf(coreShape());
-        m_isPrinted = m_frame != nullptr;
-    }
 }
 
 void VynIndividualShapeVisual::onPaintEnd(VisualPaintEvent *event)
 {
     endThemeOverride(getContext(), event);
-    if (std::exchange(m_isPrinted, false))
-        m_frame.reset();
 }
 
 zpt::PartInfo VynIndividualShapeVisual::documentPart() const
@@ -121,6 +116,19 @@ zpt::PartInfo VynIndividualShapeVisual::documentPart() const
     // Words speak for themselves.
     const drawing::AbstractTextframeVisual *text = textFrameVisual();
     return text && text->hasText() ? zpt::PartInfo() : ShapeVisual::documentPart();
+}
+
+zpt::PartInfo VynGroupShapeVisual::documentPart() const
+{
+    zpt::PartInfo part = GroupShapeVisual::documentPart();
+    // The description stands for all of it, and may be older than the words in it.
+    if (part.kind == zpt::PartKind::Figure) {
+        QStringList words { part.words };
+        visitShapes(static_cast<drawing::GroupShape *>(coreShape()), [&](drawing::AbstractShape *shape) { words += shape->isHidden() ? QString() : shapeText(shape).simplified(); });
+        words.removeAll({});
+        part.words = words.join(QLatin1String("; "));
+    }
+    return part;
 }
 
 // ------------------------------------------------------------------------------------------------------------ painting

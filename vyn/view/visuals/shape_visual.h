@@ -97,7 +97,6 @@ private:
 
     ISlideBase *m_page;
     std::unique_ptr<zpt::VariantImage> m_frame;
-    bool m_isPrinted = false; ///< the frame is there for paper only
 };
 
 /// Follows a title, which backgrounds may be shaded towards.
@@ -120,6 +119,7 @@ class VynGroupShapeVisual : public drawing::GroupShapeVisual {
 public:
     using GroupShapeVisual::GroupShapeVisual;
     void setAnchorRect(const QRectF &rect) override;
+    zpt::PartInfo documentPart() const override;
 };
 
 /// Embedded controls take the size of their shape; those in a group grow with it. Twips.

@@ -23,7 +23,7 @@ void registerOutputMakers();
 struct PdfChoice {
     int withheldRights = 0; ///< from whoever lacks the password
     int embedsFonts = 0;
-    QString title {};
+    QString title {}; ///< empty: that of the first slide that is written
 };
 PdfChoice pdfChoice(KVPresentation *presentation, bool isOfd);
 HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, const PdfChoice &choice, IKPdfExportNotify *progress);

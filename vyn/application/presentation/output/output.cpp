@@ -12,6 +12,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/handed_on.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document_windows.h"
@@ -87,7 +88,7 @@ static void tellExported(KVPresentation *presentation, const QString &path, cons
 PdfChoice pdfChoice(KVPresentation *presentation, bool isOfd)
 {
     auto *settings = presentation->application()->settings();
-    return { settings->number(isOfd ? Setting::OfdRights : Setting::PdfRights), settings->number(Setting::OfdEmbedFont), presentation->title() };
+    return { settings->number(isOfd ? Setting::OfdRights : Setting::PdfRights), settings->number(Setting::OfdEmbedFont), writtenTitle(presentation) };
 }
 
 HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress)
