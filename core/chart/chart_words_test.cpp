@@ -36,7 +36,7 @@ TEST(ChartWords, filesForOthersTellNoNumbersThatNobodySees)
         KCTChartLayer chart;
         chart.setMarkup(newChart(c.type, book)->toMarkup());
         chart.edit([&](Node &root) {
-            for (Node *axis : root.all("c:chart/c:plotArea/c:valAx"))
+            for (Node *axis : root.find("c:chart/c:plotArea")->all("c:valAx"))
                 axis->set("c:delete", !c.hasAxis);
             return S_OK;
         });
