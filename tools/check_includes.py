@@ -55,6 +55,7 @@ DOORS = {
     # Reads the files that a drawing names, and takes any memory: zpt::readSentPicture doesn't.
     r"(QImageReader|loadFromData)": {
         "core/drawing/picture_store",  # files that people chose, by formats that it knows
+        "core/paint/clear_greys",  # names the format
         "core/paint/image_header",
         "core/paint/picture_formats",
         "core/paint/variant_image",
