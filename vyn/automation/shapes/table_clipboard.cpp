@@ -250,7 +250,14 @@ drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells, boo
             table->setStyle(cells.style);
         if (cells.toLeft)
             table->setOptions(table->options() | RightToLeft);
-        pasteCells(table, table->wholeRange(), cells);
+        std::vector<int> rows;
+        for (const int position : table->rowBorders())
+            rows.push_back(qRound(position / EmuPerTwip));
+        table->setLayout(std::move(rows));
+        {
+            const LaterLayout later(table); // nobody needs to know how high empty cells are
+            pasteCells(table, table->wholeRange(), cells);
+        }
         fitToPage(table, cells);
     }
     return frame;
