@@ -656,14 +656,11 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
 /// A stranger's presentation may lead to what people have at home. Their own lead there, too, from all places where they keep them, but to nothing hidden.
 static bool mayBePrivate(const Asker &asker, const QString &file, Gate::Click click)
 {
-    static const QRegularExpression hidden(QStringLiteral("(^|/)\\.[^./]"));
     if (click != Gate::Click::InShow)
         return click == Gate::Click::OfGuest;
     const QStorageInfo disk(asker.folder());
     const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
-    // Archives bring links to other names, and the system has some of its own that lead to people's home.
-    const QString real = QFileInfo(file).canonicalFilePath(), folder = QFileInfo(asker.folder()).canonicalFilePath();
-    if (file.startsWith(QLatin1String("/proc/")) || QDir(folder).relativeFilePath(real.isEmpty() ? file : real).contains(hidden))
+    if (ownerOf(file, asker.folder()) != FileOwner::People)
         return true;
     // Anybody can name a folder above, which shows what people have.
     return !cameAlong(file, asker.folder()) && (QFileInfo(file).isDir() || isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder())));
