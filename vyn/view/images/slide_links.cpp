@@ -145,6 +145,10 @@ PageLinks::PageLinks(const QSizeF &page)
 
 void PageLinks::paint(const QPolygonF &place, QRgb link)
 {
+    const QSizeF seen = (place.boundingRect() & m_page).size();
+    m_left -= seen.width() * seen.height() / (m_page.width() * m_page.height());
+    if (m_left < 0) // nobody knows what lies above
+        return m_links.clear();
     QPainter painter(&m_places);
     painter.scale(m_places.width() / m_page.width(), m_places.height() / m_page.height());
     painter.setPen(Qt::NoPen);
@@ -262,6 +266,8 @@ static std::vector<QRegion> regionsIn(const QImage &places, size_t links)
 std::vector<SlideLink> PageLinks::links() const
 {
     constexpr int MostPieces = 64;
+    if (m_links.empty() || m_left < 0)
+        return {};
     std::vector<QRegion> regions = regionsIn(m_places, m_links.size());
     // Logos and buttons of a design may lead outside, and so may those of copied slides. Over much of a page, they would lead people's own readers away.
     std::multimap<int, size_t> away; // the smallest first

@@ -70,6 +70,7 @@ private:
     std::vector<SlideLink> m_links;
     std::vector<bool> m_leadsAway; ///< of each: it leaves the presentation, and is a master's or came from others
     bool m_goesOn = false;
+    double m_left = 2000; ///< pages full of shapes that are looked at; files of strangers have any number
 };
 
 /// Words that lead there have the colour of followed links from now on, until the document closes.
