@@ -33,6 +33,7 @@
 
 #include <QPainter>
 #include <QRegion>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <map>
@@ -92,7 +93,8 @@ std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContex
         const QRectF own(rect.left, rect.top, rect.width(), rect.height());
         const auto *body = dynamic_cast<const drawing::ShapeVisual *>(shape->getVisual(view));
         found.push_back({ turnedTextToPage(visual, body, page).mapRect(own), font->actions(), shape->id(),
-            text == shape->textFrame() ? text->textstream()->LocateParaGCP(range.start) : -1 });
+            text == shape->textFrame() ? text->textstream()->LocateParaGCP(range.start) : -1,
+            text->textstream()->text(range.start, range.length).trimmed() });
     };
     for (int i = 0; page && tree && i < tree->childCount(); ++i) {
         if (!slide->isMasterKind() || !tree->childAt(i)->isPlaceholder())
@@ -163,7 +165,16 @@ static bool isOfGuest(ISlideBase *page, const QString &address)
     return SUCCEEDED(page->getPresentation()->getDrawingDataManager(data.put())) && drawing::linkFolderOf(data->pictureStore()).hasMoved(nameOfClick(address));
 }
 
-void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, unsigned textOf)
+/// Who writes their own mail address over another one, such as a template's, wants to get the mail.
+static QString asWordsSay(const QString &words, const QString &address)
+{
+    static const QRegularExpression mail(QStringLiteral("^[^\\s@:/?]+@[^\\s@:/?]+\\.[^\\s@:/?]+$"));
+    const QString said = QLatin1String("mailto:") + words;
+    const bool isOther = address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive) && !address.startsWith(said, Qt::CaseInsensitive);
+    return isOther && mail.match(words).hasMatch() ? said : address;
+}
+
+void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words)
 {
     zbase::tv_stdptr<IKActionSettingImpl> click;
     zbase::tv_stdptr<IKHyperlink> link;
@@ -171,12 +182,12 @@ void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, 
         return;
     click->GetHyperlink(link.put());
     const QString target = link ? toQString(link->GetSubAddress()) : QString(), address = link ? outsideAddress(toQString(link->GetAddress()), target) : QString();
-    const QString safe = safeAddress(address);
+    const QString safe = safeAddress(words ? asWordsSay(words->words, address) : address);
     if (address.isEmpty() != safe.isEmpty()) // it would run something
         return;
     if (address.isEmpty() && target.isEmpty())
         return click->GetAction() > NoAction ? paint(place, NoLink) : void();
-    m_links.push_back({ place.boundingRect(), safe, target, textOf });
+    m_links.push_back({ place.boundingRect(), safe, target, words ? words->shape : 0 });
     m_leadsAway.push_back(!safe.isEmpty() && (page->isMasterKind() || isOfGuest(page, toQString(link->GetAddress()))));
     paint(place, NoLink | QRgb(m_links.size()));
 }
@@ -211,7 +222,7 @@ void PageLinks::add(ISlideBase *page, AbstractContext *view)
     };
     const auto addWords = [&](drawing::AbstractShape *shape) {
         for (auto [own, end] = words.equal_range(shape->id()); own != end; ++own)
-            addClick(own->second.actions.get(), own->second.rect, page, own->first);
+            addClick(own->second.actions.get(), own->second.rect, page, &own->second);
     };
     VynShapeTree *tree = page->getShapeTree();
     for (int i = 0; tree && i < tree->childCount(); ++i) {

@@ -35,6 +35,7 @@ struct SlideTextActions {
     zbase::tv_stdptr<IKActionSettingsImpl> actions;
     unsigned shape = 0; ///< in which they stand
     int paragraph = -1; ///< of its text; -1 in tables
+    QString words {};
 };
 
 /// From a text to its page, turned in space with the shape that has it.
@@ -62,7 +63,7 @@ public:
     std::vector<SlideLink> links() const;
 
 private:
-    void addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, unsigned textOf = 0);
+    void addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words = nullptr);
     void paint(const QPolygonF &place, QRgb link);
 
     const QRectF m_page;

@@ -80,6 +80,34 @@ TEST_F(ShapesTest, followedLinksAreMarked)
     }
 }
 
+TEST_F(ShapesTest, mailGoesToTheAddressThatReadersSee)
+{
+    const struct { const char *words, *link, *mail; } cases[] = {
+        { "sales@acme.example", "mailto:you@yourfirm.example", "mailto:sales@acme.example" },
+        { "sales@acme.example", "mailto:sales@acme.example?subject=Offer", "mailto:sales@acme.example?subject=Offer" },
+        { "Write to us", "mailto:sales@acme.example", "mailto:sales@acme.example" },
+    };
+    for (const auto &c : cases) {
+        const auto shape = box();
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        shape->get_TextFrame(frame.put());
+        frame->get_TextRange(text.put());
+        text->put_Text(tv_bstr(c.words).get());
+        text->get_ActionSettings(actions.put());
+        actions->Item(1, click.put());
+        click->get_Hyperlink(link.put());
+        ASSERT_EQ(S_OK, link->put_Address(tv_bstr(c.link).get()));
+        const std::vector<SlideLink> links = SlideImgGenerator(presentation->coreDocument()->documentLayer()).links(slide(), QRectF(0, 0, 14400, 10800));
+        ASSERT_FALSE(links.empty());
+        EXPECT_EQ(c.mail, links.back().address.toStdString());
+        shape->Delete();
+    }
+}
+
 TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
 {
     const auto link = [](vynoldapi::Shape *shape, const char *address, const char *place) {
