@@ -244,7 +244,7 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
     const auto isEdge = [this](int at) { return at < 0 || m_data.text.at(at) == QChar(TxParagraphMark); };
     const auto wasAddress = [&] {
         const QString words = m_data.text.mid(pos, replaced).trimmed();
-        return !words.contains(QLatin1Char(' ')) && (words.contains(QLatin1Char('@')) || meansSite(words));
+        return !words.contains(QLatin1Char(' ')) && (words.contains(QLatin1Char('@')) || (words.contains(QLatin1Char('.')) && meansSite(words)));
     };
     if (isUserEdit() && replaced && ((isEdge(pos - 1) && isEdge(pos + replaced)) || wasAddress())) {
         if (!chp)
