@@ -6,6 +6,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QStandardPaths>
 #include <QStorageInfo>
 
@@ -110,6 +111,17 @@ bool cameAlong(const QString &file, const QString &folder)
     // Strangers' documents name thousands of files, so the disk is asked for no more than it takes.
     const QString place = wouldCallHost(file, folder) ? QString() : QFileInfo(folder).canonicalFilePath();
     return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && (!holdsThingsOfMany(place) || cameWithFolder(file, place));
+}
+
+FileOwner ownerOf(const QString &file, const QString &folder)
+{
+    static const QRegularExpression ofSystem(QStringLiteral("^/(proc|sys|dev)/")), hidden(QStringLiteral("(^|/)\\.[^./]"));
+    // The system has names of its own that lead to people's home, whatever that is called.
+    const QString found = QFileInfo(file).canonicalFilePath(), real = found.isEmpty() ? file : found;
+    const QString place = QFileInfo(folder.isEmpty() ? QDir::homePath() : folder).canonicalFilePath();
+    if (QDir::cleanPath(file).contains(ofSystem) || real.contains(ofSystem))
+        return FileOwner::System;
+    return QDir(place).relativeFilePath(real).contains(hidden) ? FileOwner::Programs : FileOwner::People;
 }
 
 bool isOwnGroup(gid_t id)

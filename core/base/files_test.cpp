@@ -329,6 +329,9 @@ TEST(NewFile, tellsWhichOtherFileALinkWouldReplace)
         ASSERT_TRUE(QFile::link(one.target, link));
         EXPECT_EQ(*one.told ? QFileInfo(home.filePath(one.told)).canonicalFilePath() : QString(), replacedElsewhere(link)) << one.target;
     }
+    EXPECT_EQ(S_OK, writeWholeFile(home.filePath("unpacked/talk.pdf"), "new")); // the last one: nobody would hear of the other place
+    EXPECT_EQ("new", content(home.filePath("unpacked/talk.pdf")));
+    EXPECT_FALSE(QFileInfo::exists(home.filePath("missing.pdf")));
     EXPECT_EQ(QString(), replacedElsewhere(home.filePath("unpacked/plain.pdf")));
     if (!::getuid()) { // another user's link in the place of a folder
         ASSERT_TRUE(QFile::link(home.path(), home.filePath("unpacked/handouts")));

@@ -248,6 +248,12 @@ static QString placeOf(const QFileInfo &file)
     return folder.isEmpty() ? file.filePath() : QDir(folder).filePath(file.fileName());
 }
 
+/// Where nothing is yet, people can't be asked whether to replace it. Only a disk that is away may have their file there.
+static bool wouldBeginElsewhere(const QString &behind, const QString &folder)
+{
+    return QFileInfo::exists(QFileInfo(behind).path()) && !behind.startsWith(QFileInfo(folder).canonicalFilePath() + QLatin1Char('/'));
+}
+
 /// Which file is replaced under that name. A link stays a link: it is the file behind it, also when its disk is away. But a stranger's link,
 /// or one from an open folder into a hidden one, would put what is saved over people's own or among their settings, so only documents are
 /// followed there that are open here; else the link itself is replaced.
@@ -257,7 +263,8 @@ static QString replacedFile(const QFileInfo &wanted)
     if (link.target.isEmpty())
         return placeOf(wanted);
     const QString real = QFileInfo(link.target).canonicalFilePath(), behind = real.isEmpty() ? placeOf(QFileInfo(link.target)) : real;
-    return (leadsIntoHiding(wanted.filePath()) || isStrangersLink(link, wanted.path(), behind)) && !isHeldHere(behind) ? wanted.filePath() : behind;
+    const bool isNobodys = real.isEmpty() && wouldBeginElsewhere(behind, wanted.path());
+    return (isNobodys || leadsIntoHiding(wanted.filePath()) || isStrangersLink(link, wanted.path(), behind)) && !isHeldHere(behind) ? wanted.filePath() : behind;
 }
 
 /// Whoever may write in a shared folder may also put a link in the place of one that people use there.

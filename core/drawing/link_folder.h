@@ -101,11 +101,23 @@ public:
         const std::lock_guard lock(m_mutex);
         m_moved = std::move(moved);
         m_isOwn = isOwn;
+        m_holdsOwnFiles = m_holdsOwnFiles && (!m_moved || isOwn);
     }
     bool isMoving() const
     {
         const std::lock_guard lock(m_mutex);
         return bool(m_moved);
+    }
+    /// It was begun here, and no film or object came in from another one since.
+    bool holdsOwnFiles() const
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_holdsOwnFiles;
+    }
+    void setHoldsOwnFiles(bool areOwn)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_holdsOwnFiles = areOwn;
     }
     /// Of another one.
     bool isTakingIn() const
@@ -127,7 +139,7 @@ private:
     mutable std::mutex m_mutex;
     QString m_path;
     Moved m_moved;
-    bool m_isOwn = false;
+    bool m_isOwn = false, m_holdsOwnFiles = false;
     QHash<QString, QString> m_movedLinks;
     QSet<QString> m_allowed, m_shown; ///< without links in them; strangers' documents name thousands
 
@@ -173,3 +185,7 @@ void keepCopyOfLink(IKBlipAtom *picture);
 HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out);
 
 }
+
+/// The name in LinkFolder of an address that clicks open, where a picture called the same is another matter. The same for all spellings that lead to the
+/// same file: what others write in codes must not take over people's own link.
+QString nameOfClick(const QString &address);

@@ -15,6 +15,7 @@
 #include "core/paint/targa.h"
 #include "core/paint/unseen_parts.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/settings_store.h"
 
 #include <QBuffer>
 #include <QDir>
@@ -539,4 +540,26 @@ void PictureStore::dropUnused()
     m_links.erase(std::remove_if(m_links.begin(), m_links.end(), isLast), m_links.end());
 }
 
+}
+
+/// Pictures and clicks are named in one list: no text of a document may be the name of a click.
+static const QString &markOfClicks()
+{
+    static const QString mark = [] {
+        const QString group = QStringLiteral("Links"), name = QStringLiteral("Mark");
+        const QString known = KSettingsStore::user().value(group, name).toString(), own = known.isEmpty() ? QUuid::createUuid().toString(QUuid::Id128) : known;
+        if (known.isEmpty())
+            KSettingsStore::user().setValue(group, name, own);
+        return own + QLatin1Char(' ');
+    }();
+    return mark;
+}
+
+QString nameOfClick(const QString &address)
+{
+    constexpr int Deepest = 4; // people's own have fewer codes within codes
+    QString plain = address;
+    for (int i = 0; i < Deepest; ++i)
+        plain = pathOfLink(plain);
+    return markOfClicks() + plain;
 }

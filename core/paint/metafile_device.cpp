@@ -91,8 +91,9 @@ QByteArray bitmap(const QImage &pixels)
     const bool isPacked = !rows.isEmpty() && rows.size() < row * image.height();
     if (!isPacked) {
         rows.clear();
+        const int shown = (image.width() * image.depth() + 7) / 8; // the rest of a line is anything that was in memory
         for (int y = image.height() - 1; y >= 0; --y)
-            rows += QByteArray(reinterpret_cast<const char *>(image.constScanLine(y)), std::min(row, image.bytesPerLine())).leftJustified(row, 0);
+            rows += QByteArray(reinterpret_cast<const char *>(image.constScanLine(y)), shown).leftJustified(row, 0);
     }
     Bytes head(uint32_t(40), int32_t(image.width()), int32_t(image.height()), uint16_t(1), uint16_t(image.depth()), uint32_t(isPacked ? Runs : Plain),
         uint32_t(rows.size()), int32_t(0), int32_t(0), uint32_t(palette.size()), uint32_t(0));

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <malloc.h>
+
 using namespace zpt;
 
 /// Something of everything: curves, lines, clipped, half clear and shaded shapes, a turned picture.
@@ -83,6 +85,21 @@ TEST(VectorFile, flatPicturesTakeAFractionOfTheirPixels)
     ASSERT_EQ(S_OK, VariantImage::fromRawData(file).render(&seen, QRectF(QPointF(), flat.size())));
     for (const QPoint &place : { QPoint(1, 1), QPoint(298, 38), QPoint(10, 7), QPoint(54, 12), QPoint(54, 16) })
         EXPECT_EQ(flat.pixel(place), seen.image().convertToFormat(QImage::Format_RGB32).pixel(place)) << place.x() << ' ' << place.y();
+}
+
+// Its lines are longer than what they show.
+TEST(VectorFile, holdsNothingElseThatWasInMemory)
+{
+    QImage noise(3, 300, QImage::Format_RGB32); // more colours than a palette has
+    for (int i = 0; i < 900; ++i)
+        noise.setPixel(i % 3, i / 3, qRgb(i, i / 4, i * 7));
+    QByteArray files[2];
+    for (int i = 0; i < 2; ++i) {
+        mallopt(M_PERTURB, 0x55 + i);
+        files[i] = vectorFile("wmf", noise.size(), [&](QPaintDevice *device) { QPainter(device).drawImage(0, 0, noise); });
+    }
+    mallopt(M_PERTURB, 0);
+    EXPECT_EQ(files[0], files[1]);
 }
 
 TEST(VectorFile, programsThatBlendWronglyFindHalfClearPicturesInComments)

@@ -1,5 +1,6 @@
 #include "core/text/text_stream.h"
 
+#include "core/base/link_address.h"
 #include "core/text/math_face.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -242,8 +243,8 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
     // Who writes a line or an address anew, such as a template's samples, doesn't mean where the old one led.
     const auto isEdge = [this](int at) { return at < 0 || m_data.text.at(at) == QChar(TxParagraphMark); };
     const auto wasAddress = [&] {
-        const QStringView words = QStringView(m_data.text).mid(pos, replaced);
-        return words.contains(QLatin1Char('@')) || words.contains(QLatin1String("://")) || words.startsWith(QLatin1String("www."));
+        const QString words = m_data.text.mid(pos, replaced).trimmed();
+        return !words.contains(QLatin1Char(' ')) && (words.contains(QLatin1Char('@')) || (words.contains(QLatin1Char('.')) && meansSite(words)));
     };
     if (isUserEdit() && replaced && ((isEdge(pos - 1) && isEdge(pos + replaced)) || wasAddress())) {
         if (!chp)

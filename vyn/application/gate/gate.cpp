@@ -314,7 +314,8 @@ static void addAllowed(const QString &file, const Gate::Answers &answers, QVecto
 {
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Allowed one { file, wishOf(answer.key()), answer.value() };
-        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && !all->contains(one)) // each text of its macros has an answer
+        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && one.wish != Wish::OwnPages
+            && !all->contains(one)) // each text of its macros has an answer
             all->append(one);
     }
 }
@@ -454,6 +455,20 @@ void Gate::allowEmbedded(const QString &name, const QByteArray &contents, const 
     }
 }
 
+void Gate::allowEmbedded(const QString &path, const QByteArray &contents)
+{
+    const QFileInfo file(path);
+    const Asker embedded = Asker::ofFile(path, ReadContents::of(contents));
+    allowEmbedded(file.fileName(), contents, filesToRead(embedded));
+    // Links that came into it from elsewhere are known where it lies, and not in what is embedded.
+    if (isForArrivals(file.path()) || mayComeFromOthers(path) || !linksOf(embedded).moved.isEmpty())
+        return;
+    const QString known = digest(contents), group = groupOfContents(known.toLatin1());
+    KSettingsStore::user().setValue(group, kFile, file.fileName());
+    KSettingsStore::user().setValue(group, kContents, known.toLatin1());
+    KSettingsStore::user().setValue(group, nameOf(Asker::people(), Wish::OwnPages, {}), QString());
+}
+
 /// Null where it isn't open.
 static drawing::LinkFolder *placesIn(const QString &presentation)
 {
@@ -531,6 +546,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::OwnLink:
     case Wish::ShowFile:
     case Wish::ShowSlide:
+    case Wish::OwnPages:
     case Wish::MovedLink: break;
     }
     return {};
@@ -547,6 +563,8 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     const int level = levelFor(wish);
     const QString file = wish == Wish::OpenFile ? QUrl(target).toLocalFile() : QString();
     if (asker.isPeople() || (!file.isEmpty() && !wouldCallHost(file, asker.folder()) && zrt::zsafe::KProcess::checkLocalFileSafe(file)))
+        return true;
+    if (const drawing::LinkFolder *places = wish == Wish::SaveFile ? placesIn(asker.m_self) : nullptr; places && places->holdsOwnFiles())
         return true;
     if (level != AskAboutMacros && level != RunAllMacros)
         return false;
@@ -656,14 +674,11 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
 /// A stranger's presentation may lead to what people have at home. Their own lead there, too, from all places where they keep them, but to nothing hidden.
 static bool mayBePrivate(const Asker &asker, const QString &file, Gate::Click click)
 {
-    static const QRegularExpression hidden(QStringLiteral("(^|/)\\.[^./]"));
     if (click != Gate::Click::InShow)
         return click == Gate::Click::OfGuest;
     const QStorageInfo disk(asker.folder());
     const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
-    // Archives bring links to other names, and the system has some of its own that lead to people's home.
-    const QString real = QFileInfo(file).canonicalFilePath(), folder = QFileInfo(asker.folder()).canonicalFilePath();
-    if (file.startsWith(QLatin1String("/proc/")) || QDir(folder).relativeFilePath(real.isEmpty() ? file : real).contains(hidden))
+    if (ownerOf(file, asker.folder()) != FileOwner::People)
         return true;
     // Anybody can name a folder above, which shows what people have.
     return !cameAlong(file, asker.folder()) && (QFileInfo(file).isDir() || isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder())));
@@ -710,7 +725,8 @@ static Wish wishTo(const Asker &asker, const QUrl &target, Gate::Click click)
 bool Gate::isOfGuest(const Asker &asker, const QString &address)
 {
     const drawing::LinkFolder *places = placesIn(asker.m_self);
-    return !asker.m_inside.isEmpty() || (places && places->hasMoved(nameOfClick(address)));
+    const bool isOwn = asker.m_inside.isEmpty() || answersAbout(Wish::OwnPages, asker.alone()).size();
+    return !isOwn || (places && places->hasMoved(nameOfClick(address)));
 }
 
 QUrl Gate::targetOf(const Asker &asker, const QString &address)

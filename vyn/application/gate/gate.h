@@ -78,6 +78,7 @@ enum class Wish {
     RunAtEachStart, ///< an add-in, with all presentations; target: its file. Asked each time
     ShowSlide, ///< of its own, in objects that people linked themselves; target: the slide's number. Never asked for
     SaveFile, ///< that lies in it, such as a film, among people's own, where it opens unasked; no target
+    OwnPages, ///< embedded by people from where they keep their own: its links ask like those. No target; never asked for
 };
 
 /// Something that people allowed a file, once and for all.
@@ -121,6 +122,8 @@ public:
 
     /// People embed this: there it goes on showing what it may read now.
     static void allowEmbedded(const QString &name, const QByteArray &contents, const QStringList &files);
+    /// The same with a file of this computer.
+    static void allowEmbedded(const QString &path, const QByteArray &contents);
 
     /// No question would come.
     static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }

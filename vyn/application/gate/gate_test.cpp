@@ -139,7 +139,7 @@ TEST_F(GateTest, onlyTalksOfOthersAskBeforeTheyShowWhatPeopleHaveAtHome)
         Gate::Click click = Gate::Click::InShow;
     } cases[] = { { home + "/Course/one/talk.pptx", target.fileName(), false },
         { home + "/Course/one/talk.pptx", target.fileName(), true, Gate::Click::OfGuest }, { home + "/Course/one/talk.pptx", secret.fileName(), true }, { home + "/Course/one/talk.pptx", home + "/Course/one/agenda.txt", true },
-        { home + "/Course/one/talk.pptx", home + "/Course", true }, { downloads + "/talk.pptx", target.fileName(), true }, { home + "/.cache/archive/talk.pptx", target.fileName(), true },
+        { home + "/Course/one/talk.pptx", QStringLiteral("/dev/null"), true }, { home + "/Course/one/talk.pptx", home + "/Course", true }, { downloads + "/talk.pptx", target.fileName(), true }, { home + "/.cache/archive/talk.pptx", target.fileName(), true },
         { downloads + "/talk.pptx", part.fileName(), false }, { downloads + "/talk.pptx", object.filePath("way.pptx"), true } };
     for (const auto &[talk, file, asks, click] : cases) {
         int questions = 0;

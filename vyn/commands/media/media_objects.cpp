@@ -31,7 +31,9 @@ class KCommand_ModifyMovieObject final : public CommandHandler {
     {
         static const NamedText movie { "Change Movie" },
             sound { "Change Sound" };
-        AbstractShape *shape = selection::singleShape();
+        if (media::selected().size() != 1)
+            return E_ACCESSDENIED;
+        AbstractShape *shape = media::selected().first();
         const bool isVideo = media::isVideo(shape);
         const QString path = askForFile(nullptr, (isVideo ? movie : sound).text(), media::buildMovieFilter(isVideo));
         if (path.isEmpty())

@@ -4,6 +4,8 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/automation/slides/slide_clipboard.h"
+#include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <QFile>
@@ -21,6 +23,14 @@ TEST_F(WindowTest, filesInAPresentationAreSavedWhenPeopleTrustIt)
     auto *shown = dynamic_cast<KVDocumentWindow *>(program->application->activeWindow());
     for (const auto &[shape, command] : { std::pair(medium, CmdSaveAsMovie), std::pair(object, CmdOleObjectSaveToFile) }) {
         shape->Select(KVariant(true));
+        if (command == CmdSaveAsMovie) { // all that is in it is people's own
+            prepareTestAnswers({ target });
+            EXPECT_EQ(S_OK, shown->runCommand(command));
+            EXPECT_TRUE(QFile::remove(target));
+            const auto copied = vynMimeData::copyOfPages({ first->coreDocument()->slides()->item(0) });
+            ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), second->coreDocument(), 1, PastedDesign::Usual, nullptr));
+            shape->Select(KVariant(true));
+        }
         for (const int answer : { AnswerNo, AnswerYes }) {
             prepareTestAnswers({ target, answer });
             EXPECT_EQ(answer == AnswerYes ? S_OK : S_FALSE, shown->runCommand(command)) << command;

@@ -1,6 +1,7 @@
 #include "vyn/io/clipboard/paste_formats.h"
 
 #include "core/base/file_endings.h"
+#include "core/base/files_beside.h"
 #include "core/layer/clipboard.h"
 #include "core/layer/input.h"
 #include "vyn/io/clipboard/browser_data.h"
@@ -8,7 +9,6 @@
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/html/import_html.h"
 
-#include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QUrl>
@@ -74,10 +74,10 @@ bool isPicture(PasteFormatKind format) { return format != F::None && (bit(format
 /// people's home is called, they need the system's own ways there.
 static bool isSecret(const QString &file)
 {
-    static const QRegularExpression ofSystem(QStringLiteral("^/(proc|sys|dev)/")), hidden(QStringLiteral("/\\.(?!cache/|var/)")), // chats keep what people drag from them in these two
-        seen(QStringLiteral("^(image|audio|video)/"));
-    const QString real = QFileInfo(file).canonicalFilePath();
-    return QDir::cleanPath(file).contains(ofSystem) || real.contains(ofSystem) || (real.contains(hidden) && !kindByName(real).name().contains(seen));
+    static const QRegularExpression ofChats(QStringLiteral("^(/[^./][^/]*)+/\\.(cache|var)(?=/)")), seen(QStringLiteral("^(image|audio|video)/"));
+    const QString real = QFileInfo(file).canonicalFilePath(); // chats keep what people drag from them in these two
+    const FileOwner owner = ownerOf(file, ofChats.match(real).captured());
+    return owner == FileOwner::System || (owner == FileOwner::Programs && !kindByName(real).name().contains(seen));
 }
 
 QStringList filesIn(const QMimeData *data)

@@ -10,7 +10,6 @@
 #include "core/drawing/picture_store.h"
 #include "core/markup/package.h"
 #include "core/paint/variant_image.h"
-#include "core/runtime/settings_store.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/hyperlinks.h"
 
@@ -19,8 +18,8 @@
 #include <QMimeDatabase>
 #include <QRegularExpression>
 #include <QSet>
+#include <QStorageInfo>
 #include <QUrl>
-#include <QUuid>
 
 #include <algorithm>
 
@@ -110,28 +109,6 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
     // What people copy there later, perhaps with its folder, is found by its name, which nothing else has.
     const bool isFree = !to.isEmpty() && localFile(file.mid(1).section(QLatin1Char('/'), -3), to).isEmpty();
     return isFree ? file : exactLink(file);
-}
-
-/// Pictures and clicks are named in one list: no text of a document may be the name of a click.
-static const QString &markOfClicks()
-{
-    static const QString mark = [] {
-        const QString group = QStringLiteral("Links"), name = QStringLiteral("Mark");
-        const QString known = KSettingsStore::user().value(group, name).toString(), own = known.isEmpty() ? QUuid::createUuid().toString(QUuid::Id128) : known;
-        if (known.isEmpty())
-            KSettingsStore::user().setValue(group, name, own);
-        return own + QLatin1Char(' ');
-    }();
-    return mark;
-}
-
-QString nameOfClick(const QString &address)
-{
-    constexpr int Deepest = 4; // people's own have fewer codes within codes
-    QString plain = address;
-    for (int i = 0; i < Deepest; ++i)
-        plain = pathOfLink(plain);
-    return markOfClicks() + plain;
 }
 
 QString meaningOfClick(const QString &address, const drawing::LinkFolder &known)
@@ -290,16 +267,21 @@ void WholeLinks::apply(IPresentation *receiver) const
     drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
     if (receiver && m_places)
         places.learn({ {}, {}, m_places->known().moved });
+    // All that lies on a stick came together.
+    const bool isOfStrangers = isForStrangers(m_source.folder) && (isForArrivals(m_source.folder) || QStorageInfo(m_source.folder) != QStorageInfo(places.path()));
     for (int i = m_hyperlinks; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
         const QString address = toQString(link->GetAddress()), now = movedLink(address, m_source.folder, {}, m_known), here = meaningOfClick(address, places);
+        const bool isOfGuest = isOfStrangers || m_known.hasMoved(nameOfClick(address));
+        if (isOfGuest && !m_source.isSame && !now.isEmpty() && !isFileLink(now)) // it stays what it is, but see PageLinks
+            places.moveLink(nameOfClick(address), now);
         // Between presentations side by side, and within one, it goes on saying the way.
         const bool isNear = !places.path().isEmpty() && (m_source.isSame || m_source.folder == places.path());
         // Of a presentation without a place, it led nowhere.
         const bool isLost = m_source.folder.isEmpty() && isMovable(now) && isRelativeLink(now) && !now.startsWith(QLatin1Char('#')) && !meansSite(now);
         // Also a whole path is a guess of theirs: /proc leads to people's home whatever that is called.
-        const bool isOfOthers = isLost || (m_known.isOfStranger(nameOfClick(address), m_source.folder) && isFileLink(now) && !now.startsWith(QLatin1Char('#')));
+        const bool isOfOthers = isLost || (isOfGuest && isFileLink(now) && !now.startsWith(QLatin1Char('#')));
         if (isNear && !isLost && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))
             continue;
         if (!isOfOthers) {
@@ -329,7 +311,7 @@ void WholeLinks::dropGuests(IPresentation *document)
     for (int i = 0; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
-        if (const QString address = toQString(link->GetAddress()); places.hasMoved(nameOfClick(address)))
+        if (const QString address = toQString(link->GetAddress()); isFileLink(address) && places.hasMoved(nameOfClick(address)))
             link->SetAddress(wstr(places.drawName(address)));
     }
 }

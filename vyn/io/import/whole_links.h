@@ -28,9 +28,6 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
 /// Where clicks lead on this computer. In a document that was moved, or copied from, the address stays what it was: a whole path would tell others the
 /// names of people's folders.
 QString meaningOfClick(const QString &address, const drawing::LinkFolder &known);
-/// The name of such an address in LinkFolder, where a picture called the same is another matter. The same for all spellings that lead to the same file:
-/// what others write in codes must not take over people's own link.
-QString nameOfClick(const QString &address);
 /// Whether nobody learns from it in which folders people keep their files.
 bool tellsNoFolder(const QString &address);
 /// What an address in a document of one folder means in one of another folder, or in one that has none yet (`to` is empty), for clicks to

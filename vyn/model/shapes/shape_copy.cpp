@@ -121,6 +121,8 @@ void adoptKeptLinks(const AbstractShape *source, AbstractShape *copy, KPresentat
         return;
     const drawing::LinkFolder &from = drawing::linkFolderOf(there->pictureStore());
     drawing::LinkFolder &to = drawing::linkFolderOf(here->pictureStore());
+    if (copy->media() || copy->isOleObjectShape())
+        to.setHoldsOwnFiles(false);
     if (from.path().isEmpty() || from.path() == to.path())
         return;
     KeptLinks { [&](const QString &link) { return drawing::linkElsewhere(link, from, to); }, [](const auto &) { return true; } }.changeIn(copy);

@@ -2,11 +2,9 @@
 
 #include "core/base/budget.h"
 #include "core/base/strings.h"
-#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
-#include "core/drawing/shape_place.h"
 #include "core/paint/variant_image.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/application/presentation/presentation.h"
@@ -19,8 +17,6 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
-#include "vyn/model/shapes/individual_shape.h"
-#include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -29,27 +25,7 @@
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
-#include <QTransform>
-
 using drawing::AbstractShape;
-
-/// Its form, so that countries on a map don't answer for their neighbours; the frame of what has nothing inside, such as lines.
-static QPolygonF placeOfShape(const AbstractShape *shape)
-{
-    const QRectF frame(QPointF(), drawing::placeOf(*shape).size());
-    QPainterPath form;
-    for (const QPainterPath &part : filledParts(*shape))
-        form.addPath(part);
-    constexpr int Triangle = 4; // with the way back
-    const QTransform toPage = drawing::ownToPage(*shape) * QTransform::fromScale(1.0 / EmuPerTwip, 1.0 / EmuPerTwip);
-    // As fine as a hand can point: in smaller units each curve would become hundreds of lines.
-    const QTransform toPoints = toPage * QTransform::fromScale(1 / TwipsPerPoint, 1 / TwipsPerPoint);
-    const QPolygonF inside = Budget::take(form.elementCount()) ? form.toFillPolygon(toPoints) : QPolygonF();
-    return inside.size() < Triangle ? toPage.map(QPolygonF(frame)) : QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(inside);
-}
-
-/// For the forms of all shapes under the mouse, which asks at each move. The rest answer with their frames.
-static constexpr int64_t MostForms = 500000;
 
 static KEzuSoundEffect soundOf(IKActionSettingImpl *record)
 {
@@ -132,7 +108,7 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
             made.kind = RunMacro;
             made.address = macro;
         }
-        made.place = placeOfShape(shape);
+        made.place = clickedPlace(shape);
         made.event = event;
         made.shape = shape->id();
         made.pagesAbove = pagesAbove;
@@ -186,7 +162,7 @@ static unsigned beginnerAt(const AbstractShape *group, const std::function<QPoin
     const auto &members = group->children();
     for (auto member = members.rbegin(); member != members.rend(); ++member) {
         const auto *shape = dynamic_cast<const AbstractShape *>(*member);
-        if (!shape || shape->isHidden() || !placeOfShape(shape).containsPoint(point(shape->id()), Qt::WindingFill))
+        if (!shape || shape->isHidden() || !clickedPlace(shape).containsPoint(point(shape->id()), Qt::WindingFill))
             continue;
         if (const unsigned inside = beginnerAt(shape, point, begins))
             return inside;
@@ -196,19 +172,13 @@ static unsigned beginnerAt(const AbstractShape *group, const std::function<QPoin
     return 0;
 }
 
-static bool isOpaque(const VynIndividualShape &shape)
-{
-    return shape.picID() ? !shape.picID()->image().hasAlphaChannel() : shape.fillFetcher().isOpaque();
-}
-
 /// What shows the things below lets clicks through to them, unless it does something itself.
 static bool takesClicks(const AbstractShape *shape, const std::function<QPointF(unsigned)> &point, const std::function<bool(unsigned)> &begins)
 {
-    if (shape->isHidden() || !placeOfShape(shape).containsPoint(point(shape->id()), Qt::WindingFill))
+    if (shape->isHidden() || !clickedPlace(shape).containsPoint(point(shape->id()), Qt::WindingFill))
         return false;
-    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
     const auto &members = shape->children();
-    return begins(shape->id()) || shape->media() || (single && isOpaque(*single)) || std::any_of(members.begin(), members.end(), [&](AbstractModel *member) {
+    return begins(shape->id()) || hidesWhatLiesBelow(shape) || std::any_of(members.begin(), members.end(), [&](AbstractModel *member) {
         const auto *inner = dynamic_cast<const AbstractShape *>(member);
         return inner && takesClicks(inner, point, begins);
     });

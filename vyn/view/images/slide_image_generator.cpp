@@ -136,12 +136,11 @@ QImage paintSlide(ISlideBase *slide, const QSize &pixels, int view)
 
 std::vector<SlideLink> SlideImgGenerator::links(ISlideBase *slide, const QRectF &target)
 {
-    std::vector<SlideLink> found;
-    for (ISlideBase *page = slide; page; page = page->displayMasterShapes() ? page->getFollowedSlide() : nullptr) {
-        withVisual(page, target, [&](AbstractVisual *) {
-            const std::vector<SlideLink> own = slideLinks(page, m_context);
-            found.insert(found.begin(), own.begin(), own.end()); // those of the master lie below
-        });
-    }
-    return found;
+    std::vector<ISlideBase *> pages;
+    for (ISlideBase *page = slide; page; page = page->displayMasterShapes() ? page->getFollowedSlide() : nullptr)
+        pages.push_back(page);
+    PageLinks found(target.size());
+    for (auto page = pages.rbegin(); page != pages.rend(); ++page)
+        withVisual(*page, target, [&](AbstractVisual *) { found.add(*page, m_context); });
+    return found.links();
 }

@@ -1,10 +1,15 @@
 #include "vyn/view/images/slide_links.h"
 
+#include "core/base/budget.h"
 #include "core/base/link_address.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/camera.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/scene_3d.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_visual.h"
 #include "core/text/text_frame.h"
@@ -16,6 +21,8 @@
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_base.h"
@@ -24,7 +31,13 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fonts.h"
 
+#include <QPainter>
+#include <QRegion>
+#include <QRegularExpression>
+
 #include <algorithm>
+#include <map>
+#include <numeric>
 
 template <class Visit> static void visitLinksIn(drawing::AbstractShape *shape, drawing::AbstractTextFrame *frame, Visit &&visit)
 {
@@ -80,7 +93,8 @@ std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContex
         const QRectF own(rect.left, rect.top, rect.width(), rect.height());
         const auto *body = dynamic_cast<const drawing::ShapeVisual *>(shape->getVisual(view));
         found.push_back({ turnedTextToPage(visual, body, page).mapRect(own), font->actions(), shape->id(),
-            text == shape->textFrame() ? text->textstream()->LocateParaGCP(range.start) : -1 });
+            text == shape->textFrame() ? text->textstream()->LocateParaGCP(range.start) : -1,
+            text->textstream()->text(range.start, range.length).trimmed() });
     };
     for (int i = 0; page && tree && i < tree->childCount(); ++i) {
         if (!slide->isMasterKind() || !tree->childAt(i)->isPlaceholder())
@@ -89,52 +103,209 @@ std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContex
     return found;
 }
 
-static void addLink(IKActionSettingsImpl *actions, const QRectF &rect, std::vector<SlideLink> *links, unsigned textOf = 0)
+QPolygonF clickedPlace(const drawing::AbstractShape *shape)
+{
+    const QRectF frame(QPointF(), drawing::placeOf(*shape).size());
+    QPainterPath form;
+    for (const QPainterPath &part : filledParts(*shape))
+        form.addPath(part);
+    constexpr int Triangle = 4; // with the way back
+    const QTransform toPage = drawing::ownToPage(*shape) * QTransform::fromScale(1.0 / EmuPerTwip, 1.0 / EmuPerTwip);
+    // As fine as a hand can point: in smaller units each curve would become hundreds of lines.
+    const QTransform toPoints = toPage * QTransform::fromScale(1 / TwipsPerPoint, 1 / TwipsPerPoint);
+    const QPolygonF inside = Budget::take(form.elementCount()) ? form.toFillPolygon(toPoints) : QPolygonF();
+    return inside.size() < Triangle ? toPage.map(QPolygonF(frame)) : QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(inside);
+}
+
+static bool isOpaque(const VynIndividualShape &shape)
+{
+    return shape.picID() ? !shape.picID()->image().hasAlphaChannel() : shape.fillFetcher().isOpaque();
+}
+
+bool hidesWhatLiesBelow(const drawing::AbstractShape *shape)
+{
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    return shape->media() || (single && isOpaque(*single));
+}
+
+// ---- Links for files that others get
+
+static constexpr QRgb NoLink = 0xFF000000; ///< others have their number as colour
+
+static QSize placesOn(const QSizeF &page)
+{
+    constexpr double Most = 1000; // from side to side
+    return (page / qMax(TwipsPerPoint, qMax(page.width(), page.height()) / Most)).toSize().expandedTo({ 1, 1 });
+}
+
+PageLinks::PageLinks(const QSizeF &page)
+    : m_page(QPointF(), page)
+    , m_places(placesOn(page), QImage::Format_RGB32)
+{
+    m_places.fill(NoLink);
+}
+
+void PageLinks::paint(const QPolygonF &place, QRgb link)
+{
+    const QSizeF seen = (place.boundingRect() & m_page).size();
+    m_left -= seen.width() * seen.height() / (m_page.width() * m_page.height());
+    if (m_left < 0) // nobody knows what lies above
+        return m_links.clear();
+    QPainter painter(&m_places);
+    painter.scale(m_places.width() / m_page.width(), m_places.height() / m_page.height());
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor(link));
+    painter.drawPolygon(place, Qt::WindingFill);
+}
+
+/// It came with a page or shape of others.
+static bool isOfGuest(ISlideBase *page, const QString &address)
+{
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    return SUCCEEDED(page->getPresentation()->getDrawingDataManager(data.put())) && drawing::linkFolderOf(data->pictureStore()).hasMoved(nameOfClick(address));
+}
+
+/// Who writes their own mail address over another one, such as a template's, wants to get the mail.
+static QString asWordsSay(const QString &words, const QString &address)
+{
+    static const QRegularExpression mail(QStringLiteral("^[^\\s@:/?]+@[^\\s@:/?]+\\.[^\\s@:/?]+$"));
+    const QString said = QLatin1String("mailto:") + words;
+    const bool isOther = address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive) && !address.startsWith(said, Qt::CaseInsensitive);
+    return isOther && mail.match(words).hasMatch() ? said : address;
+}
+
+void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words)
 {
     zbase::tv_stdptr<IKActionSettingImpl> click;
     zbase::tv_stdptr<IKHyperlink> link;
-    if (FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || !click || FAILED(click->GetHyperlink(link.put())) || !link)
+    if (!actions || FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || !click)
         return;
-    const QString place = toQString(link->GetSubAddress()), address = outsideAddress(toQString(link->GetAddress()), place), safe = safeAddress(address);
-    if (address.isEmpty() == safe.isEmpty()) // else it would run something
-        links->push_back({ rect, safe, place, textOf });
+    click->GetHyperlink(link.put());
+    const QString target = link ? toQString(link->GetSubAddress()) : QString(), address = link ? outsideAddress(toQString(link->GetAddress()), target) : QString();
+    const QString safe = safeAddress(words ? asWordsSay(words->words, address) : address);
+    if (address.isEmpty() != safe.isEmpty()) // it would run something
+        return;
+    if (address.isEmpty() && target.isEmpty())
+        return click->GetAction() > NoAction ? paint(place, NoLink) : void();
+    m_links.push_back({ place.boundingRect(), safe, target, words ? words->shape : 0 });
+    m_leadsAway.push_back(!safe.isEmpty() && (page->isMasterKind() || isOfGuest(page, toQString(link->GetAddress()))));
+    paint(place, NoLink | QRgb(m_links.size()));
 }
 
-static void addShapeLinks(drawing::AbstractShape *shape, const AbstractVisual *page, AbstractContext *view, std::vector<SlideLink> *links)
+/// Also those in groups, the lowest first.
+template <class Visit> static void visitSeen(drawing::AbstractShape *shape, const Visit &visit)
 {
-    if (shape->isHidden())
+    if (!shape || shape->isHidden())
         return;
-    zbase::tv_stdptr<IKActionSettingsImpl> actions;
-    const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
-    if (data && SUCCEEDED(data->getActionSettings(actions.put())) && actions) {
-        if (const AbstractVisual *visual = shape->getVisual(view))
-            addLink(actions.get(), visual->calcTransFromCurrent2AncestorVisual(page).mapRect(visual->rect()), links);
-    }
-    for (AbstractModel *child : shape->children()) {
-        if (auto *inner = dynamic_cast<drawing::AbstractShape *>(child))
-            addShapeLinks(inner, page, view, links);
-    }
+    visit(shape);
+    for (AbstractModel *child : shape->children())
+        visitSeen(dynamic_cast<drawing::AbstractShape *>(child), visit);
 }
 
-std::vector<SlideLink> slideLinks(ISlideBase *slide, AbstractContext *view)
+void PageLinks::add(ISlideBase *page, AbstractContext *view)
 {
-    std::vector<SlideLink> found;
-    const AbstractVisual *page = slide->getSlideLayer()->getVisual(view);
-    VynShapeTree *tree = slide->getShapeTree();
-    for (int i = 0; page && tree && i < tree->childCount(); ++i) {
-        if (!slide->isMasterKind() || !tree->childAt(i)->isPlaceholder())
-            addShapeLinks(tree->childAt(i), page, view, &found);
-    }
-    for (const SlideTextActions &words : slideTextActions(slide, view))
-        addLink(words.actions.get(), words.rect, &found, words.shape);
-    const bool goesOn = page && dynamic_cast<INotesPage *>(slide);
-    const auto isBeside = [=](const SlideLink &link) { return !page->rect().adjusted(0, 0, 0, goesOn ? link.rect.bottom() : 0).intersects(link.rect); };
-    // Logos and buttons of a design may lead outside. A link over everything is a stranger's, whose readers would be people's own.
-    const auto isOverAll = [=](const SlideLink &link) {
-        const QRectF seen = page->rect() & link.rect;
-        return slide->isMasterKind() && !link.address.isEmpty() && 2 * seen.width() * seen.height() > page->rect().width() * page->rect().height();
+    std::multimap<unsigned, SlideTextActions> words;
+    for (const SlideTextActions &own : slideTextActions(page, view))
+        words.emplace(own.shape, own);
+    Budget budget(MostForms);
+    const Budget::Use measured(&budget);
+    const auto hide = [this](drawing::AbstractShape *shape) {
+        if (!m_links.empty() && hidesWhatLiesBelow(shape))
+            paint(clickedPlace(shape), NoLink);
     };
-    found.erase(std::remove_if(found.begin(), found.end(), [&](const SlideLink &link) { return isBeside(link) || isOverAll(link); }), found.end());
+    const auto addShape = [&](drawing::AbstractShape *shape) {
+        zbase::tv_stdptr<IKActionSettingsImpl> actions;
+        const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
+        const QPolygonF place = data && SUCCEEDED(data->getActionSettings(actions.put())) && actions ? clickedPlace(shape) : QPolygonF();
+        if (Budget::take(0)) // else this is only its frame
+            addClick(actions.get(), place, page);
+    };
+    const auto addWords = [&](drawing::AbstractShape *shape) {
+        for (auto [own, end] = words.equal_range(shape->id()); own != end; ++own)
+            addClick(own->second.actions.get(), own->second.rect, page, &own->second);
+    };
+    VynShapeTree *tree = page->getShapeTree();
+    for (int i = 0; tree && i < tree->childCount(); ++i) {
+        drawing::AbstractShape *shape = tree->childAt(i);
+        if (page->isMasterKind() && shape->isPlaceholder())
+            continue;
+        visitSeen(shape, hide); // a group's link holds for all that is in it
+        visitSeen(shape, addShape);
+        visitSeen(shape, addWords);
+    }
+    m_goesOn = dynamic_cast<INotesPage *>(page);
+}
+
+static int areaOf(const QRegion &region)
+{
+    return std::accumulate(region.begin(), region.end(), 0, [](int sum, const QRect &part) { return sum + part.width() * part.height(); });
+}
+
+/// Few rectangles, of which none is mostly free. What is too fine for that is left out.
+static void divide(const QRegion &region, int pieces, std::vector<QRect> *found)
+{
+    constexpr int Finger = 10;
+    const QRect box = region.boundingRect();
+    if (2 * areaOf(region) >= box.width() * box.height() || qMax(box.width(), box.height()) <= Finger) {
+        if (!box.isEmpty())
+            found->push_back(box);
+    } else if (pieces > 1) {
+        const QRect half(box.topLeft(), box.width() > box.height() ? QSize(box.width() / 2, box.height()) : QSize(box.width(), box.height() / 2));
+        divide(region & half, pieces / 2, found);
+        divide(region - half, pieces / 2, found);
+    }
+}
+
+/// Where each of them is in the picture.
+static std::vector<QRegion> regionsIn(const QImage &places, size_t links)
+{
+    std::vector<QVector<QRect>> lines(links);
+    for (int y = 0; y < places.height(); ++y) {
+        const auto *line = reinterpret_cast<const QRgb *>(places.constScanLine(y));
+        for (int x = 0, end = 0; x < places.width(); x = end) {
+            end = int(std::find_if(line + x, line + places.width(), [&](QRgb link) { return link != line[x]; }) - line);
+            if (line[x] != NoLink)
+                lines[(line[x] & ~NoLink) - 1].append({ x, y, end - x, 1 });
+        }
+    }
+    std::vector<QRegion> regions(links);
+    for (size_t i = 0; i < links; ++i)
+        regions[i].setRects(lines[i].constData(), lines[i].size());
+    return regions;
+}
+
+std::vector<SlideLink> PageLinks::links() const
+{
+    constexpr int MostPieces = 64;
+    if (m_links.empty() || m_left < 0)
+        return {};
+    std::vector<QRegion> regions = regionsIn(m_places, m_links.size());
+    // Logos and buttons of a design may lead outside, and so may those of copied slides. Over much of a page, they would lead people's own readers away.
+    std::multimap<int, size_t> away; // the smallest first
+    for (size_t i = 0; i < m_links.size(); ++i) {
+        if (m_leadsAway[i])
+            away.emplace(areaOf(regions[i]), i);
+    }
+    int left = m_places.width() * m_places.height() / 4;
+    for (const auto &[area, link] : away) {
+        left -= area;
+        if (left < 0)
+            regions[link] = {};
+    }
+    const QTransform toPage = QTransform::fromScale(m_page.width() / m_places.width(), m_page.height() / m_places.height());
+    std::vector<SlideLink> found;
+    for (size_t i = 0; i < m_links.size(); ++i) {
+        const SlideLink &link = m_links[i];
+        std::vector<QRect> pieces;
+        if (m_goesOn && link.rect.bottom() > m_page.bottom())
+            found.push_back(link);
+        else
+            divide(regions[i], MostPieces, &pieces);
+        for (const QRect &piece : pieces) {
+            found.push_back(link);
+            found.back().rect &= toPage.mapRect(QRectF(piece.adjusted(-1, -1, 1, 1)));
+        }
+    }
     return found;
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 #include "core/base/ptr.h"
 
+#include <QImage>
+#include <QPolygonF>
 #include <QRectF>
 #include <QString>
 #include <QTransform>
@@ -11,6 +13,7 @@
 class AbstractContext;
 class AbstractVisual;
 namespace drawing {
+class AbstractShape;
 class ShapeVisual;
 }
 struct IKActionSettingsImpl;
@@ -32,6 +35,7 @@ struct SlideTextActions {
     zbase::tv_stdptr<IKActionSettingsImpl> actions;
     unsigned shape = 0; ///< in which they stand
     int paragraph = -1; ///< of its text; -1 in tables
+    QString words {};
 };
 
 /// From a text to its page, turned in space with the shape that has it.
@@ -39,9 +43,37 @@ QTransform turnedTextToPage(const AbstractVisual *text, const drawing::ShapeVisu
 /// Makes the visuals of texts with actions in that view, and only those. Placeholders of masters and layouts have none: slides
 /// don't show them.
 std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContext *view);
-/// Those whose click leads somewhere, and shapes that do; words lie over their shape. None that lie beside the slide; long
-/// notes go on below their page.
-std::vector<SlideLink> slideLinks(ISlideBase *slide, AbstractContext *view);
+
+/// For the forms of all shapes of a page. The rest answer with their frames.
+constexpr int64_t MostForms = 500000;
+/// Where clicks on the shape count, in twips of its page: its form, so that countries on a map don't answer for their neighbours; the frame of what has
+/// nothing inside, such as lines.
+QPolygonF clickedPlace(const drawing::AbstractShape *shape);
+/// And takes clicks, even where it does nothing.
+bool hidesWhatLiesBelow(const drawing::AbstractShape *shape);
+
+/// Where a page leads, for files that others get: readers can click what clicks take in shows, and no more.
+class PageLinks {
+public:
+    /// Twips.
+    explicit PageLinks(const QSizeF &page);
+    /// What it shows of its master comes first, as that lies below.
+    void add(ISlideBase *page, AbstractContext *view);
+    /// None that lie beside the page; long notes go on below theirs. One that no rectangle fills has several.
+    std::vector<SlideLink> links() const;
+
+private:
+    void addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words = nullptr);
+    void paint(const QPolygonF &place, QRgb link);
+
+    const QRectF m_page;
+    QImage m_places; ///< which link a click takes there
+    std::vector<SlideLink> m_links;
+    std::vector<bool> m_leadsAway; ///< of each: it leaves the presentation, and is a master's or came from others
+    bool m_goesOn = false;
+    double m_left = 2000; ///< pages full of shapes that are looked at; files of strangers have any number
+};
+
 /// Words that lead there have the colour of followed links from now on, until the document closes.
 void markFollowed(ISlideBase *slide, const QString &address, const QString &place);
 bool isNotHidden(ISlide *slide);

@@ -1,6 +1,9 @@
 #include "vyn/view/images/slide_links.h"
 
+#include "core/api/shape_formats.h"
 #include "core/api/three_d_format.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -77,6 +80,34 @@ TEST_F(ShapesTest, followedLinksAreMarked)
     }
 }
 
+TEST_F(ShapesTest, mailGoesToTheAddressThatReadersSee)
+{
+    const struct { const char *words, *link, *mail; } cases[] = {
+        { "sales@acme.example", "mailto:you@yourfirm.example", "mailto:sales@acme.example" },
+        { "sales@acme.example", "mailto:sales@acme.example?subject=Offer", "mailto:sales@acme.example?subject=Offer" },
+        { "Write to us", "mailto:sales@acme.example", "mailto:sales@acme.example" },
+    };
+    for (const auto &c : cases) {
+        const auto shape = box();
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        shape->get_TextFrame(frame.put());
+        frame->get_TextRange(text.put());
+        text->put_Text(tv_bstr(c.words).get());
+        text->get_ActionSettings(actions.put());
+        actions->Item(1, click.put());
+        click->get_Hyperlink(link.put());
+        ASSERT_EQ(S_OK, link->put_Address(tv_bstr(c.link).get()));
+        const std::vector<SlideLink> links = SlideImgGenerator(presentation->coreDocument()->documentLayer()).links(slide(), QRectF(0, 0, 14400, 10800));
+        ASSERT_FALSE(links.empty());
+        EXPECT_EQ(c.mail, links.back().address.toStdString());
+        shape->Delete();
+    }
+}
+
 TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
 {
     const auto link = [](vynoldapi::Shape *shape, const char *address, const char *place) {
@@ -93,13 +124,15 @@ TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
     tv_stdptr<vynoldapi::Shapes> below;
     tv_stdptr<vynoldapi::Shape> button;
     ASSERT_EQ(S_OK, createShapes(presentation, slide()->getFollowedSlide()->getShapeTree(), below.put()));
+    for (const bool isRight : { false, true }) { // readers click anywhere
+        tv_stdptr<vynoldapi::Shape> cover;
+        ASSERT_EQ(S_OK, below->AddTextbox(oldapi::ZavTextOrientation(1), isRight * 360, 0, 360, 540, cover.put()));
+        cover->put_Height(540);
+        link(cover.get(), "https://other.example/", "");
+    }
     ASSERT_EQ(S_OK, below->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 100, 50, button.put()));
     link(button.get(), "talks.pptx", "3");
-    tv_stdptr<vynoldapi::Shape> cover;
-    ASSERT_EQ(S_OK, below->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 720, 540, cover.put()));
-    cover->put_Height(540);
-    link(cover.get(), "https://other.example/", ""); // readers click anywhere
-    link(box().get(), " java\tscript:app.alert(1)", "");
+    link(box(400).get(), " java\tscript:app.alert(1)", "");
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const std::vector<SlideLink> links = generator.links(slide(), QRectF(0, 0, 14400, 10800));
     ASSERT_EQ(2u, links.size());
@@ -117,6 +150,74 @@ TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
     const QRectF place = pages->GetSlideTransform(0).mapRect(links[1].rect);
     EXPECT_LT(place.width(), links[1].rect.width() * 0.9);
     EXPECT_EQ(place, printed[1].rect);
+}
+
+// Who tries out a show notices nothing of links where clicks go elsewhere.
+TEST_F(ShapesTest, readersCanClickWhatClicksTakeInShows)
+{
+    const auto link = [](vynoldapi::Shape *shape) {
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        shape->get_ActionSettings(actions.put());
+        actions->Item(1, click.put());
+        click->get_Hyperlink(link.put());
+        link->put_Address(tv_bstr("https://one.example/").get());
+    };
+    const auto covered = [this] {
+        SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+        double area = 0;
+        for (const SlideLink &link : generator.links(slide(), QRectF(0, 0, 14400, 10800)))
+            area += link.rect.width() * link.rect.height() / 14400 / 10800;
+        return area;
+    };
+    const struct {
+        const char *what;
+        std::function<void()> make;
+        double least, most;
+    } cases[] = {
+        { "a button over the whole page", [&] { link(box(0, 0, 720, 540).get()); }, 1, 1 },
+        { "a circle", [&] {
+             tv_stdptr<vynoldapi::Shape> circle;
+             shapes->AddShape(oldapi::ZavAutoShapeType(9), 0, 0, 540, 540, circle.put());
+             link(circle.get());
+         }, 0.58, 0.76 },
+        { "the rim of the page", [&] {
+             tv_stdptr<vynoldapi::Shape> rim;
+             shapes->AddShape(oldapi::ZavAutoShapeType(158), 0, 0, 720, 540, rim.put());
+             zbase::tv_stdptr<oldapi::ZavAdjustments> points;
+             rim->get_Adjustments(points.put());
+             points->put_Item(1, 0.01f);
+             link(rim.get());
+         }, 0, 0.2 },
+        { "a page below a picture that does nothing", [&] {
+             link(box(0, 0, 720, 540).get());
+             box(0, 0, 720, 540);
+         }, 0, 0 },
+        { "a group with what lies in it", [&] {
+             const auto one = box(0, 0, 720, 540), other = box(0, 0, 720, 540);
+             tv_stdptr<vynoldapi::ShapeRange> both = range({ 1, 2 });
+             tv_stdptr<vynoldapi::Shape> group;
+             ASSERT_EQ(S_OK, both->Group(group.put()));
+             link(group.get());
+         }, 1, 1 },
+        { "a page that came from others", [&] {
+             tv_stdptr<IKDrawingDataMgr> data;
+             slide()->getPresentation()->getDrawingDataManager(data.put());
+             link(box(0, 0, 720, 540).get());
+             drawing::linkFolderOf(data->pictureStore()).moveLink(nameOfClick("https://one.example/"), "https://one.example/");
+         }, 0, 0 },
+    };
+    for (const auto &c : cases) {
+        for (int32_t count = 0; SUCCEEDED(shapes->get_Count(&count)) && count;) {
+            tv_stdptr<vynoldapi::Shape> last;
+            ASSERT_EQ(S_OK, shapes->Item(KVariant(count), last.put()));
+            last->Delete();
+        }
+        c.make();
+        EXPECT_GE(covered(), c.least - 0.001) << c.what;
+        EXPECT_LE(covered(), c.most + 0.001) << c.what;
+    }
 }
 
 TEST_F(ShapesTest, linkedWordsLieWhereTheyAreSeen)

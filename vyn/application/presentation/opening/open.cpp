@@ -96,6 +96,8 @@ HRESULT KVPresentation::New(bool withWindow)
     const HRESULT hr = KVynObjectCreator::newDefaultBlankDocument(m_model.get());
     if (FAILED(hr))
         return hr;
+    if (drawing::LinkFolder *places = placesOf(this))
+        places->setHoldsOwnFiles(true);
     SetDefaultDocumentProperties(true, true);
     properties(BuiltinProperties)->SetSavesPreview(true);
     stampIntegrityCheckValue(properties(CustomProperties), StampNew);

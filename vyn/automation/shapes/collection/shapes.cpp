@@ -688,7 +688,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
                 Gate::allow(Asker::of(document()), Wish::ReadFile, object.name);
                 links::follow(shape);
             } else {
-                Gate::allowEmbedded(object.name, object.bytes, Gate::filesToRead(Asker::ofFile(path, ReadContents::of(object.bytes))));
+                Gate::allowEmbedded(path, object.bytes);
             }
             // A click in the show opens it.
             if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))

@@ -683,6 +683,22 @@ TEST_F(ObjectUpdate, presentationsInsideReadOnlyWhatPeopleLinkedInThem)
     EXPECT_EQ("strange own ", all);
 }
 
+TEST_F(ObjectUpdate, linksInPresentationsOfPeoplesOwnFoldersAreTheirs)
+{
+    const QTemporaryDir elsewhere;
+    const QByteArray usual = qgetenv("TMPDIR");
+    for (const bool isOwn : { false, true }) {
+        const QString part = deck(isOwn);
+        if (isOwn) // tests have their folders among the temporary files
+            qputenv("TMPDIR", QFile::encodeName(elsewhere.path()));
+        drawing::AbstractShape *object = add(part, false);
+        usual.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
+        zbase::tv_stdptr<KVPresentation> inner;
+        ASSERT_EQ(S_OK, OpenedObjects::get().openUnseen(presentation, object, inner.put()));
+        EXPECT_NE(isOwn, Gate::isOfGuest(Asker::of(inner.get()), QStringLiteral("Budget.pptx")));
+    }
+}
+
 TEST_F(ObjectUpdate, copiedFilesArePicturesOrObjects)
 {
     QFile notes(program.file("notes.txt"));
