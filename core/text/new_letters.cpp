@@ -1,4 +1,5 @@
 // What letters tell of the text that they come into: how its lines are read, and in which language they are.
+#include "core/base/link_address.h"
 #include "core/base/ptr.h"
 #include "core/runtime/dirs.h"
 #include "core/text/font_table.h"
@@ -412,4 +413,22 @@ void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, cons
     // In an outline, the lines above are other texts.
     for (const TxPart &part : text->partsOf(added))
         followLetters(part.text, part.range, gone);
+}
+
+void txLeaveOldLink(AbstractTextStream *text, const TxBeanGCPRange &replaced)
+{
+    const QString words = text->text(replaced.start, replaced.length), plain = words.trimmed();
+    const auto isEdge = [text](int at) { return at < 0 || text->GetTextChar(at) == TxParagraphMark; };
+    const bool isLine = isEdge(replaced.start - 1) && (isEdge(replaced.end() - 1) || isEdge(replaced.end()));
+    const bool isAddress = !plain.contains(QLatin1Char(' ')) && (plain.contains(QLatin1Char('@')) || (plain.contains(QLatin1Char('.')) && meansSite(plain)));
+    if (plain.isEmpty() || !(isLine || isAddress))
+        return;
+    zav::KPropertyBagRef look, link(getDefaultTextPropTable());
+    const int seen = replaced.start + words.indexOf(plain); // new letters look like this one
+    if (FAILED(text->GetCurChpx(text->LocateSpanGCP(seen), look.put(), nullptr)) || !look.has(Chp::Actions))
+        return;
+    const auto actions = zbase::queryInterface<ITxActions>(reinterpret_cast<IUnknown *>(look.value(Chp::Actions)));
+    link.set(Chp::Actions, 0);
+    if (actions && actions->leaveDocument())
+        text->SetTextProp(replaced, link.get(), TxRemoveIds, 0, 0, nullptr);
 }

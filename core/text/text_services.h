@@ -51,6 +51,15 @@ bool txIsReadToLeft(const QString &line, const std::function<TxReading()> &above
 /// New letters say in which direction their paragraphs are read, unless somebody turned them, and in which language their words
 /// are. What they took the place of no longer does.
 void txFollowLetters(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &gone = {});
+
+/// What clicks on words do.
+struct ITxActions : IUnknown {
+    virtual bool leaveDocument() = 0;
+};
+Z_IID(ITxActions, "7D0C7C0E-52B5-4B6C-9E0B-0D5A1B7F3E21")
+/// Before somebody writes over words. Whole lines and addresses, such as a template's samples, no longer lead to the old page or file; lists of
+/// contents still lead to their slides.
+void txLeaveOldLink(AbstractTextStream *text, const TxBeanGCPRange &replaced);
 /// As long as it lives, texts come in that belong together, as cells of a table do: these are all their letters.
 class TxComingTogether {
 public:

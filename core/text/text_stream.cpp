@@ -1,6 +1,5 @@
 #include "core/text/text_stream.h"
 
-#include "core/base/link_address.h"
 #include "core/text/math_face.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -240,18 +239,7 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
                 chp = clean;
         }
     }
-    // Who writes a line or an address anew, such as a template's samples, doesn't mean where the old one led.
-    const auto isEdge = [this](int at) { return at < 0 || m_data.text.at(at) == QChar(TxParagraphMark); };
-    const auto wasAddress = [&] {
-        const QString words = m_data.text.mid(pos, replaced).trimmed();
-        return !words.contains(QLatin1Char(' ')) && (words.contains(QLatin1Char('@')) || (words.contains(QLatin1Char('.')) && meansSite(words)));
-    };
-    if (isUserEdit() && replaced && ((isEdge(pos - 1) && isEdge(pos + replaced)) || wasAddress())) {
-        if (!chp)
-            chp = m_data.lookOfNew(pos, replaced);
-        chp.remove(Chp::Actions);
-    }
-    // But what takes the place of linked words is linked to its last letter, at most to the end of a sentence.
+    // What takes the place of linked words is linked to its last letter, at most to the end of a sentence.
     const bool isNext = n && (*text < 0x20 || (*text == ' ' && endsSentence(m_data.text, pos)));
     const bool goesOn = !replaced && pos == std::exchange(m_linkTypedTo, -1) && !isNext;
     if (isUserEdit() && !replaced && !goesOn && pos > 0 && endsLink(pos)) {

@@ -142,6 +142,7 @@ HRESULT KTxFilterHelper::_TypeChar(const WCHAR *text, int n)
         keepLastMark();
         const TxBeanGCPRange old = m_selection->range();
         const QString gone = textStream()->text(old.start, old.length);
+        txLeaveOldLink(textStream(), old);
         const HRESULT hr = m_selection->insertText(text, n, nullptr, 0);
         if (SUCCEEDED(hr))
             txFollowLetters(textStream(), { old.start, n }, gone);

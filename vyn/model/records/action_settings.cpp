@@ -153,3 +153,15 @@ HRESULT DKActionSettings::Clone(IKActionSettingsImpl **out)
     *out = copy;
     return S_OK;
 }
+
+bool DKActionSettings::leaveDocument()
+{
+    for (int i = 0; i < 2; ++i) {
+        auto *action = objectProperty<DKActionSetting>(i);
+        tv_stdptr<IKHyperlink> link;
+        action->GetHyperlink(link.put());
+        if (toQString(action->GetRun()).size() || (link && toQString(link->GetAddress()).size()))
+            return true;
+    }
+    return false;
+}

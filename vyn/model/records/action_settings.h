@@ -1,5 +1,6 @@
 #pragma once
 #include "core/store/atom.h"
+#include "core/text/text_services.h"
 
 struct IKExObjAtom;
 struct IKHyperlink;
@@ -134,10 +135,11 @@ private:
     int m_mark = 0;
 };
 
-class DKActionSettings : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData>, public IKActionSettingsImpl {
+class DKActionSettings : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData>, public IKActionSettingsImpl, public ITxActions {
     Z_MAP_BEGIN(DKActionSettings)
     Z_ITEM(IKAtomData)
     Z_ITEM(IKActionSettingsImpl)
+    Z_ITEM(ITxActions)
     Z_MAP_END
 public:
     DKActionSettings();
@@ -145,4 +147,5 @@ public:
 
     HRESULT GetItem(int kind, IKActionSettingImpl **out) override;
     HRESULT Clone(IKActionSettingsImpl **out) override;
+    bool leaveDocument() override;
 };

@@ -199,6 +199,7 @@ void KImeComposition::open(drawing::TextFrameControl *text)
     const drawing::TextSelection *selection = text->getTextSelection(false);
     m_start = qMin(selection->getRef(), selection->getInsertion());
     m_length = qAbs(selection->getRef() - selection->getInsertion());
+    txLeaveOldLink(text->textFrame()->ensureTextStream(), { m_start, m_length });
     text->getTextRange()->GetTextFont(m_font.put(), 1);
     text->getTextRange()->GetTextFont(m_composing.put(), 1);
     if (m_composing)

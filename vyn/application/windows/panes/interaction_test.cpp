@@ -9,6 +9,7 @@
 #include "core/runtime/typing.h"
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/document_services.h"
@@ -161,6 +162,56 @@ TEST_F(InteractionTest, inputMethodsComposeInTheText)
     presentation->undo().Redo(0, 1);
     pane->OnWideChar('b');
     EXPECT_EQ(content(), QString::fromUtf16(u"日本b"));
+    pane->SetIme(nullptr);
+}
+
+TEST_F(InteractionTest, linesAndAddressesWrittenAnewDontLeadWhereTheOldOnesDid)
+{
+    use(SlideView);
+    pane->Activate();
+    ZxIme ime(nullptr);
+    pane->SetIme(&ime);
+    const struct {
+        const char16_t *text;
+        int start, length;
+        const char16_t *address, *place;
+        bool isLink;
+    } cases[] = { { u"Your title\rmore", 1, 10, u"https://old.example/", nullptr, false }, { u"call you@firm.example now", 6, 16, u"mailto:you@firm.example", nullptr, false },
+        { u"see here now", 5, 4, u"https://old.example/", nullptr, true }, { u"Chapter 1\rmore", 1, 9, nullptr, u"1", true } };
+    for (const auto &c : cases) {
+        for (const bool isComposed : { false, true }) {
+            zbase::tv_stdptr<vynoldapi::Shape> box;
+            zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+            zbase::tv_stdptr<vynoldapi::TextRange> all, words;
+            zbase::tv_stdptr<vynoldapi::ActionSettings> actions;
+            zbase::tv_stdptr<vynoldapi::ActionSetting> click;
+            zbase::tv_stdptr<vynoldapi::Hyperlink> link;
+            shapesOfSlide()->AddTextbox(oldapi::ZavTextOrientation(1), 100, 300, 400, 50, box.put());
+            box->get_TextFrame(frame.put());
+            frame->get_TextRange(all.put());
+            all->put_Text(zbase::tv_bstr(c.text).get());
+            all->Characters(c.start, c.length, words.put());
+            words->get_ActionSettings(actions.put());
+            actions->Item(1, click.put());
+            click->get_Hyperlink(link.put());
+            ASSERT_EQ(S_OK, c.address ? link->put_Address(zbase::tv_bstr(c.address).get()) : link->put_SubAddress(zbase::tv_bstr(c.place).get()));
+            ASSERT_EQ(S_OK, words->Select());
+            if (isComposed) {
+                QInputMethodEvent written;
+                written.setCommitString(QStringLiteral("No"));
+                ime.handle(QInputMethodEvent(QStringLiteral("N"), {}), pane);
+                ime.handle(written, pane);
+            } else {
+                pane->OnWideChar('N');
+                pane->OnWideChar('o');
+            }
+            AbstractTextStream *text = getCoreShapeOfApiShape(box.get())->textFrame()->textstream();
+            zav::KPropertyBagRef look;
+            ASSERT_EQ("No", text->text(c.start - 1, 2));
+            text->GetCurChpx(text->LocateSpanGCP(c.start), look.put(), nullptr);
+            EXPECT_EQ(c.isLink, look.has(Chp::Actions) && look.value(Chp::Actions)) << QString::fromUtf16(c.text).toStdString() << isComposed;
+        }
+    }
     pane->SetIme(nullptr);
 }
 
