@@ -35,6 +35,7 @@
 #include <QPainter>
 #include <QRegion>
 #include <QRegularExpression>
+#include <QUrl>
 
 #include <algorithm>
 #include <map>
@@ -159,13 +160,14 @@ void PageLinks::paint(const QPolygonF &place, QRgb link)
     painter.drawPolygon(place, Qt::WindingFill);
 }
 
-/// Who writes their own mail address over another one, such as a template's, wants to get the mail.
+/// Who writes their own mail address over another one, such as a template's, wants to get the mail. words: maybe with signs around it, or only a part of
+/// it with a look of its own.
 static QString asWordsSay(const QString &words, const QString &address)
 {
-    static const QRegularExpression mail(QStringLiteral("^[^\\s@:/?]+@[^\\s@:/?]+\\.[^\\s@:/?]+$"));
-    const QString said = QLatin1String("mailto:") + words;
-    const bool isOther = address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive) && !address.startsWith(said, Qt::CaseInsensitive);
-    return isOther && mail.match(words).hasMatch() ? said : address;
+    static const QRegularExpression mail(QStringLiteral("^\\W*+([^\\s@:/?<>(),;\"]+@[^\\s@:/?<>(),;\"]+\\.[\\w-]*\\w)\\W*$"), QRegularExpression::UseUnicodePropertiesOption);
+    const QString said = mail.match(words).captured(1);
+    const bool isOther = address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive) && !QUrl::fromPercentEncoding(address.toUtf8()).contains(said, Qt::CaseInsensitive);
+    return isOther ? QLatin1String("mailto:") + said : address;
 }
 
 void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words)

@@ -86,6 +86,9 @@ TEST_F(ShapesTest, mailGoesToTheAddressThatReadersSee)
         { "sales@acme.example", "mailto:you@yourfirm.example", "mailto:sales@acme.example" },
         { "sales@acme.example", "mailto:sales@acme.example?subject=Offer", "mailto:sales@acme.example?subject=Offer" },
         { "Write to us", "mailto:sales@acme.example", "mailto:sales@acme.example" },
+        { "(sales@acme.example).", "mailto:sales@acme.example?subject=Offer", "mailto:sales@acme.example?subject=Offer" },
+        { "(sales@acme.example).", "mailto:you@yourfirm.example", "mailto:sales@acme.example" },
+        { "last@acme.example", "mailto:first.last@acme.example", "mailto:first.last@acme.example" }, // behind a bold "first."
     };
     for (const auto &c : cases) {
         const auto shape = box();
