@@ -1,6 +1,5 @@
 #include "core/text/text_stream.h"
 
-#include "core/base/link_address.h"
 #include "core/text/math_face.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -183,7 +182,12 @@ HRESULT KTextStreamBase::replace(int pos, int removed, QStringView text, const K
 HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, const KPropertyBagRef &chp)
 {
     Change change(this, pos);
+    // People's own words don't lead where others want, such as the maker of a template whose samples they write over.
+    std::vector<ZVALUE> links = m_data.linksIn({ pos, removed });
+    links.erase(std::remove_if(links.begin(), links.end(), [this](ZVALUE link) { return !isLinkOfOthers(link); }), links.end());
     m_data.replace(pos, removed, text, chp);
+    for (const ZVALUE link : links)
+        m_data.endLink(link, { pos, int(text.size()) });
     onReplaced(pos, removed, int(text.size()), m_data.text.size() + removed - int(text.size()));
     return S_OK;
 }
@@ -239,17 +243,6 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
             if (!isEqualPropertyBag(clean.get(), chp.get()))
                 chp = clean;
         }
-    }
-    // Who writes a line or an address anew, such as a template's samples, doesn't mean where the old one led.
-    const auto isEdge = [this](int at) { return at < 0 || m_data.text.at(at) == QChar(TxParagraphMark); };
-    const auto wasAddress = [&] {
-        const QString words = m_data.text.mid(pos, replaced).trimmed();
-        return !words.contains(QLatin1Char(' ')) && (words.contains(QLatin1Char('@')) || (words.contains(QLatin1Char('.')) && meansSite(words)));
-    };
-    if (isUserEdit() && replaced && ((isEdge(pos - 1) && isEdge(pos + replaced)) || wasAddress())) {
-        if (!chp)
-            chp = m_data.lookOfNew(pos, replaced);
-        chp.remove(Chp::Actions);
     }
     // But what takes the place of linked words is linked to its last letter, at most to the end of a sentence.
     const bool isNext = n && (*text < 0x20 || (*text == ' ' && endsSentence(m_data.text, pos)));

@@ -399,20 +399,6 @@ TEST(TextStream, whatIsTypedBehindALinkIsNoPartOfIt)
     }
 }
 
-TEST(TextStream, linesAndAddressesWrittenAnewAreNoLinks)
-{
-    const struct { const char *text; TxBeanGCPRange link; } cases[] = { { "Your title\rmore", { 0, 10 } }, { "Mail: you@firm.example or call", { 6, 16 } } };
-    for (const auto &c : cases) {
-        Document document(c.text);
-        const auto actions = zbase::adoptPtr(new zbase::KUnknown<IUnknown>);
-        document.format(c.link, Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
-        const TxUserEdit typing(document.stream.get());
-        document.insert(c.link.start, c.link.length, "N");
-        document.insert(c.link.start + 1, 0, "o");
-        EXPECT_FALSE(document.formatAt(c.link.start, Chp::Actions) || document.formatAt(c.link.start + 1, Chp::Actions)) << c.text;
-    }
-}
-
 TEST(TextStream, whatIsTypedOverALinkIsLinkedAsAWhole)
 {
     Document document("call 12 now");

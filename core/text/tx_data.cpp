@@ -334,6 +334,41 @@ void TxData::addField(int pos, KPlaceholderFilter *filter)
         fields.insert(index, TxField { pos, filter });
 }
 
+static ZVALUE linkOf(const TxSpan &span) { return span.chp.has(Chp::Actions) ? span.chp.value(Chp::Actions) : 0; }
+
+std::vector<ZVALUE> TxData::linksIn(TxBeanGCPRange range) const
+{
+    std::vector<ZVALUE> links;
+    if (!range.length) {
+        const ZVALUE link = range.start > 0 && range.start < text.size() ? linkOf(spans[spanAt(range.start)]) : 0;
+        if (link && linkOf(spans[spanAt(range.start - 1)]) == link)
+            links.push_back(link);
+        return links;
+    }
+    const int last = spanAt(range.end() - 1);
+    for (int i = spanAt(range.start); i <= last; ++i) {
+        const ZVALUE link = linkOf(spans[i]);
+        if (link && (links.empty() || links.back() != link))
+            links.push_back(link);
+    }
+    return links;
+}
+
+void TxData::endLink(ZVALUE link, TxBeanGCPRange range)
+{
+    int first = spanAt(qMax(range.start - 1, 0));
+    while (first > 0 && linkOf(spans[first - 1]) == link)
+        --first;
+    const int start = spanStart(first);
+    int at = start;
+    for (int i = first; i < spans.size() && (at <= range.end() || linkOf(spans[i]) == link); ++i) {
+        if (linkOf(spans[i]) == link)
+            spans[i].chp.remove(Chp::Actions);
+        at += spans[i].length;
+    }
+    settleSpans(start, at);
+}
+
 void TxData::applyChp(TxBeanGCPRange range, const KPropertyBag *bag, int mode)
 {
     if (range.length <= 0)

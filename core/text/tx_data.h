@@ -10,6 +10,7 @@
 #include <QString>
 #include <QVector>
 #include <atomic>
+#include <vector>
 
 class KTextStreamBase;
 
@@ -71,6 +72,10 @@ struct TxData {
     /// What others look like that come in place of these words, without their links and fields. Null where there are none.
     zav::KPropertyBagRef lookOfWords(TxBeanGCPRange range) const;
     void addField(int pos, KPlaceholderFilter *filter);
+    /// The values of Chp::Actions whose words a change there touches; behind or before them is beside.
+    std::vector<ZVALUE> linksIn(TxBeanGCPRange range) const;
+    /// Takes the link from the words there and from those that go on with it.
+    void endLink(ZVALUE link, TxBeanGCPRange range);
 
     /// Whole characters and whole paragraphs touched by the range.
     void applyChp(TxBeanGCPRange range, const zav::KPropertyBag *bag, int mode);

@@ -8,6 +8,8 @@
 #include "core/text/text_frame.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/anim_text_iterator.h"
@@ -85,6 +87,12 @@ HRESULT KVynTextStream::_DeleteText(const TxBeanGCPRange &range, int keepMark, i
     if (auto *frame = dynamic_cast<VynTextFrame *>(m_frame))
         frame->setTextDeleted(frame->textBoxType() == drawing::TextBoxType::None);
     return KTextStreamBase::_DeleteText(range, keepMark, flag);
+}
+
+bool KVynTextStream::isLinkOfOthers(ZVALUE link) const
+{
+    ISlideBase *page = slide();
+    return page && isGuestLink(page->getPresentation(), zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(link)).get());
 }
 
 // ------------------------------------------------------------------------------------------------------------ fields

@@ -6,12 +6,12 @@
 #include "core/base/units.h"
 #include "core/drawing/camera.h"
 #include "core/drawing/data_mgr.h"
-#include "core/drawing/link_folder.h"
 #include "core/drawing/scene_3d.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_visual.h"
+#include "core/paint/variant_image.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
@@ -24,6 +24,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide.h"
@@ -34,6 +35,7 @@
 #include <QPainter>
 #include <QRegion>
 #include <QRegularExpression>
+#include <QUrl>
 
 #include <algorithm>
 #include <map>
@@ -158,20 +160,14 @@ void PageLinks::paint(const QPolygonF &place, QRgb link)
     painter.drawPolygon(place, Qt::WindingFill);
 }
 
-/// It came with a page or shape of others.
-static bool isOfGuest(ISlideBase *page, const QString &address)
-{
-    zbase::tv_stdptr<IKDrawingDataMgr> data;
-    return SUCCEEDED(page->getPresentation()->getDrawingDataManager(data.put())) && drawing::linkFolderOf(data->pictureStore()).hasMoved(nameOfClick(address));
-}
-
-/// Who writes their own mail address over another one, such as a template's, wants to get the mail.
+/// Who writes their own mail address over another one, such as a template's, wants to get the mail. words: maybe with signs around it, or only a part of
+/// it with a look of its own.
 static QString asWordsSay(const QString &words, const QString &address)
 {
-    static const QRegularExpression mail(QStringLiteral("^[^\\s@:/?]+@[^\\s@:/?]+\\.[^\\s@:/?]+$"));
-    const QString said = QLatin1String("mailto:") + words;
-    const bool isOther = address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive) && !address.startsWith(said, Qt::CaseInsensitive);
-    return isOther && mail.match(words).hasMatch() ? said : address;
+    static const QRegularExpression mail(QStringLiteral("^\\W*+([^\\s@:/?<>(),;\"]+@[^\\s@:/?<>(),;\"]+\\.[\\w-]*\\w)\\W*$"), QRegularExpression::UseUnicodePropertiesOption);
+    const QString said = mail.match(words).captured(1);
+    const bool isOther = address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive) && !QUrl::fromPercentEncoding(address.toUtf8()).contains(said, Qt::CaseInsensitive);
+    return isOther ? QLatin1String("mailto:") + said : address;
 }
 
 void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words)
@@ -188,7 +184,7 @@ void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, 
     if (address.isEmpty() && target.isEmpty())
         return click->GetAction() > NoAction ? paint(place, NoLink) : void();
     m_links.push_back({ place.boundingRect(), safe, target, words ? words->shape : 0 });
-    m_leadsAway.push_back(!safe.isEmpty() && (page->isMasterKind() || isOfGuest(page, toQString(link->GetAddress()))));
+    m_leadsAway.push_back(!safe.isEmpty() && (page->isMasterKind() || isGuestLink(page->getPresentation(), actions)));
     paint(place, NoLink | QRgb(m_links.size()));
 }
 

@@ -86,6 +86,9 @@ TEST_F(ShapesTest, mailGoesToTheAddressThatReadersSee)
         { "sales@acme.example", "mailto:you@yourfirm.example", "mailto:sales@acme.example" },
         { "sales@acme.example", "mailto:sales@acme.example?subject=Offer", "mailto:sales@acme.example?subject=Offer" },
         { "Write to us", "mailto:sales@acme.example", "mailto:sales@acme.example" },
+        { "(sales@acme.example).", "mailto:sales@acme.example?subject=Offer", "mailto:sales@acme.example?subject=Offer" },
+        { "(sales@acme.example).", "mailto:you@yourfirm.example", "mailto:sales@acme.example" },
+        { "last@acme.example", "mailto:first.last@acme.example", "mailto:first.last@acme.example" }, // behind a bold "first."
     };
     for (const auto &c : cases) {
         const auto shape = box();
@@ -104,6 +107,47 @@ TEST_F(ShapesTest, mailGoesToTheAddressThatReadersSee)
         const std::vector<SlideLink> links = SlideImgGenerator(presentation->coreDocument()->documentLayer()).links(slide(), QRectF(0, 0, 14400, 10800));
         ASSERT_FALSE(links.empty());
         EXPECT_EQ(c.mail, links.back().address.toStdString());
+        shape->Delete();
+    }
+}
+
+TEST_F(ShapesTest, linksOfOthersEndWhenPeopleWriteIntoThem)
+{
+    const QString address = "https://one.example/";
+    tv_stdptr<IKDrawingDataMgr> data;
+    slide()->getPresentation()->getDrawingDataManager(data.put());
+    const struct {
+        bool isOfOthers;
+        int at, removed;
+        const char *typed;
+        bool leads;
+    } cases[] = { { true, 5, 6, "A", false }, { true, 11, 1, "", false }, { true, 7, 0, "x", false }, { true, 0, 4, "Mail", true }, { true, 15, 0, "!", true }, { false, 5, 6, "A", true } };
+    for (const auto &c : cases) {
+        const auto shape = box();
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text, words;
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        shape->get_TextFrame(frame.put());
+        frame->get_TextRange(text.put());
+        text->put_Text(tv_bstr("Call Sample Ltd").get());
+        text->Characters(6, 10, words.put());
+        words->get_ActionSettings(actions.put());
+        actions->Item(1, click.put());
+        click->get_Hyperlink(link.put());
+        ASSERT_EQ(S_OK, link->put_Address(tv_bstr(address).get()));
+        if (c.isOfOthers)
+            drawing::linkFolderOf(data->pictureStore()).moveLink(nameOfClick(address), address);
+        const QString typed = c.typed;
+        AbstractTextStream *stream = getCoreShapeOfApiShape(shape.get())->textFrame()->textstream();
+        if (typed.isEmpty()) {
+            const TxBeanGCPRange gone { c.at, c.removed };
+            stream->DeleteText(&gone, 1, 0, 0);
+        } else {
+            stream->InsertText(c.at, c.removed, wstr(typed), typed.size(), nullptr, 0);
+        }
+        EXPECT_NE(c.leads, SlideImgGenerator(presentation->coreDocument()->documentLayer()).links(slide(), QRectF(0, 0, 14400, 10800)).empty()) << &c - cases;
         shape->Delete();
     }
 }

@@ -174,6 +174,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         if (const int format = formatMadeFrom(m_format)) {
             setFormat(format);
             beginProperties(this);
+            if (isFile && isForStrangers(QFileInfo(path).path()))
+                markGuestLinks(this);
         }
     } else if (const QFileInfo former(backup::documentOf(path)); !hasFile() && former.isAbsolute()) { // an older version of one that is open
         keepLinks(this, former.path(), {});

@@ -339,6 +339,16 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
     keepLinks(presentation, std::make_shared<MovedLinks>(presentation, from, to));
 }
 
+void markGuestLinks(KVPresentation *presentation)
+{
+    drawing::LinkFolder *places = placesOf(presentation);
+    eachClickedAddress(presentation, [places](const QString &address) {
+        if (places && !address.isEmpty() && !isFileLink(address)) // these are known already
+            places->moveLink(nameOfClick(address), address);
+        return address;
+    });
+}
+
 void keepClickedLinks(KVPresentation *copy, const QString &to)
 {
     const QString path = copy->fullPath(), from = path.startsWith(QLatin1Char('/')) ? QFileInfo(path).path() : QString(); // a new one has no place

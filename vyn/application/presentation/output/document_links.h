@@ -75,6 +75,9 @@ QHash<QString, QString> meaningsOfLinks(KVPresentation *presentation, const Move
 void keepLinks(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links);
 void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
 
+/// Of a new one that was made from a template of others: see guest_links.h.
+void markGuestLinks(KVPresentation *presentation);
+
 /// For a document that is made of this copy in another folder: its links open the same files, also in other programs.
 void keepClickedLinks(KVPresentation *copy, const QString &to);
 

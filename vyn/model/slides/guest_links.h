@@ -1,0 +1,10 @@
+#pragma once
+// Links that came with a template, or with slides and shapes from where files of others arrive. People take over what they see, not where it leads: such a
+// link ends when they write into its words or exchange its picture.
+struct IKActionSettingsImpl;
+struct IPresentation;
+class QString;
+
+bool isGuestLink(IPresentation *presentation, const QString &address);
+/// Null leads nowhere.
+bool isGuestLink(IPresentation *presentation, IKActionSettingsImpl *actions);
