@@ -279,6 +279,7 @@ TEST(VariantImage, badInputIsRefusedPolitely)
         ImagePainter painter(20, 20);
         EXPECT_EQ(S_FALSE, picture.render(&painter, QRectF(2, 2, 10, 10))) << c.name;
     }
+    EXPECT_EQ(State::Good, VariantImage::fromRawData(pngThatClaims(7200, 10800, QImage::Format_RGBA64)).state()) << "as many bytes as a scanned poster";
     // The header is fine, so the damage shows only when the pixels are wanted.
     const VariantImage cut = VariantImage::fromRawData(good.left(good.indexOf("IDAT") + 4));
     EXPECT_EQ(State::Good, cut.state());
