@@ -184,7 +184,8 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
     Change change(this, pos);
     // People's own words don't lead where others want, such as the maker of a template whose samples they write over.
     std::vector<ZVALUE> links = m_data.linksIn({ pos, removed });
-    links.erase(std::remove_if(links.begin(), links.end(), [this](ZVALUE link) { return !isLinkOfOthers(link); }), links.end());
+    const bool isSame = !QStringView(m_data.text).mid(pos, removed).compare(text, Qt::CaseInsensitive); // only in other letters
+    links.erase(std::remove_if(links.begin(), links.end(), [&](ZVALUE link) { return isSame || !isLinkOfOthers(link); }), links.end());
     m_data.replace(pos, removed, text, chp);
     for (const ZVALUE link : links)
         m_data.endLink(link, { pos, int(text.size()) });

@@ -121,7 +121,7 @@ TEST_F(ShapesTest, linksOfOthersEndWhenPeopleWriteIntoThem)
         int at, removed;
         const char *typed;
         bool leads;
-    } cases[] = { { true, 5, 6, "A", false }, { true, 11, 1, "", false }, { true, 7, 0, "x", false }, { true, 0, 4, "Mail", true }, { true, 15, 0, "!", true }, { false, 5, 6, "A", true } };
+    } cases[] = { { true, 5, 6, "A", false }, { true, 11, 1, "", false }, { true, 7, 0, "x", false }, { true, 0, 4, "Mail", true }, { true, 15, 0, "!", true }, { true, 5, 6, "SAMPLE", true }, { false, 5, 6, "A", true } };
     for (const auto &c : cases) {
         const auto shape = box();
         tv_stdptr<vynoldapi::TextFrame> frame;
