@@ -7,8 +7,8 @@ class QImage;
 
 namespace zpt {
 
-/// What a decoder may keep of one picture, whatever size is wanted: enough for the largest sheets, scanned in colour.
-constexpr qint64 MostBytesToDecode = 560000000;
+/// What a decoder may keep of one picture, whatever size is wanted: enough for posters of 36 by 48 inches, scanned in colour.
+constexpr qint64 MostBytesToDecode = 630000000;
 
 struct ImageHeader {
     enum class Kind { Unknown, Raster, Svg, Emf, Wmf, Pict };

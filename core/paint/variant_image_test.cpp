@@ -152,7 +152,9 @@ TEST(VariantImage, photosOfCamerasHaveTheirColorsEverywhere)
     }
     EXPECT_TRUE(plainPhoto(encoded(image, "JPEG")).jpeg.isEmpty()) << "documents would take them for a screen's";
     image.setColorSpace(QColorSpace::SRgb);
-    EXPECT_FALSE(plainPhoto(encoded(image, "JPEG")).jpeg.isEmpty());
+    QByteArray file = encoded(image, "JPEG");
+    EXPECT_FALSE(plainPhoto(file).jpeg.isEmpty());
+    EXPECT_TRUE(plainPhoto(file.insert(2, QByteArray("\xFF\xE3\0\x10" "ICC_PROFILE\0\1\1", 18))).jpeg.isEmpty()) << "other readers look for it elsewhere";
 }
 
 TEST(VariantImage, cropShowsThePartAndNegativeCropLeavesAMargin)
@@ -277,6 +279,7 @@ TEST(VariantImage, badInputIsRefusedPolitely)
         ImagePainter painter(20, 20);
         EXPECT_EQ(S_FALSE, picture.render(&painter, QRectF(2, 2, 10, 10))) << c.name;
     }
+    EXPECT_EQ(State::Good, VariantImage::fromRawData(pngThatClaims(7200, 10800, QImage::Format_RGBA64)).state()) << "as many bytes as a scanned poster";
     // The header is fine, so the damage shows only when the pixels are wanted.
     const VariantImage cut = VariantImage::fromRawData(good.left(good.indexOf("IDAT") + 4));
     EXPECT_EQ(State::Good, cut.state());
