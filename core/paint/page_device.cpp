@@ -107,19 +107,21 @@ public:
             return;
         noteHatch(path.controlPointRect());
         clearGround(path);
-        if (!hasClearGradient()) {
+        if (!hasClearGradient() && !hasClearLine()) {
             m_document->drawPath(path);
             return drawEdge(path);
         }
-        fillClearGradient(path);
-        if (m_document->pen().style() != Qt::NoPen)
+        hasClearGradient() ? fillClearGradient(path, m_document->brush()) : m_document->fillPath(path, m_document->brush());
+        if (hasClearLine())
+            strokeClearGradient(path);
+        else if (m_document->pen().style() != Qt::NoPen)
             m_document->strokePath(path, m_document->pen());
     }
     void drawRects(const QRectF *rects, int count) override
     {
         if (isAslant())
             return QPaintEngine::drawRects(rects, count);
-        if (!hasClearGradient() && !m_hasEdge) {
+        if (!hasClearGradient() && !hasClearLine() && !m_hasEdge) {
             for (int i = 0; i < count; ++i)
                 noteHatch(rects[i]);
             return m_document->drawRects(rects, count);
@@ -132,7 +134,7 @@ public:
     }
     void drawLines(const QLineF *lines, int count) override
     {
-        if (isAslant())
+        if (isAslant() || hasClearLine())
             return QPaintEngine::drawLines(lines, count);
         QRectF box;
         for (int i = 0; i < count; ++i)
@@ -158,9 +160,11 @@ public:
         if (isCutOff(box, true))
             return;
         noteHatch(box);
-        if (mode != PolylineMode && (m_hasEdge || hasClearGradient())) {
+        if (hasClearLine() || (mode != PolylineMode && (m_hasEdge || hasClearGradient()))) {
             QPainterPath path;
             path.addPolygon(QPolygonF(QVector<QPointF>(points, points + count)));
+            if (mode == PolylineMode)
+                return strokeClearGradient(path);
             path.closeSubpath();
             path.setFillRule(mode == OddEvenMode ? Qt::OddEvenFill : Qt::WindingFill);
             drawPath(path);
@@ -365,13 +369,25 @@ private:
             m_document->strokePath(path, QPen(Qt::black, 0));
     }
 
-    bool hasClearGradient() const { return m_document->brush().gradient() && !m_document->brush().isOpaque(); }
+    static bool isClearGradient(const QBrush &brush) { return brush.gradient() && !brush.isOpaque(); }
+    bool hasClearGradient() const { return isClearGradient(m_document->brush()); }
+    bool hasClearLine() const
+    {
+        const QPen &pen = m_document->pen();
+        return pen.style() != Qt::NoPen && isClearGradient(pen.brush());
+    }
+    void strokeClearGradient(const QPainterPath &path)
+    {
+        QPen pen = m_document->pen();
+        if (pen.isCosmetic())
+            pen.setWidthF(std::max(1.0, pen.widthF()) / std::sqrt(std::max(1e-9, std::abs(m_document->combinedTransform().determinant()))));
+        fillClearGradient(QPainterPathStroker(pen).createStroke(path), pen.brush());
+    }
 
     /// The engine of documents places the transparency of gradients in device units whatever the transform says, so the
     /// colours have to go there, too.
-    void fillClearGradient(const QPainterPath &path)
+    void fillClearGradient(const QPainterPath &path, const QBrush &brush)
     {
-        const QBrush brush = m_document->brush();
         const QTransform pathToDevice = m_document->combinedTransform(), toDevice = brush.transform() * pathToDevice;
         const double across = std::hypot(toDevice.m11(), toDevice.m12()), along = std::hypot(toDevice.m21(), toDevice.m22());
         const double skew = toDevice.m11() * toDevice.m21() + toDevice.m12() * toDevice.m22();

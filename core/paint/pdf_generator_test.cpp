@@ -254,6 +254,9 @@ TEST_F(PdfDocument, gradientsFadeWhereTheyShould)
             brush.setTransform(QTransform(7200, stretched < 1 ? 3600 : 0, 0, 7200 * stretched, 7200, 0));
             painter->fillRect(QRectF(7200, stretched < 1 ? 3600 : 0, 7200, 3600), brush);
         }
+        brush.setTransform(QTransform::fromScale(7200, 7200));
+        painter->setPen(QPen(brush, 1800, Qt::SolidLine, Qt::FlatCap));
+        painter->drawLine(0, 1800, 7200, 1800);
         painter.end();
         pdf.endPage();
         ASSERT_EQ(S_OK, pdf.endDocument());
@@ -265,6 +268,8 @@ TEST_F(PdfDocument, gradientsFadeWhereTheyShould)
         EXPECT_NEAR(qGreen(page.pixel(75, y)), 128, 30) << y;
         EXPECT_GT(qGreen(page.pixel(97, y)), 200) << y;
     }
+    EXPECT_LT(qGreen(page.pixel(2, 12)), 60) << "lines, too";
+    EXPECT_GT(qGreen(page.pixel(47, 12)), 200);
 }
 
 TEST_F(PdfDocument, clearPartsOfPicturesStayClear)

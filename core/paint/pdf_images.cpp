@@ -13,12 +13,13 @@ namespace zpt {
 PlainPhoto plainPhoto(const QByteArray &file)
 {
     enum : uchar { Escaped = 0, FirstFrame = 0xC0, LastKnownFrame = 0xC2, Tables = 0xC4, Arithmetic = 0xCC, LastFrame = 0xCF,
-        FirstRestart = 0xD0, Start = 0xD8, End = 0xD9, Scan = 0xDA, FirstNote = 0xE1, Colors = 0xEE, LastNote = 0xEF, Comment = 0xFE };
+        FirstRestart = 0xD0, Start = 0xD8, End = 0xD9, Scan = 0xDA, FirstNote = 0xE1, Profile = 0xE2, Colors = 0xEE, LastNote = 0xEF, Comment = 0xFE };
     const auto byte = [&file](int at) { return at < file.size() ? uchar(file[at]) : uchar(End); };
     const auto word = [&byte](int at) { return byte(at) << 8 | byte(at + 1); };
     static const QByteArray profileMark("ICC_PROFILE\0", 12);
     constexpr int MarkAndNumbers = 14; // this one's number and how many there are
     QByteArray profile;
+    int profiles = 0;
     PlainPhoto photo;
     if (!file.startsWith("\xFF\xD8\xFF"))
         return {};
@@ -51,8 +52,11 @@ PlainPhoto plainPhoto(const QByteArray &file)
         if (next > file.size())
             return {};
         const bool isNote = marker == Comment || (marker >= FirstNote && marker <= LastNote && marker != Colors);
-        if (file.mid(at + 4, profileMark.size()) == profileMark)
+        if (file.mid(at + 4, profileMark.size()) == profileMark) {
+            if (marker != Profile || byte(at + 4 + profileMark.size()) != ++profiles) // who reads it may see another one
+                return {};
             profile += file.mid(at + 4 + MarkAndNumbers, next - at - 4 - MarkAndNumbers);
+        }
         if (!isNote)
             photo.jpeg.append(file.constData() + at, next - at);
         at = next;

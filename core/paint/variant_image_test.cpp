@@ -152,7 +152,9 @@ TEST(VariantImage, photosOfCamerasHaveTheirColorsEverywhere)
     }
     EXPECT_TRUE(plainPhoto(encoded(image, "JPEG")).jpeg.isEmpty()) << "documents would take them for a screen's";
     image.setColorSpace(QColorSpace::SRgb);
-    EXPECT_FALSE(plainPhoto(encoded(image, "JPEG")).jpeg.isEmpty());
+    QByteArray file = encoded(image, "JPEG");
+    EXPECT_FALSE(plainPhoto(file).jpeg.isEmpty());
+    EXPECT_TRUE(plainPhoto(file.insert(2, QByteArray("\xFF\xE3\0\x10" "ICC_PROFILE\0\1\1", 18))).jpeg.isEmpty()) << "other readers look for it elsewhere";
 }
 
 TEST(VariantImage, cropShowsThePartAndNegativeCropLeavesAMargin)

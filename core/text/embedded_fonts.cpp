@@ -5,6 +5,7 @@
 #include "core/text/fonts.h"
 #include "core/text/lent_letters.h"
 #include "core/text/plain_letters.h"
+#include "core/text/text_layout.h"
 
 #include <QCryptographicHash>
 #include <QFontDatabase>
@@ -775,12 +776,12 @@ bool OfDocument::holds(const QString &name, const QString &letters) const
 namespace {
 
 /// A file with that face alone, also when it shares its own with others.
-/// With what stands for them while a text is written: letters in parts, such as the Thai am, brackets the other way round, and plain signs for
-/// those that break or join differently.
+/// With what stands for them while a text is written: letters in parts, such as the Thai am, brackets the other way round or in lines that run down,
+/// and plain signs for those that break or join differently.
 QVector<uint> writtenCharacters(const QString &characters)
 {
     constexpr uint DottedCircle = 0x25CC;
-    QVector<uint> all = characters.toUcs4();
+    QVector<uint> all = (characters + withVerticalForms(characters)).toUcs4();
     for (int i = 0, typed = all.size(); i < all.size(); ++i) {
         if (i < typed)
             all.append(QChar::mirroredChar(all[i]));

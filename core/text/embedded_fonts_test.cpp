@@ -55,6 +55,15 @@ TEST(EmbeddedFonts, haveThePartsOfLettersThatAreWrittenInParts)
     EXPECT_FALSE(font.supportsCharacter(0xE01u));
 }
 
+TEST(EmbeddedFonts, haveTheBracketsOfLinesThatRunDown)
+{
+    const QString name = TxFonts::installedFamily("Noto Sans CJK SC");
+    const QByteArray saved = name.isEmpty() ? QByteArray() : TxEmbeddedFonts::save(name, false, false, QStringLiteral("（一）。"));
+    if (saved.isEmpty())
+        GTEST_SKIP();
+    EXPECT_TRUE(TxEmbeddedFonts::OfDocument({ saved }).holds(name, QStringLiteral("︵一︶︒")));
+}
+
 TEST(EmbeddedFonts, changeNoOthers)
 {
     QByteArray font = strangerFont();

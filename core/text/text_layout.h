@@ -360,6 +360,7 @@ private:
 
 /// Punctuation as it was typed, where vertical lines show forms of their own.
 QString withoutVerticalForms(QString text);
+QString withVerticalForms(QString text);
 
 /// Reads a stream paragraph by paragraph into what layouts are made of.
 class TxSourceReader {

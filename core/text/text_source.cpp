@@ -475,6 +475,16 @@ QString withoutVerticalForms(QString text)
     return text;
 }
 
+QString withVerticalForms(QString text)
+{
+    for (QChar &c : text) {
+        const int at = across.indexOf(c);
+        if (at >= 0)
+            c = down.at(at);
+    }
+    return text;
+}
+
 /// Gives punctuation its form for vertical lines. False: the character lies along the line, as letters do.
 static bool writeVertically(QChar &c)
 {
