@@ -184,7 +184,8 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
     Change change(this, pos);
     // People's own words don't lead where others want, such as the maker of a template whose samples they write over.
     std::vector<TxLink> links = m_data.linksIn({ pos, removed });
-    links.erase(std::remove_if(links.begin(), links.end(), [this](const TxLink &link) { return !endsWithItsWords(link.actions, m_data.text.mid(link.range.start, link.range.length)); }), links.end());
+    const bool isSame = !QStringView(m_data.text).mid(pos, removed).compare(text, Qt::CaseInsensitive); // only in other letters
+    links.erase(std::remove_if(links.begin(), links.end(), [&](const TxLink &link) { return isSame || !endsWithItsWords(link.actions, m_data.text.mid(link.range.start, link.range.length)); }), links.end());
     m_data.replace(pos, removed, text, chp);
     for (const TxLink &link : links)
         m_data.endLink({ link.actions, { link.range.start, link.range.length + int(text.size()) } });
