@@ -49,6 +49,18 @@ bool meansSite(const QString &address)
         || (QUrl::fromUserInput(address).host().contains(QLatin1Char('.')) && QMimeDatabase().suffixForFileName(address).isEmpty());
 }
 
+bool showsAddress(const QString &words, const QString &address)
+{
+    const QString scheme = address.section(QLatin1Char(':'), 0, 0).toLower();
+    if (scheme == QLatin1String("mailto"))
+        return words.contains(QLatin1Char('@'));
+    if (scheme == QLatin1String("tel"))
+        return std::any_of(words.begin(), words.end(), [](QChar c) { return c.isDigit(); });
+    static const QRegularExpression host(QStringLiteral("\\w\\.[a-z]{2,}(?=$|[\\s/?:,;)])"), QRegularExpression::CaseInsensitiveOption);
+    const QStringList parts = host.match(words).hasMatch() ? words.simplified().split(QLatin1Char(' ')) : QStringList();
+    return !isFileLink(address) && std::any_of(parts.begin(), parts.end(), [](const QString &part) { return host.match(part).hasMatch() && meansSite(part); });
+}
+
 QString safeAddress(const QString &address)
 {
     // Browsers overlook control characters and spaces in front, so they must not hide a scheme.

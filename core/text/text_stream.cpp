@@ -183,11 +183,12 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
 {
     Change change(this, pos);
     // People's own words don't lead where others want, such as the maker of a template whose samples they write over.
-    std::vector<ZVALUE> links = m_data.linksIn({ pos, removed });
-    links.erase(std::remove_if(links.begin(), links.end(), [this](ZVALUE link) { return !isLinkOfOthers(link); }), links.end());
+    std::vector<TxLink> links = m_data.linksIn({ pos, removed });
+    const bool isSame = !QStringView(m_data.text).mid(pos, removed).compare(text, Qt::CaseInsensitive); // only in other letters
+    links.erase(std::remove_if(links.begin(), links.end(), [&](const TxLink &link) { return isSame || !endsWithItsWords(link.actions, m_data.text.mid(link.range.start, link.range.length)); }), links.end());
     m_data.replace(pos, removed, text, chp);
-    for (const ZVALUE link : links)
-        m_data.endLink(link, { pos, int(text.size()) });
+    for (const TxLink &link : links)
+        m_data.endLink({ link.actions, { link.range.start, link.range.length + int(text.size()) } });
     onReplaced(pos, removed, int(text.size()), m_data.text.size() + removed - int(text.size()));
     return S_OK;
 }

@@ -285,30 +285,38 @@ protected:
     void tellChanged();
 
     bool isUserEdit() const { return m_userEdits > 0; }
+    bool isTyped() const { return m_typedEdits > 0; }
 
     drawing::AbstractTextFrame *m_frame = nullptr;
     uint32_t m_revision = 0;
 
 private:
     friend class TxUserEdit;
-    int m_userEdits = 0;
+    int m_userEdits = 0, m_typedEdits = 0;
     std::vector<KTextRangeBase *> m_ranges;
 };
 
-/// While it lives, equations that come to stand side by side are joined.
+/// While it lives, equations that come to stand side by side are joined. isTyped: letter by letter, not by a command or script.
 class TxUserEdit {
 public:
-    explicit TxUserEdit(AbstractTextStream *stream)
+    explicit TxUserEdit(AbstractTextStream *stream, bool isTyped = false)
         : m_stream(stream)
+        , m_typed(isTyped)
     {
         ++m_stream->m_userEdits;
+        m_stream->m_typedEdits += m_typed;
     }
-    ~TxUserEdit() { --m_stream->m_userEdits; }
+    ~TxUserEdit()
+    {
+        --m_stream->m_userEdits;
+        m_stream->m_typedEdits -= m_typed;
+    }
     TxUserEdit(const TxUserEdit &) = delete;
     TxUserEdit &operator=(const TxUserEdit &) = delete;
 
 private:
     AbstractTextStream *m_stream;
+    const int m_typed;
 };
 
 /// Walks the runs, paragraphs and action ranges of a stream.

@@ -70,7 +70,7 @@ HRESULT KTxFilterHelper::change(Run run, const std::function<HRESULT()> &edit)
         return hr;
     const uint32_t before = stream->revision();
     {
-        const TxUserEdit byUser(stream);
+        const TxUserEdit byUser(stream, run != NoRun);
         hr = edit();
     }
     const bool changed = SUCCEEDED(hr) && stream->revision() != before;

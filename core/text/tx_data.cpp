@@ -336,37 +336,33 @@ void TxData::addField(int pos, KPlaceholderFilter *filter)
 
 static ZVALUE linkOf(const TxSpan &span) { return span.chp.has(Chp::Actions) ? span.chp.value(Chp::Actions) : 0; }
 
-std::vector<ZVALUE> TxData::linksIn(TxBeanGCPRange range) const
+std::vector<TxLink> TxData::linksIn(TxBeanGCPRange range) const
 {
-    std::vector<ZVALUE> links;
-    if (!range.length) {
-        const ZVALUE link = range.start > 0 && range.start < text.size() ? linkOf(spans[spanAt(range.start)]) : 0;
-        if (link && linkOf(spans[spanAt(range.start - 1)]) == link)
-            links.push_back(link);
-        return links;
-    }
-    const int last = spanAt(range.end() - 1);
-    for (int i = spanAt(range.start); i <= last; ++i) {
-        const ZVALUE link = linkOf(spans[i]);
-        if (link && (links.empty() || links.back() != link))
-            links.push_back(link);
+    std::vector<TxLink> links;
+    for (int i = spanAt(range.start); i >= 0 && i < spans.size() && spanStart(i) < range.start + qMax(1, range.length); ++i) {
+        const ZVALUE actions = linkOf(spans[i]);
+        if (!actions)
+            continue;
+        int first = i;
+        while (first > 0 && linkOf(spans[first - 1]) == actions)
+            --first;
+        while (i + 1 < spans.size() && linkOf(spans[i + 1]) == actions)
+            ++i;
+        const int start = spanStart(first);
+        if (range.length || start < range.start)
+            links.push_back({ actions, { start, spanStart(i) + spans[i].length - start } });
     }
     return links;
 }
 
-void TxData::endLink(ZVALUE link, TxBeanGCPRange range)
+void TxData::endLink(const TxLink &link)
 {
-    int first = spanAt(qMax(range.start - 1, 0));
-    while (first > 0 && linkOf(spans[first - 1]) == link)
-        --first;
-    const int start = spanStart(first);
-    int at = start;
-    for (int i = first; i < spans.size() && (at <= range.end() || linkOf(spans[i]) == link); ++i) {
-        if (linkOf(spans[i]) == link)
+    const int end = qMin(link.range.end(), text.size());
+    for (int i = spanAt(link.range.start); i < spans.size() && spanStart(i) < end; ++i) {
+        if (linkOf(spans[i]) == link.actions)
             spans[i].chp.remove(Chp::Actions);
-        at += spans[i].length;
     }
-    settleSpans(start, at);
+    settleSpans(link.range.start, end);
 }
 
 void TxData::applyChp(TxBeanGCPRange range, const KPropertyBag *bag, int mode)

@@ -52,6 +52,12 @@ struct TxField {
 };
 Q_DECLARE_TYPEINFO(TxField, Q_MOVABLE_TYPE);
 
+/// Words that do something when they are clicked.
+struct TxLink {
+    ZVALUE actions; ///< of Chp::Actions
+    TxBeanGCPRange range;
+};
+
 struct TxData {
     QString text; ///< ends with a paragraph mark once init() has run
     QVector<TxSpan> spans; ///< cover the text; equal neighbours in a paragraph are one, none reaches over a mark
@@ -72,10 +78,10 @@ struct TxData {
     /// What others look like that come in place of these words, without their links and fields. Null where there are none.
     zav::KPropertyBagRef lookOfWords(TxBeanGCPRange range) const;
     void addField(int pos, KPlaceholderFilter *filter);
-    /// The values of Chp::Actions whose words a change there touches; behind or before them is beside.
-    std::vector<ZVALUE> linksIn(TxBeanGCPRange range) const;
-    /// Takes the link from the words there and from those that go on with it.
-    void endLink(ZVALUE link, TxBeanGCPRange range);
+    /// Whole ones whose words a change there touches; behind or before them is beside.
+    std::vector<TxLink> linksIn(TxBeanGCPRange range) const;
+    /// Within that range. Its words stay.
+    void endLink(const TxLink &link);
 
     /// Whole characters and whole paragraphs touched by the range.
     void applyChp(TxBeanGCPRange range, const zav::KPropertyBag *bag, int mode);

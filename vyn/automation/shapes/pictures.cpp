@@ -82,7 +82,7 @@ HRESULT changePicture(AbstractShape *shape, const Fill &picture)
     const QRectF frame = pageRectOf(shape);
     tv_stdptr<IKActionSettingsImpl> actions;
     const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
-    if (data && SUCCEEDED(data->getActionSettings(actions.put())) && isGuestLink(getSlideBase(shape)->getPresentation(), actions.get()))
+    if (data && SUCCEEDED(data->getActionSettings(actions.put())) && isGuestLink(getSlideBase(shape)->getPresentation(), clickedAddress(actions.get())))
         data->setActionSettings(nullptr);
     shape->notifyModelChanging(ChangeHint::Fill);
     const QRectF place = exchangePicture(shape, picture, frame, naturalSizeOf(picture));

@@ -16,10 +16,10 @@ bool isGuestLink(IPresentation *presentation, const QString &address)
         && drawing::linkFolderOf(data->pictureStore()).hasMoved(nameOfClick(address));
 }
 
-bool isGuestLink(IPresentation *presentation, IKActionSettingsImpl *actions)
+QString clickedAddress(IKActionSettingsImpl *actions)
 {
     tv_stdptr<IKActionSettingImpl> click;
     tv_stdptr<IKHyperlink> link;
     const bool leads = actions && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && click && SUCCEEDED(click->GetHyperlink(link.put())) && link;
-    return leads && isGuestLink(presentation, toQString(link->GetAddress()));
+    return leads ? toQString(link->GetAddress()) : QString();
 }

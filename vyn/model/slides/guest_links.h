@@ -6,5 +6,6 @@ struct IPresentation;
 class QString;
 
 bool isGuestLink(IPresentation *presentation, const QString &address);
-/// Null leads nowhere.
-bool isGuestLink(IPresentation *presentation, IKActionSettingsImpl *actions);
+
+/// Where a click leads outside; empty for other actions, and for none.
+QString clickedAddress(IKActionSettingsImpl *actions);

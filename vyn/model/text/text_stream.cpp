@@ -1,5 +1,6 @@
 #include "vyn/model/text/text_stream.h"
 
+#include "core/base/link_address.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document.h"
 #include "core/runtime/dirs.h"
@@ -89,10 +90,12 @@ HRESULT KVynTextStream::_DeleteText(const TxBeanGCPRange &range, int keepMark, i
     return KTextStreamBase::_DeleteText(range, keepMark, flag);
 }
 
-bool KVynTextStream::isLinkOfOthers(ZVALUE link) const
+bool KVynTextStream::endsWithItsWords(ZVALUE link, const QString &words) const
 {
     ISlideBase *page = slide();
-    return page && isGuestLink(page->getPresentation(), zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(link)).get());
+    const QString address = clickedAddress(zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(link)).get());
+    // Who types another address doesn't want readers to get to the old one.
+    return (isTyped() && showsAddress(words, address)) || (page && isGuestLink(page->getPresentation(), address));
 }
 
 // ------------------------------------------------------------------------------------------------------------ fields

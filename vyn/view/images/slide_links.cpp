@@ -170,7 +170,19 @@ static QString asWordsSay(const QString &words, const QString &address)
     return isOther ? QLatin1String("mailto:") + said : address;
 }
 
-void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words)
+/// Readers wouldn't know that they click it.
+static bool isUnseen(drawing::AbstractShape *shape)
+{
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    const auto &members = shape->children();
+    return !hasContent(shape) && !(single && (single->fillFetcher().isVisible() || single->outlineFetcher().isVisible()))
+        && std::all_of(members.begin(), members.end(), [](AbstractModel *member) {
+               auto *inner = dynamic_cast<drawing::AbstractShape *>(member);
+               return !inner || isUnseen(inner);
+           });
+}
+
+void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words, bool isUnseen)
 {
     zbase::tv_stdptr<IKActionSettingImpl> click;
     zbase::tv_stdptr<IKHyperlink> link;
@@ -184,7 +196,7 @@ void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, 
     if (address.isEmpty() && target.isEmpty())
         return click->GetAction() > NoAction ? paint(place, NoLink) : void();
     m_links.push_back({ place.boundingRect(), safe, target, words ? words->shape : 0 });
-    m_leadsAway.push_back(!safe.isEmpty() && (page->isMasterKind() || isGuestLink(page->getPresentation(), actions)));
+    m_leadsAway.push_back(!safe.isEmpty() && (isUnseen || page->isMasterKind() || isGuestLink(page->getPresentation(), clickedAddress(actions))));
     paint(place, NoLink | QRgb(m_links.size()));
 }
 
@@ -214,7 +226,7 @@ void PageLinks::add(ISlideBase *page, AbstractContext *view)
         const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
         const QPolygonF place = data && SUCCEEDED(data->getActionSettings(actions.put())) && actions ? clickedPlace(shape) : QPolygonF();
         if (Budget::take(0)) // else this is only its frame
-            addClick(actions.get(), place, page);
+            addClick(actions.get(), place, page, nullptr, isUnseen(shape));
     };
     const auto addWords = [&](drawing::AbstractShape *shape) {
         for (auto [own, end] = words.equal_range(shape->id()); own != end; ++own)

@@ -63,13 +63,13 @@ public:
     std::vector<SlideLink> links() const;
 
 private:
-    void addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words = nullptr);
+    void addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words, bool isUnseen = false);
     void paint(const QPolygonF &place, QRgb link);
 
     const QRectF m_page;
     QImage m_places; ///< which link a click takes there
     std::vector<SlideLink> m_links;
-    std::vector<bool> m_leadsAway; ///< of each: it leaves the presentation, and is a master's or came from others
+    std::vector<bool> m_leadsAway; ///< of each: it leaves the presentation, and is a master's, came from others, or nobody sees what it lies on
     bool m_goesOn = false;
     double m_left = 2000; ///< pages full of shapes that are looked at; files of strangers have any number
 };

@@ -2,6 +2,7 @@
 
 #include "core/api/shape_formats.h"
 #include "core/api/three_d_format.h"
+#include "vyn/api/interfaces/formats.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
 #include "core/paint/painter_ext.h"
@@ -121,7 +122,7 @@ TEST_F(ShapesTest, linksOfOthersEndWhenPeopleWriteIntoThem)
         int at, removed;
         const char *typed;
         bool leads;
-    } cases[] = { { true, 5, 6, "A", false }, { true, 11, 1, "", false }, { true, 7, 0, "x", false }, { true, 0, 4, "Mail", true }, { true, 15, 0, "!", true }, { false, 5, 6, "A", true } };
+    } cases[] = { { true, 5, 6, "A", false }, { true, 11, 1, "", false }, { true, 7, 0, "x", false }, { true, 0, 4, "Mail", true }, { true, 15, 0, "!", true }, { true, 5, 6, "SAMPLE", true }, { false, 5, 6, "A", true } };
     for (const auto &c : cases) {
         const auto shape = box();
         tv_stdptr<vynoldapi::TextFrame> frame;
@@ -221,6 +222,16 @@ TEST_F(ShapesTest, readersCanClickWhatClicksTakeInShows)
         double least, most;
     } cases[] = {
         { "a button over the whole page", [&] { link(box(0, 0, 720, 540).get()); }, 1, 1 },
+        { "one that nobody sees", [&] {
+             const auto pane = box(0, 0, 720, 540);
+             tv_stdptr<vynoldapi::FillFormat> fill;
+             tv_stdptr<vynoldapi::LineFormat> line;
+             pane->get_Fill(fill.put());
+             pane->get_Line(line.put());
+             fill->put_Visible(oldapi::zavFalse);
+             line->put_Visible(oldapi::zavFalse);
+             link(pane.get());
+         }, 0, 0 },
         { "a circle", [&] {
              tv_stdptr<vynoldapi::Shape> circle;
              shapes->AddShape(oldapi::ZavAutoShapeType(9), 0, 0, 540, 540, circle.put());

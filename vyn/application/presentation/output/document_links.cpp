@@ -248,7 +248,8 @@ QString MovedLinks::source(const QString &address)
         // Nobody guesses anything by moving: what was named by its whole path, such as the workbook of a chart, is still updated when people agree.
         const bool isWhole = file.isEmpty() && isGuessedLink(moved) && !isExactLink(link) && !isRelativeLink(link);
         const QString there = isWhole ? exactLink(pathOfLink(link)) : moved;
-        const bool isOwn = places->isChosen(address, file);
+        // Other computers would show what bears that name there.
+        const bool isOwn = places->isChosen(address, file) || (!file.isEmpty() && !places->isOfStranger(address, m_from));
         m_sources.insert(address, isOwn ? there : address);
         if (!isOwn && (there != address || !file.isEmpty() || places->hasMoved(address)))
             m_meanings.insert(linkOfTarget(address), there);
