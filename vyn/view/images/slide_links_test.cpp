@@ -122,7 +122,9 @@ TEST_F(ShapesTest, linksOfOthersEndWhenPeopleWriteIntoThem)
         int at, removed;
         const char *typed;
         bool leads;
-    } cases[] = { { true, 5, 6, "A", false }, { true, 11, 1, "", false }, { true, 7, 0, "x", false }, { true, 0, 4, "Mail", true }, { true, 15, 0, "!", true }, { true, 5, 6, "SAMPLE", true }, { false, 5, 6, "A", true } };
+        int linkedFrom = 6; // a whole line with its end
+    } cases[] = { { true, 5, 6, "A", false }, { true, 11, 1, "", false }, { true, 7, 0, "x", false }, { true, 0, 4, "Mail", true }, { true, 15, 0, "!", true }, { true, 5, 6, "SAMPLE", true }, { false, 5, 6, "A", true },
+        { true, 15, 0, "!", true, 1 }, { true, 15, 0, "\r", true, 1 } };
     for (const auto &c : cases) {
         const auto shape = box();
         tv_stdptr<vynoldapi::TextFrame> frame;
@@ -133,7 +135,7 @@ TEST_F(ShapesTest, linksOfOthersEndWhenPeopleWriteIntoThem)
         shape->get_TextFrame(frame.put());
         frame->get_TextRange(text.put());
         text->put_Text(tv_bstr("Call Sample Ltd").get());
-        text->Characters(6, 10, words.put());
+        text->Characters(c.linkedFrom, 16 - c.linkedFrom, words.put());
         words->get_ActionSettings(actions.put());
         actions->Item(1, click.put());
         click->get_Hyperlink(link.put());
