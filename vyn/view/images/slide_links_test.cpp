@@ -218,22 +218,27 @@ TEST_F(ShapesTest, readersCanClickWhatClicksTakeInShows)
             area += link.rect.width() * link.rect.height() / 14400 / 10800;
         return area;
     };
+    const auto linkPane = [&](float left, float width) {
+        const auto pane = box(left, 0, width, 540);
+        tv_stdptr<vynoldapi::FillFormat> fill;
+        tv_stdptr<vynoldapi::LineFormat> line;
+        pane->get_Fill(fill.put());
+        pane->get_Line(line.put());
+        fill->put_Visible(oldapi::zavFalse);
+        line->put_Visible(oldapi::zavFalse);
+        link(pane.get());
+    };
     const struct {
         const char *what;
         std::function<void()> make;
         double least, most;
     } cases[] = {
         { "a button over the whole page", [&] { link(box(0, 0, 720, 540).get()); }, 1, 1 },
-        { "one that nobody sees", [&] {
-             const auto pane = box(0, 0, 720, 540);
-             tv_stdptr<vynoldapi::FillFormat> fill;
-             tv_stdptr<vynoldapi::LineFormat> line;
-             pane->get_Fill(fill.put());
-             pane->get_Line(line.put());
-             fill->put_Visible(oldapi::zavFalse);
-             line->put_Visible(oldapi::zavFalse);
-             link(pane.get());
-         }, 0, 0 },
+        { "one that nobody sees", [&] { linkPane(0, 720); }, 0, 0 },
+        { "parts of a map", [&] {
+             for (const float left : { 0, 144, 288, 432 })
+                 linkPane(left, 144);
+         }, 0.8, 0.82 },
         { "a circle", [&] {
              tv_stdptr<vynoldapi::Shape> circle;
              shapes->AddShape(oldapi::ZavAutoShapeType(9), 0, 0, 540, 540, circle.put());
