@@ -35,8 +35,9 @@ PlainPhoto plainPhoto(const QByteArray &file)
         }
         if (marker == End) {
             photo.jpeg.append(file.constData() + at, 2);
-            const QColorSpace colors = QColorSpace::fromIccProfile(profile); // one that can't be read here may be read by whoever shows the photo
-            const bool isPlain = (photo.channels == 1 || photo.channels == 3) && (!profiles || (colors.isValid() && areScreenColors(colors)));
+            // One that can't be read here may be read by whoever shows the photo.
+            const QColorSpace colors = profiles ? QColorSpace::fromIccProfile(profile) : QColorSpace(QColorSpace::SRgb);
+            const bool isPlain = (photo.channels == 1 || photo.channels == 3) && colors.isValid() && areScreenColors(colors);
             return isPlain ? photo : PlainPhoto();
         }
         int next = at + 2 + word(at + 2);

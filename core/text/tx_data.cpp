@@ -339,7 +339,12 @@ static ZVALUE linkOf(const TxSpan &span) { return span.chp.has(Chp::Actions) ? s
 std::vector<TxLink> TxData::linksIn(TxBeanGCPRange range) const
 {
     std::vector<TxLink> links;
-    for (int i = spanAt(range.start); i >= 0 && i < spans.size() && spanStart(i) < range.start + qMax(1, range.length); ++i) {
+    // A line's end is no word: who writes on behind a link or begins a new line there doesn't change what it says.
+    const int end = qMin(range.start + qMax(1, range.length), text.size());
+    int word = range.start;
+    while (word < end && text.at(word) == QChar(TxParagraphMark))
+        ++word;
+    for (int i = word < end ? spanAt(word) : spans.size(); i >= 0 && i < spans.size() && spanStart(i) < end; ++i) {
         const ZVALUE actions = linkOf(spans[i]);
         if (!actions)
             continue;

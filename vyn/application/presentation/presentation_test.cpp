@@ -17,8 +17,10 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
+#include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
@@ -32,6 +34,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/document_data.h"
@@ -337,6 +340,32 @@ TEST(Presentations, TitlesBecomeFileNames)
     };
     for (const auto &c : cases)
         EXPECT_EQ(fileNameFromTitleText(c.title), c.name) << c.title.toStdString();
+}
+
+// The maker of its template may have guessed what people have there.
+TEST(Presentations, RecoveredWorkThatWasNeverSavedLeadsToNoFilesBesideItsNewPlace)
+{
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    zbase::tv_stdptr<vynoldapi::Shape> button;
+    zbase::tv_stdptr<vynoldapi::ActionSettings> actions;
+    zbase::tv_stdptr<vynoldapi::ActionSetting> click;
+    zbase::tv_stdptr<vynoldapi::Hyperlink> link;
+    ASSERT_EQ(S_OK, createShapes(deck, deck->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put()));
+    ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 100, 100, button.put()));
+    button->get_ActionSettings(actions.put());
+    actions->Item(1, click.put());
+    click->get_Hyperlink(link.put());
+    ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr("Budget.pptx").get()));
+    const QString lost = backup::nameFor(program.application->autoRecoverFolder(), QStringLiteral("Presentation7"), QStringLiteral(".pptx"));
+    ASSERT_EQ(S_OK, deck->writeCopy(lost, FormatPptx));
+    deck->Close(VARIANT_FALSE);
+    KVPresentation *recovered = program.open(lost);
+    ASSERT_TRUE(recovered);
+    ASSERT_EQ(S_OK, saveAs(recovered, program.file("talk.pptx")));
+    EXPECT_TRUE(Gate::isOfGuest(Asker::of(recovered), "Budget.pptx"));
+    EXPECT_NE(program.file("Budget.pptx"), Gate::targetOf(Asker::of(recovered), "Budget.pptx").toLocalFile());
 }
 
 TEST(Presentations, PdfsOfSomeSlidesAreNamedAfterThese)

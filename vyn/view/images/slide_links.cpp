@@ -133,6 +133,7 @@ bool hidesWhatLiesBelow(const drawing::AbstractShape *shape)
 // ---- Links for files that others get
 
 static constexpr QRgb NoLink = 0xFF000000; ///< others have their number as colour
+static constexpr double MostAway = 0.25; ///< of a page
 
 static QSize placesOn(const QSizeF &page)
 {
@@ -147,10 +148,15 @@ PageLinks::PageLinks(const QSizeF &page)
     m_places.fill(NoLink);
 }
 
-void PageLinks::paint(const QPolygonF &place, QRgb link)
+double PageLinks::shareOfPage(const QPolygonF &place) const
 {
     const QSizeF seen = (place.boundingRect() & m_page).size();
-    m_left -= seen.width() * seen.height() / (m_page.width() * m_page.height());
+    return seen.width() * seen.height() / (m_page.width() * m_page.height());
+}
+
+void PageLinks::paint(const QPolygonF &place, QRgb link)
+{
+    m_left -= shareOfPage(place);
     if (m_left < 0) // nobody knows what lies above
         return m_links.clear();
     QPainter painter(&m_places);
@@ -196,7 +202,9 @@ void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, 
     if (address.isEmpty() && target.isEmpty())
         return click->GetAction() > NoAction ? paint(place, NoLink) : void();
     m_links.push_back({ place.boundingRect(), safe, target, words ? words->shape : 0 });
-    m_leadsAway.push_back(!safe.isEmpty() && (isUnseen || page->isMasterKind() || isGuestLink(page->getPresentation(), clickedAddress(actions))));
+    // People lay panes over the countries of a map.
+    const bool isCover = isUnseen && shareOfPage(place) > MostAway;
+    m_leadsAway.push_back(!safe.isEmpty() && (isCover || page->isMasterKind() || isGuestLink(page->getPresentation(), clickedAddress(actions))));
     paint(place, NoLink | QRgb(m_links.size()));
 }
 
@@ -294,7 +302,7 @@ std::vector<SlideLink> PageLinks::links() const
         if (m_leadsAway[i])
             away.emplace(areaOf(regions[i]), i);
     }
-    int left = m_places.width() * m_places.height() / 4;
+    int left = int(m_places.width() * m_places.height() * MostAway);
     for (const auto &[area, link] : away) {
         left -= area;
         if (left < 0)

@@ -65,11 +65,12 @@ public:
 private:
     void addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words, bool isUnseen = false);
     void paint(const QPolygonF &place, QRgb link);
+    double shareOfPage(const QPolygonF &place) const;
 
     const QRectF m_page;
     QImage m_places; ///< which link a click takes there
     std::vector<SlideLink> m_links;
-    std::vector<bool> m_leadsAway; ///< of each: it leaves the presentation, and is a master's, came from others, or nobody sees what it lies on
+    std::vector<bool> m_leadsAway; ///< of each: it leaves the presentation, and is a master's, came from others, or lies on a large shape that nobody sees
     bool m_goesOn = false;
     double m_left = 2000; ///< pages full of shapes that are looked at; files of strangers have any number
 };

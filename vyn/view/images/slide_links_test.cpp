@@ -122,7 +122,9 @@ TEST_F(ShapesTest, linksOfOthersEndWhenPeopleWriteIntoThem)
         int at, removed;
         const char *typed;
         bool leads;
-    } cases[] = { { true, 5, 6, "A", false }, { true, 11, 1, "", false }, { true, 7, 0, "x", false }, { true, 0, 4, "Mail", true }, { true, 15, 0, "!", true }, { true, 5, 6, "SAMPLE", true }, { false, 5, 6, "A", true } };
+        int linkedFrom = 6; // a whole line with its end
+    } cases[] = { { true, 5, 6, "A", false }, { true, 11, 1, "", false }, { true, 7, 0, "x", false }, { true, 0, 4, "Mail", true }, { true, 15, 0, "!", true }, { true, 5, 6, "SAMPLE", true }, { false, 5, 6, "A", true },
+        { true, 15, 0, "!", true, 1 }, { true, 15, 0, "\r", true, 1 } };
     for (const auto &c : cases) {
         const auto shape = box();
         tv_stdptr<vynoldapi::TextFrame> frame;
@@ -133,7 +135,7 @@ TEST_F(ShapesTest, linksOfOthersEndWhenPeopleWriteIntoThem)
         shape->get_TextFrame(frame.put());
         frame->get_TextRange(text.put());
         text->put_Text(tv_bstr("Call Sample Ltd").get());
-        text->Characters(6, 10, words.put());
+        text->Characters(c.linkedFrom, 16 - c.linkedFrom, words.put());
         words->get_ActionSettings(actions.put());
         actions->Item(1, click.put());
         click->get_Hyperlink(link.put());
@@ -216,22 +218,27 @@ TEST_F(ShapesTest, readersCanClickWhatClicksTakeInShows)
             area += link.rect.width() * link.rect.height() / 14400 / 10800;
         return area;
     };
+    const auto linkPane = [&](float left, float width) {
+        const auto pane = box(left, 0, width, 540);
+        tv_stdptr<vynoldapi::FillFormat> fill;
+        tv_stdptr<vynoldapi::LineFormat> line;
+        pane->get_Fill(fill.put());
+        pane->get_Line(line.put());
+        fill->put_Visible(oldapi::zavFalse);
+        line->put_Visible(oldapi::zavFalse);
+        link(pane.get());
+    };
     const struct {
         const char *what;
         std::function<void()> make;
         double least, most;
     } cases[] = {
         { "a button over the whole page", [&] { link(box(0, 0, 720, 540).get()); }, 1, 1 },
-        { "one that nobody sees", [&] {
-             const auto pane = box(0, 0, 720, 540);
-             tv_stdptr<vynoldapi::FillFormat> fill;
-             tv_stdptr<vynoldapi::LineFormat> line;
-             pane->get_Fill(fill.put());
-             pane->get_Line(line.put());
-             fill->put_Visible(oldapi::zavFalse);
-             line->put_Visible(oldapi::zavFalse);
-             link(pane.get());
-         }, 0, 0 },
+        { "one that nobody sees", [&] { linkPane(0, 720); }, 0, 0 },
+        { "parts of a map", [&] {
+             for (const float left : { 0, 144, 288, 432 })
+                 linkPane(left, 144);
+         }, 0.8, 0.82 },
         { "a circle", [&] {
              tv_stdptr<vynoldapi::Shape> circle;
              shapes->AddShape(oldapi::ZavAutoShapeType(9), 0, 0, 540, 540, circle.put());

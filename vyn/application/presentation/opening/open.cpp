@@ -179,6 +179,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         }
     } else if (const QFileInfo former(backup::documentOf(path)); !hasFile() && former.isAbsolute()) { // an older version of one that is open
         keepLinks(this, former.path(), {});
+    } else if (!hasFile() && !former.filePath().isEmpty()) {
+        loseRelativeLinks(this, QFileInfo(path).path());
     } else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering()) {
         application()->recentFiles()->add(fullPath(), args.readOnly);
     }

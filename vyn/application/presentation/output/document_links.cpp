@@ -350,6 +350,17 @@ void markGuestLinks(KVPresentation *presentation)
     });
 }
 
+void loseRelativeLinks(KVPresentation *presentation, const QString &folder)
+{
+    drawing::LinkFolder *places = placesOf(presentation);
+    eachClickedAddress(presentation, [&](const QString &address) {
+        const QString name = nameOfClick(address);
+        if (places && !address.isEmpty() && isFileLink(address) && isRelativeLink(address) && !address.startsWith(QLatin1Char('#')) && !places->hasMoved(name))
+            places->moveLink(name, wholePathOfLink(address, folder));
+        return address;
+    });
+}
+
 void keepClickedLinks(KVPresentation *copy, const QString &to)
 {
     const QString path = copy->fullPath(), from = path.startsWith(QLatin1Char('/')) ? QFileInfo(path).path() : QString(); // a new one has no place

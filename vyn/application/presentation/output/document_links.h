@@ -78,6 +78,9 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
 /// Of a new one that was made from a template of others: see guest_links.h.
 void markGuestLinks(KVPresentation *presentation);
 
+/// Of recovered work that was never saved: what bears their names beside the file that it gets is another matter.
+void loseRelativeLinks(KVPresentation *presentation, const QString &folder);
+
 /// For a document that is made of this copy in another folder: its links open the same files, also in other programs.
 void keepClickedLinks(KVPresentation *copy, const QString &to);
 

@@ -247,6 +247,7 @@ void KImeComposition::replace(const QString &text, IKTextFont *font)
 {
     drawing::TextSelection *selection = m_text->getTextSelection(false);
     selection->setTextRange(m_start, m_start + m_length);
+    const TxUserEdit typing(m_text->textFrame()->textstream(), true);
     if (text.isEmpty())
         selection->DeleteText(0);
     else

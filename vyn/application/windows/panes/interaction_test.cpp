@@ -9,6 +9,7 @@
 #include "core/runtime/typing.h"
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/document_services.h"
@@ -161,6 +162,47 @@ TEST_F(InteractionTest, inputMethodsComposeInTheText)
     presentation->undo().Redo(0, 1);
     pane->OnWideChar('b');
     EXPECT_EQ(content(), QString::fromUtf16(u"日本b"));
+    pane->SetIme(nullptr);
+}
+
+TEST_F(InteractionTest, whoeverWritesOverALinkedAddressEndsTheLink)
+{
+    use(SlideView);
+    pane->Activate();
+    ZxIme ime(nullptr);
+    pane->SetIme(&ime);
+    for (const bool isComposed : { false, true }) {
+        zbase::tv_stdptr<vynoldapi::Shape> box;
+        zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+        zbase::tv_stdptr<vynoldapi::TextRange> all, words;
+        zbase::tv_stdptr<vynoldapi::ActionSettings> actions;
+        zbase::tv_stdptr<vynoldapi::ActionSetting> click;
+        zbase::tv_stdptr<vynoldapi::Hyperlink> link;
+        shapesOfSlide()->AddTextbox(oldapi::ZavTextOrientation(1), 100, 300, 400, 50, box.put());
+        box->get_TextFrame(frame.put());
+        frame->get_TextRange(all.put());
+        all->put_Text(zbase::tv_bstr(u"see www.old.example now").get());
+        all->Characters(5, 15, words.put());
+        words->get_ActionSettings(actions.put());
+        actions->Item(1, click.put());
+        click->get_Hyperlink(link.put());
+        ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(u"https://www.old.example/").get()));
+        all->Characters(9, 3, words.put());
+        ASSERT_EQ(S_OK, words->Select());
+        QInputMethodEvent written;
+        written.setCommitString(QStringLiteral("n"));
+        if (isComposed) {
+            ime.handle(QInputMethodEvent(QStringLiteral("n"), {}), pane);
+            ime.handle(written, pane);
+        } else {
+            pane->OnWideChar('n');
+        }
+        AbstractTextStream *text = getCoreShapeOfApiShape(box.get())->textFrame()->textstream();
+        ASSERT_EQ("see www.n.example now", text->text(0, 21));
+        zav::KPropertyBagRef look;
+        text->GetCurChpx(text->LocateSpanGCP(5), look.put(), nullptr);
+        EXPECT_FALSE(look.has(Chp::Actions) && look.value(Chp::Actions)) << isComposed;
+    }
     pane->SetIme(nullptr);
 }
 
