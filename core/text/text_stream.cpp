@@ -187,8 +187,10 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
     const bool isSame = !QStringView(m_data.text).mid(pos, removed).compare(text, Qt::CaseInsensitive); // only in other letters
     links.erase(std::remove_if(links.begin(), links.end(), [&](const TxLink &link) { return isSame || !endsWithItsWords(link.actions, m_data.text.mid(link.range.start, link.range.length)); }), links.end());
     m_data.replace(pos, removed, text, chp);
-    for (const TxLink &link : links)
-        m_data.endLink({ link.actions, { link.range.start, link.range.length + int(text.size()) } });
+    for (const TxLink &link : links) { // what is left of it, and what came into it
+        const int start = qMin(link.range.start, pos), end = qMax(link.range.end(), pos + removed) - removed + int(text.size());
+        m_data.endLink({ link.actions, { start, end - start } });
+    }
     onReplaced(pos, removed, int(text.size()), m_data.text.size() + removed - int(text.size()));
     return S_OK;
 }

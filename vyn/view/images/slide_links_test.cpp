@@ -123,7 +123,7 @@ TEST_F(ShapesTest, linksOfOthersEndWhenPeopleWriteIntoThem)
         const char *typed;
         bool leads;
         int linkedFrom = 6; // a whole line with its end
-    } cases[] = { { true, 5, 6, "A", false }, { true, 11, 1, "", false }, { true, 7, 0, "x", false }, { true, 0, 4, "Mail", true }, { true, 15, 0, "!", true }, { true, 5, 6, "SAMPLE", true }, { false, 5, 6, "A", true },
+    } cases[] = { { true, 5, 6, "A", false }, { true, 11, 1, "", false }, { true, 0, 12, "", false }, { true, 0, 12, "A", false }, { true, 7, 0, "x", false }, { true, 0, 4, "Mail", true }, { true, 15, 0, "!", true }, { true, 5, 6, "SAMPLE", true }, { false, 5, 6, "A", true },
         { true, 15, 0, "!", true, 1 }, { true, 15, 0, "\r", true, 1 } };
     for (const auto &c : cases) {
         const auto shape = box();
