@@ -402,7 +402,7 @@ TEST(TextStream, whatIsTypedBehindALinkIsNoPartOfIt)
 /// Whose links all end when somebody changes their words.
 class StrangersText : public KTextStreamBase {
 protected:
-    bool endsWithItsWords(ZVALUE, const QString &) const override { return true; }
+    bool endsWithItsWords(ZVALUE, const QString &, bool) const override { return true; }
 };
 
 TEST(TextStream, linksThatEndLeaveTheTextInOrder)
