@@ -10,6 +10,9 @@
 #include <QStringList>
 #include <QUrlQuery>
 
+#include <algorithm>
+#include <iterator>
+
 /// Mail programs get all of it as one list of names in quotes. Where addresses or texts could end theirs, the rest would attach files.
 static QString partOfMail(const QString &encoded, bool isAddress)
 {
@@ -49,16 +52,35 @@ bool meansSite(const QString &address)
         || (QUrl::fromUserInput(address).host().contains(QLatin1Char('.')) && QMimeDatabase().suffixForFileName(address).isEmpty());
 }
 
-bool showsAddress(const QString &words, const QString &address)
+LinkWords linkWords(const QString &words, const QString &address)
 {
+    const auto compared = [](const QString &shown, const QString &real) {
+        return shown.isEmpty() ? LinkWords::Free : real.contains(shown, Qt::CaseInsensitive) ? LinkWords::Address : LinkWords::OtherAddress;
+    };
     const QString scheme = address.section(QLatin1Char(':'), 0, 0).toLower();
+    if (scheme == QLatin1String("tel")) {
+        const auto digitsOf = [](const QString &text) {
+            QString digits;
+            std::copy_if(text.begin(), text.end(), std::back_inserter(digits), [](QChar c) { return c.isDigit(); });
+            return digits;
+        };
+        return compared(digitsOf(words), digitsOf(address));
+    }
+    static const QRegularExpression mail(QStringLiteral("[^\\s@:/?<>(),;\"]+@[\\w.-]*\\w"), QRegularExpression::UseUnicodePropertiesOption);
     if (scheme == QLatin1String("mailto"))
-        return words.contains(QLatin1Char('@'));
-    if (scheme == QLatin1String("tel"))
-        return std::any_of(words.begin(), words.end(), [](QChar c) { return c.isDigit(); });
-    static const QRegularExpression host(QStringLiteral("\\w\\.[a-z]{2,}(?=$|[\\s/?:,;)])"), QRegularExpression::CaseInsensitiveOption);
-    const QStringList parts = host.match(words).hasMatch() ? words.simplified().split(QLatin1Char(' ')) : QStringList();
-    return !isFileLink(address) && std::any_of(parts.begin(), parts.end(), [](const QString &part) { return host.match(part).hasMatch() && meansSite(part); });
+        return compared(mail.match(words).captured(), QUrl::fromPercentEncoding(address.toUtf8()));
+    if (isFileLink(address))
+        return LinkWords::Free;
+    static const QRegularExpression host(QStringLiteral("(?:^|[\\s/(])(?:www\\.)?((?:[\\w-]+\\.)+[a-z]{2,})(?=$|[\\s/?:,;).])"),
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    // Countries and kinds of files share many endings.
+    static const QRegularExpression file(QStringLiteral("\\.(pdf|docx?|xlsx?|pp[st]x?|od[pst]|txt|csv|html?|zip|jpe?g|png|gif|svg|mp[34]|mov|avi)$"), QRegularExpression::CaseInsensitiveOption);
+    for (QRegularExpressionMatchIterator all = host.globalMatch(words); all.hasNext();) {
+        const QString site = all.next().captured(1);
+        if (!file.match(site).hasMatch())
+            return compared(site, QUrl(address).host());
+    }
+    return LinkWords::Free;
 }
 
 QString safeAddress(const QString &address)

@@ -11,8 +11,9 @@ QUrl plainMailLink(const QUrl &url);
 QString oneLineAddress(const QString &address);
 /// "www.example.org" is meant for the web, "report.pdf" is a lost file.
 bool meansSite(const QString &address);
-/// Whether the words of a link are an address or number of its kind, be it that one or another.
-bool showsAddress(const QString &words, const QString &address);
+/// Whether the words of a link are an address or number of its kind: where it leads, or another one.
+enum class LinkWords { Free, Address, OtherAddress };
+LinkWords linkWords(const QString &words, const QString &address);
 /// Whether it names a file, of this computer or another one.
 bool isFileLink(const QString &link);
 /// Means that very file and, unlike others, none of its name beside the document. path: a whole one, also of another system.

@@ -399,6 +399,38 @@ TEST(TextStream, whatIsTypedBehindALinkIsNoPartOfIt)
     }
 }
 
+/// Whose links all end when somebody changes their words.
+class StrangersText : public KTextStreamBase {
+protected:
+    bool endsWithItsWords(ZVALUE, const QString &, bool) const override { return true; }
+};
+
+TEST(TextStream, linksThatEndLeaveTheTextInOrder)
+{
+    const auto one = zbase::adoptPtr(new zbase::KUnknown<IUnknown>), other = zbase::adoptPtr(new zbase::KUnknown<IUnknown>);
+    const ZVALUE links[] = { reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(one.get())), reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(other.get())) };
+    Document document;
+    zbase::tv_stdptr<StrangersText> stream;
+    ASSERT_EQ(S_OK, zav::createAtom(document.layer.get(), stream.put()));
+    document.stream = stream.get();
+    std::mt19937 random(5);
+    const auto number = [&random](int below) { return int(random() % unsigned(below)); };
+    for (int step = 0; step < 20000; ++step) {
+        const int length = document.stream->GetLength(), pos = number(length), size = number(qMin(12, length - pos + 1));
+        if (number(3))
+            document.insert(pos, number(2) ? size : 0, QString("ab cd\ref").mid(number(5), length < 200 ? 1 + number(4) : number(2)));
+        else
+            document.format({ pos, size }, Chp::Actions, links[number(2)]);
+        int end = 0;
+        zav::KPropertyBagRef look;
+        for (TxBeanGCPRange run; end < document.stream->GetLength(); end = run.end()) {
+            ASSERT_EQ(S_OK, document.stream->GetCurChpx(document.stream->LocateSpanGCP(end), look.put(), &run)) << step;
+            ASSERT_TRUE(run.start == end && run.length > 0) << step;
+        }
+        ASSERT_EQ(document.stream->GetLength(), end) << step;
+    }
+}
+
 TEST(TextStream, whatIsTypedOverALinkIsLinkedAsAWhole)
 {
     Document document("call 12 now");

@@ -90,12 +90,16 @@ HRESULT KVynTextStream::_DeleteText(const TxBeanGCPRange &range, int keepMark, i
     return KTextStreamBase::_DeleteText(range, keepMark, flag);
 }
 
-bool KVynTextStream::endsWithItsWords(ZVALUE link, const QString &words) const
+bool KVynTextStream::endsWithItsWords(ZVALUE link, const QString &words, bool isNewLine) const
 {
     ISlideBase *page = slide();
     const QString address = clickedAddress(zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(link)).get());
-    // Who types another address doesn't want readers to get to the old one.
-    return (isTyped() && showsAddress(words, address)) || (page && isGuestLink(page->getPresentation(), address));
+    if (address.isEmpty())
+        return false;
+    // Who types another address, or a new line, doesn't want readers to get to the old page. One that leads elsewhere than it says is a trap.
+    const LinkWords kind = linkWords(words, address);
+    return (isTyped() && (kind != LinkWords::Free || (isNewLine && !isFileLink(address)))) || kind == LinkWords::OtherAddress
+        || (page && isGuestLink(page->getPresentation(), address));
 }
 
 // ------------------------------------------------------------------------------------------------------------ fields
