@@ -71,7 +71,7 @@ LinkWords linkWords(const QString &words, const QString &address)
         return compared(mail.match(words).captured(), QUrl::fromPercentEncoding(address.toUtf8()));
     if (isFileLink(address))
         return LinkWords::Free;
-    static const QRegularExpression host(QStringLiteral("(?:^|[\\s/(])(?:www\\.)?((?:[\\w-]+\\.)+[a-z]{2,})(?=$|[\\s/?:,;).])"),
+    static const QRegularExpression host(QStringLiteral("(?:^|[\\s/(@])(?:www\\.)?((?:[\\w-]+\\.)+[a-z]{2,})(?=$|[\\s/?:,;).])"),
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     // Countries and kinds of files share many endings.
     static const QRegularExpression file(QStringLiteral("\\.(pdf|docx?|xlsx?|pp[st]x?|od[pst]|txt|csv|html?|zip|jpe?g|png|gif|svg|mp[34]|mov|avi)$"), QRegularExpression::CaseInsensitiveOption);

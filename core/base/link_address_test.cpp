@@ -10,6 +10,7 @@ TEST(LinkAddress, wordsSayWhereLinksLeadOrSomethingElse)
     } cases[] = {
         { "www.acme.org", "https://www.yourfirm.org/", LinkWords::OtherAddress },
         { "https://acme.it", "https://yourfirm.it/", LinkWords::OtherAddress },
+        { "you@acme.com", "https://yourfirm.com/mail", LinkWords::OtherAddress },
         { "acme.com.au", "https://yourfirm.com.au/", LinkWords::OtherAddress },
         { "Visit acme.it", "https://www.acme.it/shop", LinkWords::Address },
         { "Read report.pdf", "https://acme.it/report.pdf", LinkWords::Free },

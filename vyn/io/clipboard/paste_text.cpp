@@ -384,6 +384,12 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     const IKOMathMgr *equations = text->GetTextFrame() ? text->GetTextFrame()->mathMgr() : nullptr;
     TxBeanGCPRange edited;
     const bool isEquation = old.length && equations && equations->editedMath(&edited) && edited == old;
+    const auto goesOnWithLink = [&](int behind) {
+        const ZVALUE link = format.has(Chp::Actions) ? format.value(Chp::Actions) : 0;
+        const auto has = [&](int at) { return at >= 0 && at < text->GetLength() && formatAt(text, { at, 1 }).value(Chp::Actions) == link; };
+        return link && (has(old.start - 1) || has(behind));
+    };
+    const bool wasWithinLink = goesOnWithLink(old.end());
     const TxReplacement replacement(text, old);
     if (old.length) {
         const zav::KPropertyBagRef first = text->data().paras.at(text->data().paraAt(old.start)).pap;
@@ -391,6 +397,8 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         const HRESULT hr = text->DeleteText(&old, 1, 1, 0);
         if (FAILED(hr))
             return hr;
+        if (wasWithinLink && !goesOnWithLink(old.start)) // it ended with its words
+            format.remove(Chp::Actions);
         // What takes the place of a list is one, whatever the empty line at its end looked like.
         if (text->data().text.at(old.start) == QChar(TxParagraphMark))
             text->SetParaProp({ old.start, 0 }, first.get(), TxReplace, 0, 0);
