@@ -66,7 +66,7 @@ LinkWords linkWords(const QString &words, const QString &address)
         };
         return compared(digitsOf(words), digitsOf(address));
     }
-    static const QRegularExpression mail(QStringLiteral("[^\\s@:/?<>(),;\"]+@[\\w.-]*\\w"), QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression mail(QStringLiteral("(?<![^\\s@:/?<>(),;\"])[^\\s@:/?<>(),;\"]++@[\\w.-]*\\w"), QRegularExpression::UseUnicodePropertiesOption);
     if (scheme == QLatin1String("mailto"))
         return compared(mail.match(words).captured(), QUrl::fromPercentEncoding(address.toUtf8()));
     if (isFileLink(address))

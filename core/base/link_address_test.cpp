@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QElapsedTimer>
+
 TEST(LinkAddress, wordsSayWhereLinksLeadOrSomethingElse)
 {
     const struct {
@@ -24,4 +26,14 @@ TEST(LinkAddress, wordsSayWhereLinksLeadOrSomethingElse)
     };
     for (const auto &c : cases)
         EXPECT_EQ(int(c.kind), int(linkWords(c.words, c.address))) << c.words;
+}
+
+TEST(LinkAddress, longWordsAreReadAtOnce)
+{
+    const QString words = QLatin1Char('@') + QString(1000000, QLatin1Char('a'));
+    QElapsedTimer time;
+    time.start();
+    for (const char *address : { "mailto:you@acme.it", "https://acme.it/", "tel:123" })
+        EXPECT_EQ(int(LinkWords::Free), int(linkWords(words, address))) << address;
+    EXPECT_LT(time.elapsed(), 2000);
 }

@@ -465,25 +465,18 @@ int TxSourceReader::Private::addMath(TxParaSource &out, int pos, int end)
 static const QString across = QStringLiteral("，、。：；！？…（）｛｝〔〕【】《》〈〉「」『』［］");
 static const QString down = QStringLiteral("︐︑︒︓︔︕︖︙︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄﹇﹈");
 
-QString withoutVerticalForms(QString text)
+static QString exchanged(QString text, const QString &signs, const QString &others)
 {
     for (QChar &c : text) {
-        const int at = down.indexOf(c);
+        const int at = signs.indexOf(c);
         if (at >= 0)
-            c = across.at(at);
+            c = others.at(at);
     }
     return text;
 }
 
-QString withVerticalForms(QString text)
-{
-    for (QChar &c : text) {
-        const int at = across.indexOf(c);
-        if (at >= 0)
-            c = down.at(at);
-    }
-    return text;
-}
+QString withoutVerticalForms(QString text) { return exchanged(std::move(text), down, across); }
+QString withVerticalForms(QString text) { return exchanged(std::move(text), across, down); }
 
 /// Gives punctuation its form for vertical lines. False: the character lies along the line, as letters do.
 static bool writeVertically(QChar &c)

@@ -185,7 +185,7 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
     // People's own words don't lead where others want, such as the maker of a template whose samples they write over.
     std::vector<TxLink> links = m_data.linksIn({ pos, removed });
     const bool isSame = !QStringView(m_data.text).mid(pos, removed).compare(text, Qt::CaseInsensitive); // only in other letters
-    const auto isEdge = [this](int at) { return at < 0 || m_data.text.at(at) == QChar(TxParagraphMark); };
+    const auto isEdge = [this](int at) { return at < 0 || at >= m_data.text.size() || m_data.text.at(at) == QChar(TxParagraphMark); };
     const bool isNewLine = removed && !text.isEmpty() && isEdge(pos - 1) && isEdge(pos + removed);
     const auto stays = [&](const TxLink &link) { return isSame || !endsWithItsWords(link.actions, m_data.text.mid(link.range.start, link.range.length), isNewLine); };
     links.erase(std::remove_if(links.begin(), links.end(), stays), links.end());
