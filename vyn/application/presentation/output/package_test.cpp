@@ -1394,7 +1394,10 @@ TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
     ASSERT_TRUE(QFile::rename(program.file("films/a.wav"), program.file("usb/a.wav")));
     EXPECT_EQ(missingMedia(presentation, program.file("usb")), QStringList());
     EXPECT_EQ(missingMedia(presentation, program.file("media")), QStringList("a.wav")) << "the speaker would find out on stage";
-    const QStringList found = foundMedia(presentation, program.file("usb"));
+    const QVector<LinkedFile> all = foundMedia(presentation, program.file("usb"));
+    ASSERT_EQ(1, int(all.size()));
+    EXPECT_FALSE(all[0].belongs) << "what comes from others may have guessed a name";
+    const QStringList found { all[0].path };
     EXPECT_EQ(found, QStringList(program.file("usb/a.wav")));
     const auto packed = [&](const QString &name, const QStringList &files) {
         EXPECT_EQ(packagePresentation(presentation, { program.file("usb"), name, true, false, files }, [](int, int) { return true; }), S_OK);
