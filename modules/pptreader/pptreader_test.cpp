@@ -537,10 +537,10 @@ TEST(BinaryPresentations, effectsKnowTheirTriggers)
 
 TEST(BinaryPresentations, textsBringTheirLanguageAndWhatFootersSay)
 {
-    constexpr int German = 0x407, Layouts = 11;
+    constexpr int German = 0x407, French = 0x40C, Layouts = 11;
     More more;
-    more.ofText = record(0xFAA, bytes(U(9), U(2), H(German))) + record(0xFFA, bytes(U(0)));
-    more.ofDocument = record(0xFD9, record(0xFDA, bytes(H(0), H(0x20))) + record(0xFBA, utf16("Foot"), 2), 3);
+    more.ofText = record(0xFAA, bytes(U(3), U(2), H(German), U(6), U(0))) + record(0xFFA, bytes(U(0)));
+    more.ofDocument = record(0xFD9, record(0xFDA, bytes(H(0), H(0x20))) + record(0xFBA, utf16("Foot"), 2), 3) + record(0x3F2, record(0xFA9, bytes(U(2), H(French))));
     TestPresentation p;
     ASSERT_EQ(S_OK, read(p, smallDeck(more)));
     ISlide *slide = p->slides()->item(0);
@@ -548,8 +548,10 @@ TEST(BinaryPresentations, textsBringTheirLanguageAndWhatFootersSay)
     AbstractTextStream *text = slide->getShapeTree()->childAt(0)->textFrame()->ensureTextStream();
     zbase::tv_stdptr<IKTextFont> font;
     TxBeanGCPRange run;
-    ASSERT_EQ(S_OK, text->GetTextFontByIndex(text->LocateSpanGCP(6), 1, font.put(), &run));
-    EXPECT_EQ(German, int(font->GetPropA(Chp::Language, nullptr)));
+    for (const auto &[place, language] : { std::pair(0, German), std::pair(9, French) }) { // the usual one of the document
+        ASSERT_EQ(S_OK, text->GetTextFontByIndex(text->LocateSpanGCP(place), 1, font.put(), &run));
+        EXPECT_EQ(language, int(font->GetPropA(Chp::Language, nullptr)));
+    }
     EXPECT_LE(Layouts, p->designs()->masterItem(0)->followLayoutCount()) << "those that people expect";
 }
 

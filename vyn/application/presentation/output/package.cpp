@@ -276,6 +276,11 @@ private:
                 const auto known = m_names.constFind(address);
                 return known != m_names.constEnd() ? known.value() : m_files.value(realPath(meantFile(address, folder, *placesOf(m_presentation))), address);
             });
+            // Only this computer knows which of the others came with slides of strangers, and may open what is private where the package goes.
+            eachClickedAddress(copy.get(), [&places = *placesOf(m_presentation), packed = m_files.values()](const QString &address) {
+                const bool isGuess = isFileLink(address) && !packed.contains(address) && places.hasMoved(nameOfClick(address));
+                return isGuess ? places.drawName(address) : address;
+            });
             change.done = true;
         }
         hr = copy->writeCopy(path, copy->format());

@@ -1351,9 +1351,14 @@ TEST_F(PackageTest, privateFilesNeedAWord)
     const QVector<LinkedFile> now = linkedFiles(presentation);
     EXPECT_TRUE(std::any_of(now.begin(), now.end(), [](const LinkedFile &file) { return file.belongs && file.path.endsWith(QLatin1String("plan.txt")); })) << "that is its whole way";
 
+    const QString guess = QStringLiteral("/home/rossi/Salaries.pptx");
+    addLink(qPrintable(guess));
+    placesOf(presentation)->moveLink(nameOfClick(guess), guess); // came with a copied slide
     const PackageRequest request { program.folder.path(), QStringLiteral("package"), true, false, going };
     ASSERT_EQ(packagePresentation(presentation, request, [](int, int) { return true; }), S_OK);
     EXPECT_EQ(QDir(program.file("package")).entryList(QDir::Files), QStringList({ "near.txt", "talk.pptx" }));
+    const QStringList links = addresses(program.file("package/talk.pptx"));
+    EXPECT_TRUE(links.contains(QStringLiteral("near.txt")) && !links.contains(guess)) << "where the package goes, that may be private";
 }
 
 TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
