@@ -166,6 +166,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         m_model->getDrawingDataManager(data.put());
         drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
         places.learn(Gate::linksOf(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this)));
+        places.learn({ {}, {}, backup::linksOf(path) });
         if (hasFile() && isForStrangers(QFileInfo(fullPath()).path()))
             markGuestLinks(this, args.untitled && formatMadeFrom(m_format));
     }
