@@ -55,6 +55,9 @@ struct TxCharFormat {
     void takeRoomOf(const QString &font);
 };
 
+/// Only the colours of characters and the line below them: links have their own.
+TxCharFormat txInkOf(KTextFontBase *font, drawing::IThemeAgent *theme, const drawing::SchemeColorInterpreter &colors);
+
 struct TxParaFormat {
     int align = TxAlignLeft;
     int level = 0;

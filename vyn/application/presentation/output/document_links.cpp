@@ -28,6 +28,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/kept_links.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 
@@ -340,14 +341,18 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
     keepLinks(presentation, std::make_shared<MovedLinks>(presentation, from, to));
 }
 
-void markGuestLinks(KVPresentation *presentation)
+void markGuestLinks(KVPresentation *presentation, bool isTemplate)
 {
     drawing::LinkFolder *places = placesOf(presentation);
-    eachClickedAddress(presentation, [places](const QString &address) {
+    const auto mark = [places](const QString &address) {
         if (places && !address.isEmpty() && !isFileLink(address)) // these are known already
             places->moveLink(nameOfClick(address), address);
         return address;
-    });
+    };
+    if (isTemplate)
+        return eachClickedAddress(presentation, mark);
+    for (const QString &address : unseenAddresses(presentation->coreDocument()))
+        mark(address);
 }
 
 void loseRelativeLinks(KVPresentation *presentation, const QString &folder)

@@ -77,8 +77,9 @@ QHash<QString, QString> meaningsOfLinks(KVPresentation *presentation, const Move
 void keepLinks(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links);
 void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
 
-/// Of a new one that was made from a template of others: see guest_links.h.
-void markGuestLinks(KVPresentation *presentation);
+/// Of one that came from others: see guest_links.h. Those of a template are all its maker's; in a colleague's presentation people correct words, and links
+/// that look like it stay.
+void markGuestLinks(KVPresentation *presentation, bool isTemplate);
 
 /// Of recovered work that was never saved: what bears their names beside the file that it gets is another matter.
 void loseRelativeLinks(KVPresentation *presentation, const QString &folder);
