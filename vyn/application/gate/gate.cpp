@@ -726,7 +726,7 @@ bool Gate::isOfGuest(const Asker &asker, const QString &address)
 {
     const drawing::LinkFolder *places = placesIn(asker.m_self);
     const bool isOwn = asker.m_inside.isEmpty() || answersAbout(Wish::OwnPages, asker.alone()).size();
-    return !isOwn || (places && places->hasMoved(nameOfClick(address)));
+    return !isOwn || isGuessedLink(address) || (places && (places->hasMoved(nameOfClick(address)) || places->hasMoved(linkOfTarget(address))));
 }
 
 QUrl Gate::targetOf(const Asker &asker, const QString &address)

@@ -289,12 +289,7 @@ void WholeLinks::apply(IPresentation *receiver) const
                 link->SetAddress(wstr(now));
             continue;
         }
-        // It goes on saying where it leads, which may be a share of everybody's, but asks first.
-        if (here == now && !isLost) {
-            places.moveLink(nameOfClick(address), now);
-            continue;
-        }
-        // Its own name may be that of people's own link, also of one that comes back with undo.
+        // Its own name may be that of people's own link, also of one that comes back with undo. On other computers it would open what nobody is asked about.
         const QString name = m_known.drawName(address);
         places.moveLink(nameOfClick(name), isLost ? wholePathOfLink(now, {}) : now);
         link->SetAddress(wstr(name));

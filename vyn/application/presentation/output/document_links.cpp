@@ -252,7 +252,8 @@ QString MovedLinks::source(const QString &address)
         // Other computers would show what bears that name there.
         const bool isOwn = places->isChosen(address, file) || (!file.isEmpty() && !places->isOfStranger(address, m_from));
         m_sources.insert(address, isOwn ? there : address);
-        if (!isOwn && (there != address || !file.isEmpty() || places->hasMoved(address)))
+        const bool isGuess = isFileLink(address) && !isRelativeLink(address) && places->isOfStranger(address, m_from); // such as a linked presentation
+        if (!isOwn && (there != address || !file.isEmpty() || isGuess || places->hasMoved(address)))
             m_meanings.insert(linkOfTarget(address), there);
         if (!isOwn && m_isNoted)
             places->moveLink(address, there);
