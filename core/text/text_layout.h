@@ -51,6 +51,8 @@ struct TxCharFormat {
     QColor highlight, underlineColor; ///< invalid: none, as the text
 
     bool isEqual(const TxCharFormat &other) const;
+    /// Somebody sees the letters: neither files nor their names have others.
+    bool isSeen() const;
     /// Latin letters take the room of the font that they stand for; family, weight and size are known.
     void takeRoomOf(const QString &font);
 };
@@ -373,6 +375,8 @@ public:
     void setMath(IKOMathTextFace *math, double width);
     static double mathWidth(const TxParaFormat &para, double width);
 
+    /// How letters with such a font look.
+    TxCharFormat formatOf(KTextFontBase *font) const;
     /// False behind the last paragraph.
     bool next(TxParaSource &out);
     /// Goes past a paragraph that is stored as it was when this came from it. False: its number has changed.

@@ -31,6 +31,12 @@ static bool sameFetcher(const drawing::FillFetcher &a, const drawing::FillFetche
     return a.getFill() == b.getFill();
 }
 
+bool TxCharFormat::isSeen() const
+{
+    const bool isPlain = fill.isNull() || fill.type() == drawing::FillSolid;
+    return !hidden && (outline.isVisible() || (isPlain ? color.isValid() && color.alpha() : fill.isVisible()));
+}
+
 bool TxCharFormat::isEqual(const TxCharFormat &o) const
 {
     return size == o.size && latin == o.latin && asian == o.asian && complex == o.complex && complexSize == o.complexSize && symbolFont == o.symbolFont
@@ -194,6 +200,11 @@ static auto inner(ZVALUE value) -> decltype(reinterpret_cast<Holder *>(value)->i
     static const std::decay_t<decltype(reinterpret_cast<Holder *>(value)->inner())> none {};
     const auto *holder = reinterpret_cast<Holder *>(value);
     return holder && holder->hasInner() ? holder->inner() : none;
+}
+
+TxCharFormat TxSourceReader::formatOf(KTextFontBase *font) const
+{
+    return d->format(font);
 }
 
 TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
