@@ -116,7 +116,11 @@ QPolygonF clickedPlace(const drawing::AbstractShape *shape)
     // As fine as a hand can point: in smaller units each curve would become hundreds of lines.
     const QTransform toPoints = toPage * QTransform::fromScale(1 / TwipsPerPoint, 1 / TwipsPerPoint);
     const QPolygonF inside = Budget::take(form.elementCount()) ? form.toFillPolygon(toPoints) : QPolygonF();
-    return inside.size() < Triangle ? toPage.map(QPolygonF(frame)) : QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(inside);
+    if (inside.size() >= Triangle)
+        return QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(inside);
+    constexpr double Finger = 10 * TwipsPerPoint * EmuPerTwip; // nobody could hit a level line
+    const double beside = qMax(0.0, Finger - frame.width()) / 2, above = qMax(0.0, Finger - frame.height()) / 2;
+    return toPage.map(QPolygonF(frame.adjusted(-beside, -above, beside, above)));
 }
 
 static bool isOpaque(const VynIndividualShape &shape)
