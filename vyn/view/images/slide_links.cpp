@@ -107,7 +107,13 @@ std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContex
 
 static QTransform shapeToPage(const drawing::AbstractShape &shape) { return drawing::ownToPage(shape) * QTransform::fromScale(1.0 / EmuPerTwip, 1.0 / EmuPerTwip); }
 
-static QPolygonF frameOnPage(const drawing::AbstractShape &shape) { return shapeToPage(shape).map(QPolygonF(QRectF(QPointF(), drawing::placeOf(shape).size()))); }
+static QPolygonF frameOnPage(const drawing::AbstractShape &shape)
+{
+    constexpr double Finger = 10 * TwipsPerPoint * EmuPerTwip; // nobody could hit a level line
+    const QRectF frame(QPointF(), drawing::placeOf(shape).size());
+    const double beside = qMax(0.0, Finger - frame.width()) / 2, above = qMax(0.0, Finger - frame.height()) / 2;
+    return shapeToPage(shape).map(QPolygonF(frame.adjusted(-beside, -above, beside, above)));
+}
 
 QPolygonF clickedPlace(const drawing::AbstractShape *shape)
 {

@@ -10,6 +10,7 @@
 #include "core/drawing/format_item.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
+#include "core/layer/change_hints.h"
 #include "core/layer/format_guard.h"
 #include "core/store/transaction_tool.h"
 #include "vyn/api/interfaces/links.h"
@@ -31,6 +32,7 @@
 #include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -175,6 +177,19 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
     for (const auto &medium : data->media())
         changeLink(medium.get(), change);
     eachKeptAddress(presentation, change);
+}
+
+void followPictures(KVPresentation *presentation)
+{
+    drawing::LinkFolder *places = placesOf(presentation);
+    if (!places || !places->followFiles())
+        return;
+    const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+    visitAllShapes(presentation->model(), [](drawing::AbstractShape *shape) { shape->notifyModelChanged(ChangeHint::Fill); });
+    for (ISlideBase *page : allPages(presentation->model())) {
+        page->getSlideLayer()->notifyModelChanged(ChangeHint::Theme); // its background
+        presentation->slideChanged(page);
+    }
 }
 
 void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which)
