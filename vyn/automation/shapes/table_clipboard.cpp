@@ -216,7 +216,10 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells)
                 table->setColumnBorders(bordersWithin(room, columns, letters));
                 table->setRowBorders(rows);
             }
-            // Its place is chosen before the step ends.
+            // Its place is chosen before the step ends. Texts that heard of their new look only then would be measured again.
+            table->notifyModelChanged(table->pendingHints());
+            for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
+                text->notifyModelChanged(text->pendingHints());
             table->onSelfAfterTransaction(TransactionCommitting);
             const double ratio = height / frame->extents().height();
             if (ratio >= 1 || letters <= smallest)
