@@ -229,7 +229,9 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells)
             wanted = std::max(smallest, letters * (breaks && i + 2 < Tries ? std::sqrt(ratio) : ratio));
         }
     };
-    shrink(std::clamp(room / sumOf(columns, &ColumnWidth::least), readable, 1.0), MostHeight * page.height(), readable);
+    // Where even the smallest letters leave too many rows, no others need to be tried.
+    const bool isLong = table->getRowCount() * readable * letterSizeOf(table) * EmuPerPoint > MostHeight * page.height();
+    shrink(isLong ? readable : std::clamp(room / sumOf(columns, &ColumnWidth::least), readable, 1.0), MostHeight * page.height(), readable);
     const double below = LowestRow * page.height() - (isInPlace ? place.y() : 0), fitting = letters * below / frame->extents().height();
     if (fitting < letters && fitting >= least)
         shrink(fitting, below, least);
