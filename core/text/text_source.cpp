@@ -348,11 +348,12 @@ void TxSourceReader::Private::forgetFormats(int span)
         format.index = -1;
     if (isSamePara)
         return;
-    zbase::tv_stdptr<KTextFontBase> font;
-    const bool isSame = isPlain() && SUCCEEDED(stream->GetCurTextFont(span, font.put(), nullptr)) && font && font->styleList() == charStyles;
-    if (!isSame)
+    if (isPlain())
+        stream->GetCurTextFont(span, spanFont.put(), nullptr);
+    const QList<zav::KStyle *> styles = spanFont ? spanFont->styleList() : QList<zav::KStyle *>();
+    if (!spanFont || styles != charStyles)
         known.clear();
-    charStyles = font ? font->styleList() : QList<zav::KStyle *>();
+    charStyles = styles;
 }
 
 /// Makes the run that holds the position the current one.
@@ -375,7 +376,7 @@ bool TxSourceReader::Private::moveTo(int pos)
             return true;
         }
     }
-    if (FAILED(stream->GetCurTextFont(index, spanFont.put(), &spanRange)) || !spanFont)
+    if (!spanFont && (FAILED(stream->GetCurTextFont(index, spanFont.put(), &spanRange)) || !spanFont))
         return false;
     spanFormat = format(spanFont.get());
     current = known.size();
