@@ -71,7 +71,8 @@ static QString digitsOf(const QString &text)
 LinkWords linkWords(const QString &words, const QString &address)
 {
     const auto compared = [](const QString &shown, const QString &real, const QString &said) {
-        return LinkWords { shown.isEmpty() ? LinkWords::Free : real.contains(shown, Qt::CaseInsensitive) ? LinkWords::Address : LinkWords::OtherAddress, said };
+        const LinkWords::Kind kind = real.contains(shown, Qt::CaseInsensitive) ? LinkWords::Address : LinkWords::OtherAddress;
+        return shown.isEmpty() ? LinkWords() : LinkWords { kind, said };
     };
     const QString scheme = address.section(QLatin1Char(':'), 0, 0).toLower();
     if (scheme == QLatin1String("tel"))

@@ -13,7 +13,8 @@ QString oneLineAddress(const QString &address);
 bool meansSite(const QString &address);
 /// What the words of a link say of where it leads: that address or number, another one of its kind, or nothing.
 struct LinkWords {
-    enum Kind { Free, Address, OtherAddress } kind = Free;
+    enum Kind { Free, Address, OtherAddress };
+    Kind kind = Free;
     QString said {}; ///< among them: "you@firm.example", "firm.example/shop", "+4930123"
 };
 LinkWords linkWords(const QString &words, const QString &address);
