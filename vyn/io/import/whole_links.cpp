@@ -306,7 +306,7 @@ void WholeLinks::dropGuests(IPresentation *document)
     for (int i = 0; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
-        if (const QString address = toQString(link->GetAddress()); isFileLink(address) && places.hasMoved(nameOfClick(address)))
+        if (const QString address = toQString(link->GetAddress()); !leadsOut(address) && places.hasMoved(nameOfClick(address)))
             link->SetAddress(wstr(places.drawName(address)));
     }
 }

@@ -34,8 +34,6 @@
 
 #include <QPainter>
 #include <QRegion>
-#include <QRegularExpression>
-#include <QUrl>
 
 #include <algorithm>
 #include <map>
@@ -178,14 +176,12 @@ void PageLinks::paint(QImage *image, const QPolygonF &place, QRgb link, bool isB
     painter.drawPolygon(place, Qt::WindingFill);
 }
 
-/// Who writes their own mail address over another one, such as a template's, wants to get the mail. words: maybe with signs around it, or only a part of
-/// it with a look of its own.
+/// Who writes their own mail address over another one, such as a template's, wants to get the mail.
 static QString asWordsSay(const QString &words, const QString &address)
 {
-    static const QRegularExpression mail(QStringLiteral("^\\W*+([^\\s@:/?<>(),;\"]+@[^\\s@:/?<>(),;\"]+\\.[\\w-]*\\w)\\W*$"), QRegularExpression::UseUnicodePropertiesOption);
-    const QString said = mail.match(words).captured(1);
-    const bool isOther = address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive) && !QUrl::fromPercentEncoding(address.toUtf8()).contains(said, Qt::CaseInsensitive);
-    return isOther ? QLatin1String("mailto:") + said : address;
+    const LinkWords own = linkWords(words, address);
+    const bool isOther = own.kind == LinkWords::OtherAddress && address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive);
+    return isOther ? QLatin1String("mailto:") + own.said : address;
 }
 
 /// Readers wouldn't know that they click it.

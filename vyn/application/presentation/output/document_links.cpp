@@ -372,7 +372,7 @@ void markGuestLinks(KVPresentation *presentation, bool isTemplate)
 {
     drawing::LinkFolder *places = placesOf(presentation);
     const auto mark = [places](const QString &address) {
-        if (places && !address.isEmpty() && !isFileLink(address)) // these are known already
+        if (places && leadsOut(address)) // files are known already
             places->moveLink(nameOfClick(address), address);
         return address;
     };
