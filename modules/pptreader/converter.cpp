@@ -17,7 +17,9 @@
 #include "vyn/model/slides/slide_sizes.h"
 
 #include <QBuffer>
+#include <QElapsedTimer>
 
+#include <limits>
 #include <map>
 
 namespace ppt {
@@ -1103,11 +1105,24 @@ ConvertedDeck convert(const Deck &deck, IBreakIO *work)
     return converted;
 }
 
-void finishImport(IPresentation *presentation, ConvertedDeck deck)
+bool addLayouts(IPresentation *presentation, ConvertedDeck *deck, double seconds)
 {
     const TransactionLockGuard lock(presentation->documentLayer(), true);
-    for (int i = 0; IMaster *master = deck.hasAllLayouts ? nullptr : presentation->designs()->masterItem(i); ++i)
+    QElapsedTimer time;
+    time.start();
+    while (IMaster *master = deck->hasAllLayouts ? nullptr : presentation->designs()->masterItem(deck->completeMasters)) {
+        if (time.elapsed() >= seconds * 1000)
+            return false;
         CreateLayouts(master);
+        ++deck->completeMasters;
+    }
+    return true;
+}
+
+void finishImport(IPresentation *presentation, ConvertedDeck deck)
+{
+    addLayouts(presentation, &deck, std::numeric_limits<double>::infinity());
+    const TransactionLockGuard lock(presentation->documentLayer(), true);
     addOldAnimations(presentation, std::move(deck.animations));
 }
 
