@@ -3,6 +3,7 @@
 #include "core/paint/clear_image.h"
 #include "core/paint/ink.h"
 #include "core/paint/pdf_images.h"
+#include "core/paint/seen_parts.h"
 
 #include <QPaintEngine>
 #include <QPainter>
@@ -63,7 +64,7 @@ public:
         if (dirty & DirtyClipEnabled)
             m_document->setClipping(state.isClipEnabled());
         if (dirty & DirtyPen)
-            m_document->setPen(m_ink.pen(state.pen()));
+            m_document->setPen(penForDocument(state.pen()));
         if (dirty & DirtyBrush) {
             m_document->setBrush(brushForDocument(state.brush()));
             m_hasEdge = !m_areAreasInked && m_ink.needsEdge(state.brush());
@@ -107,13 +108,15 @@ public:
             return;
         noteHatch(path.controlPointRect());
         clearGround(path);
-        if (!hasClearGradient() && !hasClearLine()) {
+        const QBrush brush = m_document->brush();
+        const Seen seen = brush.style() == Qt::NoBrush ? std::nullopt : seenPart(path);
+        if (!seen && !isClearGradient(brush) && !isLineArea()) {
             m_document->drawPath(path);
             return drawEdge(path);
         }
-        hasClearGradient() ? fillClearGradient(path, m_document->brush()) : m_document->fillPath(path, m_document->brush());
-        if (hasClearLine())
-            strokeClearGradient(path);
+        fill(path, brush, seen);
+        if (isLineArea())
+            strokeAsArea(path);
         else if (m_document->pen().style() != Qt::NoPen)
             m_document->strokePath(path, m_document->pen());
     }
@@ -121,7 +124,8 @@ public:
     {
         if (isAslant())
             return QPaintEngine::drawRects(rects, count);
-        if (!hasClearGradient() && !hasClearLine() && !m_hasEdge) {
+        const bool isThick = std::none_of(rects, rects + count, [&](const QRectF &rect) { return isThin(rect); });
+        if (isThick && !isClearGradient(m_document->brush()) && !isLineArea() && !m_hasEdge) {
             for (int i = 0; i < count; ++i)
                 noteHatch(rects[i]);
             return m_document->drawRects(rects, count);
@@ -134,7 +138,7 @@ public:
     }
     void drawLines(const QLineF *lines, int count) override
     {
-        if (isAslant() || hasClearLine())
+        if (isAslant() || isLineArea())
             return QPaintEngine::drawLines(lines, count);
         QRectF box;
         for (int i = 0; i < count; ++i)
@@ -144,34 +148,22 @@ public:
     }
     void drawPoints(const QPointF *points, int count) override
     {
+        if (!isAslant() && isLineArea())
+            return QPaintEngine::drawPoints(points, count);
         m_document->drawPoints(m_aslant.map(QPolygonF(QVector<QPointF>(points, points + count))));
     }
     void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
     {
-        if (isAslant()) {
-            QPainterPath path = pathOf(QVector<QPointF>(points, points + count));
-            path.setFillRule(mode == OddEvenMode ? Qt::OddEvenFill : Qt::WindingFill);
-            if (mode == PolylineMode)
-                return strokeAslant(path);
-            path.closeSubpath();
-            return drawPath(path);
-        }
-        const QRectF box = QPolygonF(QVector<QPointF>(points, points + count)).boundingRect();
-        if (isCutOff(box, true))
-            return;
-        noteHatch(box);
-        if (hasClearLine() || (mode != PolylineMode && (m_hasEdge || hasClearGradient()))) {
-            QPainterPath path;
-            path.addPolygon(QPolygonF(QVector<QPointF>(points, points + count)));
-            if (mode == PolylineMode)
-                return strokeClearGradient(path);
+        QPainterPath path = pathOf(QVector<QPointF>(points, points + count));
+        if (mode != PolylineMode) {
             path.closeSubpath();
             path.setFillRule(mode == OddEvenMode ? Qt::OddEvenFill : Qt::WindingFill);
             drawPath(path);
-        } else if (mode == PolylineMode)
-            m_document->drawPolyline(points, count);
-        else
-            m_document->drawPolygon(points, count, mode == OddEvenMode ? Qt::OddEvenFill : Qt::WindingFill);
+        } else if (isAslant()) {
+            strokeAslant(path);
+        } else if (!isCutOff(path.controlPointRect(), true)) {
+            isLineArea() ? strokeAsArea(path) : m_document->drawPolyline(points, count);
+        }
     }
     void drawPixmap(const QRectF &target, const QPixmap &pixmap, const QRectF &source) override
     {
@@ -207,7 +199,10 @@ public:
         const bool isLossless = m_document->testRenderHint(QPainter::LosslessImageRendering);
         m_document->setRenderHint(QPainter::LosslessImageRendering, isLossless || isFlat(shown));
         packForDocument(m_document, shown, isOriginal ? m_original : nullptr);
+        const QBrush areas = m_document->brush(); // where it fades, so would the picture
+        m_document->setBrush(Qt::NoBrush);
         m_document->drawImage(target, shown, shown.rect(), flags);
+        m_document->setBrush(areas);
         m_document->setRenderHint(QPainter::LosslessImageRendering, isLossless);
     }
     void drawTextItem(const QPointF &position, const QTextItem &item) override
@@ -236,7 +231,7 @@ private:
         if (brush.style() == Qt::NoBrush || seen.isEmpty() || isCutOff(seen.controlPointRect(), false))
             return;
         if (brush.style() == Qt::SolidPattern)
-            return m_document->fillPath(seen, brush);
+            return fill(seen, brush, seenPart(seen));
         drawAsPicture(seen, brush, brush.transform() * m_aslant);
     }
     void strokeAslant(const QPainterPath &path)
@@ -250,9 +245,23 @@ private:
             fillAslant(QPainterPathStroker(pen).createStroke(path), pen.brush());
     }
 
+    double screenPixel() const { return m_document->device()->logicalDpiX() / ScreenDpi; } ///< in those of the document
+    /// Nobody sees it by itself.
+    bool isThin(const QRectF &box) const
+    {
+        constexpr double Seen = 1 / 20.0; // of a pixel
+        const QTransform toDevice = m_document->combinedTransform();
+        const double across = box.width() * std::hypot(toDevice.m11(), toDevice.m12()), down = box.height() * std::hypot(toDevice.m21(), toDevice.m22());
+        const double area = box.width() * box.height() * std::abs(toDevice.determinant());
+        return area <= Seen * screenPixel() * std::max(across, down);
+    }
+
     /// What is wholly outside of the clip stays out of the document: whoever crops a drawing believes that the rest is gone.
+    /// Readers would make a line of what is pressed flat.
     bool isCutOff(const QRectF &box, bool hasLine)
     {
+        if (!hasLine && isThin(box))
+            return true;
         if (!m_document->hasClipping())
             return false;
         const QTransform toDevice = m_document->combinedTransform();
@@ -296,6 +305,15 @@ private:
         return same > all * 9 / 10;
     }
 
+    QPen penForDocument(const QPen &wanted) const
+    {
+        if (wanted.brush().style() == Qt::NoBrush) // the toolkit would draw a black one around letters of drawings
+            return Qt::NoPen;
+        QPen pen = m_ink.pen(wanted);
+        if (pen.isCosmetic() && pen.widthF() <= 1)
+            pen.setWidthF(0); // a pixel of the reader
+        return pen;
+    }
     QBrush brushForDocument(const QBrush &wanted)
     {
         if (m_areAreasInked && wanted.style() != Qt::NoBrush)
@@ -370,18 +388,57 @@ private:
     }
 
     static bool isClearGradient(const QBrush &brush) { return brush.gradient() && !brush.isOpaque(); }
-    bool hasClearGradient() const { return isClearGradient(m_document->brush()); }
-    bool hasClearLine() const
+
+    using Seen = std::optional<QPainterPath>; ///< in pixels of the document; nothing: all of it
+    Seen seenPart(const QPainterPath &path) const
+    {
+        const QPaintDevice *device = m_document->device();
+        const QRectF page(0, 0, device->width(), device->height());
+        return seenPartOf(m_document->combinedTransform().map(path), m_document->hasClipping() && m_isClipKnown ? page & m_clip : page, device->logicalDpiX());
+    }
+    void fill(const QPainterPath &path, const QBrush &brush, const Seen &seen)
+    {
+        if (seen && seen->isEmpty())
+            return;
+        m_document->save();
+        if (seen) {
+            const QTransform own = m_document->transform();
+            m_document->resetTransform();
+            m_document->setClipPath(*seen, Qt::IntersectClip);
+            m_document->setTransform(own);
+        }
+        isClearGradient(brush) ? fillClearGradient(path, brush) : m_document->fillPath(path, brush);
+        m_document->restore();
+    }
+
+    /// Readers draw plain lines at least a pixel wide. Those that are thinner than any pixel, or have such dashes, show as they are
+    /// only when they are filled, and fading ones don't show at all otherwise.
+    bool isLineArea() const
     {
         const QPen &pen = m_document->pen();
-        return pen.style() != Qt::NoPen && isClearGradient(pen.brush());
+        if (pen.style() == Qt::NoPen || isClearGradient(pen.brush()))
+            return pen.style() != Qt::NoPen;
+        if (pen.isCosmetic())
+            return !isWidened(pen, m_document);
+        const QTransform toDevice = m_document->combinedTransform();
+        const double longer = std::max(std::hypot(toDevice.m11(), toDevice.m12()), std::hypot(toDevice.m21(), toDevice.m22()));
+        double thinnest = 1; // in widths of the line
+        const QVector<qreal> dashes = pen.dashPattern();
+        for (int i = 0; i < dashes.size(); i += 2)
+            thinnest = std::min(thinnest, dashes[i] + (pen.capStyle() == Qt::FlatCap ? 0 : 1));
+        return thinnest * pen.widthF() * std::abs(toDevice.determinant()) < ThinnestLine * screenPixel() * longer;
     }
-    void strokeClearGradient(const QPainterPath &path)
+    void strokeAsArea(const QPainterPath &path)
     {
         QPen pen = m_document->pen();
+        const double scale = std::sqrt(std::max(1e-9, std::abs(m_document->combinedTransform().determinant())));
         if (pen.isCosmetic())
-            pen.setWidthF(std::max(1.0, pen.widthF()) / std::sqrt(std::max(1e-9, std::abs(m_document->combinedTransform().determinant()))));
-        fillClearGradient(QPainterPathStroker(pen).createStroke(path), pen.brush());
+            pen.setWidthF(std::max(1.0, pen.widthF()) * screenPixel() / scale);
+        QPainterPathStroker stroker(pen);
+        stroker.setCurveThreshold(0.25 / scale);
+        QPainterPath area = stroker.createStroke(path);
+        area.setFillRule(Qt::WindingFill);
+        fill(area, pen.brush(), seenPart(area));
     }
 
     /// The engine of documents places the transparency of gradients in device units whatever the transform says, so the
@@ -432,6 +489,7 @@ private:
         p.end();
         m_document->save();
         m_document->setClipPath(seen, Qt::IntersectClip);
+        m_document->setBrush(Qt::NoBrush);
         m_document->drawImage(box, image);
         m_document->restore();
     }

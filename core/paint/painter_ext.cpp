@@ -2,6 +2,7 @@
 
 #include "core/base/budget.h"
 #include "core/base/units.h"
+#include "core/paint/seen_parts.h"
 #include "core/paint/smooth_edges.h"
 
 #include <QGuiApplication>
@@ -124,7 +125,9 @@ EdgesInTime::~EdgesInTime()
 void PainterExt::strokePath(const QPainterPath &path, const QPen &pen, bool pixelAligned)
 {
     const QTransform combined = m_painter->combinedTransform();
-    const double width = deviceWidth(pen, combined);
+    const bool isLeftThin = drawing::IsPdfEngine(m_painter) && !isWidened(pen, m_painter);
+    const double pixel = isLeftThin ? m_painter->device()->logicalDpiX() / ScreenDpi : 1;
+    const double width = deviceWidth(pen, combined) / (pen.isCosmetic() ? 1 : pixel);
     QPen drawn = pen;
     if (width < HairLine) {
         // A line thinner than a pixel would vanish, one of 1.2 would blur.

@@ -52,10 +52,10 @@ struct PdfDocument : testing::Test {
         }
     }
     /// As another program draws it.
-    QImage firstPage() const
+    QImage firstPage(int dpi = 10) const
     {
         const QString picture = folder.filePath("page");
-        QProcess::execute("pdftoppm", { "-r", "10", "-png", "-singlefile", path, picture });
+        QProcess::execute("pdftoppm", { "-r", QString::number(dpi), "-png", "-singlefile", path, picture });
         return QImage(picture + ".png");
     }
     std::vector<QPDFPageObjectHelper> open(QPDF &pdf, const char *password = nullptr)
@@ -322,6 +322,120 @@ TEST_F(PdfDocument, plansKeepTheirHatching)
         EXPECT_LT(qGreen(page.pixel(x, 10)), 60) << x;
         EXPECT_GT(qGreen(page.pixel(x, 30)), 200) << x;
         EXPECT_LT(qGreen(page.pixel(x, 45)), 60) << x;
+    }
+}
+
+/// Readers draw whatever an area touches, and lines at least a pixel wide: hundreds of slivers were words that no screen showed.
+TEST_F(PdfDocument, showsWhatScreensDo)
+{
+    constexpr int Cell = 1440, Inset = 100, Side = Cell - 2 * Inset, Dpi = 96; // twips
+    const auto bars = [](double thick, double apart) {
+        QPainterPath path;
+        for (double y = 0; y < Side; y += apart)
+            path.addRect(0, y, Side, thick);
+        return path;
+    };
+    const auto lines = [](double apart) {
+        QPainterPath path;
+        for (double y = 0; y < Side; y += apart) {
+            path.moveTo(0, y);
+            path.lineTo(Side, y);
+        }
+        return path;
+    };
+    const auto svg = [](PainterExt &p, const QByteArray &content) {
+        VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 100 100'>" + content + "</svg>").render(&p, QRectF(0, 0, Side, Side));
+    };
+    QLinearGradient fading(0, 0, Side, 0);
+    fading.setColorAt(0, Qt::transparent);
+    fading.setColorAt(1, Qt::black);
+    QLinearGradient coloured = fading;
+    coloured.setColorAt(0, Qt::red);
+    QPen dashes(Qt::black, Side, Qt::CustomDashLine, Qt::FlatCap);
+    dashes.setDashPattern({ 1e-7, 0.01 });
+    QImage row(100, 1, QImage::Format_RGB32);
+    row.fill(Qt::black);
+    QFont font("DejaVu Sans");
+    font.setPixelSize(1000);
+
+    enum { Unseen, Seen, Widened };
+    const struct {
+        const char *name;
+        std::function<void(PainterExt &)> draw;
+        int look;
+    } cases[] = {
+        { "slivers", [&](PainterExt &p) { p->fillPath(bars(0.001, 4), Qt::black); }, Unseen },
+        { "slivers of a form that is seen", [&](PainterExt &p) {
+            QPainterPath comb({ 100, 0 });
+            for (double y = 0; y < Side; y += 4)
+                for (const QPointF &corner : { QPointF(100, y), QPointF(Side, y), QPointF(Side, y + 0.001), QPointF(100, y + 0.001) })
+                    comb.lineTo(corner);
+            comb.lineTo(0, Side);
+            comb.lineTo(0, 0);
+            p->fillPath(comb, Qt::black); }, Seen },
+        { "each sliver by itself", [&](PainterExt &p) { for (double y = 0; y < Side; y += 4) p->fillRect(QRectF(0, y, Side, 0.001), Qt::black); }, Unseen },
+        { "areas that cancel each other", [&](PainterExt &p) {
+            QPainterPath path = bars(30, 60);
+            path.addPath(path.toReversed());
+            path.setFillRule(Qt::WindingFill);
+            p->fillPath(path, Qt::black); }, Unseen },
+        { "lines", [&](PainterExt &p) { p->strokePath(lines(15), QPen(Qt::black, 0.001)); }, Unseen },
+        { "lines of a drawing", [&](PainterExt &p) { svg(p, "<path d='" + QByteArray("m0 1h100m-100 0").repeated(99) + "' stroke='black' stroke-width='0.00005'/>"); }, Unseen },
+        { "dashes", [&](PainterExt &p) { p->strokePath(QPainterPath({ 0, Side / 2 }), dashes); QPainterPath path({ 0, Side / 2.0 }); path.lineTo(Side, Side / 2.0); p->strokePath(path, dashes); }, Unseen },
+        { "letters pressed flat", [&](PainterExt &p) {
+            p->setFont(font);
+            for (double y = 0; y < Side; y += 4) {
+                p->save();
+                p->translate(0, y);
+                p->scale(1, 1e-6);
+                p->drawText(0, 0, "HH");
+                p->restore();
+            } }, Unseen },
+        { "pictures pressed flat", [&](PainterExt &p) { for (double y = 0; y < Side; y += 4) p->drawImage(QRectF(0, y, Side, 0.001), row); }, Unseen },
+        { "hairlines", [&](PainterExt &p) { p.strokePath(lines(60), QPen(Qt::black, 5)); }, Widened },
+        { "thinnest lines of shapes", [&](PainterExt &p) { p.strokePath(lines(60), QPen(Qt::black, 0.1)); }, Seen },
+        { "fading hairlines", [&](PainterExt &p) { p.strokePath(lines(60), QPen(fading, 5)); }, Seen },
+        { "coloured hairlines", [&](PainterExt &p) { p.strokePath(lines(60), QPen(coloured, 15)); }, Seen },
+        { "fading dashes", [&](PainterExt &p) { p.strokePath(lines(60), QPen(fading, 10, Qt::DashLine, Qt::FlatCap)); }, Seen },
+        { "letters of a drawing", [&](PainterExt &p) { svg(p, "<text y='30' font-size='20'>Letters</text><text y='70' font-size='20'>Letters</text>"); }, Seen },
+        { "fading letters of a drawing", [&](PainterExt &p) {
+            svg(p, "<linearGradient id='g'><stop stop-opacity='0'/><stop offset='1'/></linearGradient><text y='70' font-size='50' fill='url(#g)'>HHH</text>"); }, Seen },
+    };
+    const int count = int(std::size(cases));
+    const auto paint = [&](QPaintDevice *device) {
+        PainterExt painter(device);
+        painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+        painter.setupPageCoordinate();
+        for (int i = 0; i < count; ++i) {
+            painter->save();
+            painter->translate(i * Cell + Inset, Inset);
+            cases[i].draw(painter);
+            painter->restore();
+        }
+    };
+    QImage screen(count * Dpi, Dpi, QImage::Format_RGB32);
+    screen.fill(Qt::white);
+    screen.setDotsPerMeterX(qRound(Dpi / 0.0254));
+    screen.setDotsPerMeterY(qRound(Dpi / 0.0254));
+    paint(&screen);
+    ZavPDFGenerator pdf(nullptr, 0);
+    ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+    pdf.startPage(count * Cell, Cell);
+    paint(pdf.paintDevice());
+    pdf.endPage();
+    ASSERT_EQ(S_OK, pdf.endDocument());
+    const QImage page = firstPage(Dpi);
+    ASSERT_EQ(screen.size(), page.size());
+    const auto ink = [](const QImage &image, int cell) {
+        double sum = 0;
+        for (int i = 0; i < Dpi * Dpi; ++i)
+            sum += 255 - qGray(image.pixel(cell * Dpi + i % Dpi, i / Dpi));
+        return sum / Dpi / Dpi;
+    };
+    for (int i = 0; i < count; ++i) {
+        const double seen = ink(screen, i), written = ink(page, i);
+        EXPECT_EQ(cases[i].look != Unseen, seen > 1) << cases[i].name << ' ' << seen;
+        EXPECT_NEAR(seen, cases[i].look == Widened ? std::min(seen, written) : written, 1 + seen / 5) << cases[i].name;
     }
 }
 

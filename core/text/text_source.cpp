@@ -31,6 +31,12 @@ static bool sameFetcher(const drawing::FillFetcher &a, const drawing::FillFetche
     return a.getFill() == b.getFill();
 }
 
+bool TxCharFormat::isSeen() const
+{
+    const bool isPlain = fill.isNull() || fill.type() == drawing::FillSolid;
+    return !hidden && (outline.isVisible() || (isPlain ? color.isValid() && color.alpha() : fill.isVisible()));
+}
+
 bool TxCharFormat::isEqual(const TxCharFormat &o) const
 {
     return size == o.size && latin == o.latin && asian == o.asian && complex == o.complex && complexSize == o.complexSize && symbolFont == o.symbolFont
@@ -196,9 +202,46 @@ static auto inner(ZVALUE value) -> decltype(reinterpret_cast<Holder *>(value)->i
     return holder && holder->hasInner() ? holder->inner() : none;
 }
 
-TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
+TxCharFormat txInkOf(KTextFontBase *font, drawing::IThemeAgent *theme, const drawing::SchemeColorInterpreter &colors)
 {
     TxCharFormat f;
+    f.hidden = int(font->GetPropA(Chp::Vanish, nullptr));
+    const drawing::Outline &outline = inner<drawing::DlOutline>(font->GetPropA(Chp::Outline, nullptr));
+    if (!outline.isNull())
+        f.outline = drawing::OutlineFetcher(colors, outline);
+    f.underline = int(font->GetPropA(Chp::Underline, nullptr));
+    drawing::Fill fill = inner<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
+    if (fill.isNull())
+        fill = drawing::Fill(Color(Color::Text1));
+    if (font->HasTextAction()) {
+        QColor own;
+        const drawing::ThemeHyperlinkScheme *links = theme ? theme->hyperlinkScheme() : nullptr;
+        int underline = !links || links->underline() == drawing::ThemeHyperlinkScheme::Underlined;
+        const bool asked = font->GetHlinkUnderline(underline);
+        const bool isFollowed = font->TextActionTriggered();
+        const bool hasOwn = isFollowed ? font->GetFolHlinkClr(&own) : font->GetHlinkClr(&own);
+        // An own colour that is none: the link looks like other text.
+        if (!hasOwn || own.isValid())
+            fill = drawing::Fill(hasOwn ? Color::fromQColor(own) : Color(isFollowed ? Color::FollowedHyperlink : Color::Hyperlink));
+        if (underline && (asked || !f.underline))
+            f.underline = TxUnderlineSingle;
+    }
+    f.fill = drawing::FillFetcher(colors, fill);
+    f.color = f.fill.fillColor();
+    // Without a theme, scheme colours mean nothing; text must still be seen.
+    if (!f.color.isValid() && fill.type() != drawing::FillNone)
+        f.color = Qt::black;
+    if (f.underline) {
+        const auto &underline = inner<drawing::DlTextUnderlineFill>(font->GetPropA(Chp::UnderlineFill, nullptr));
+        if (!underline.useTextFill && !underline.fill.isNull())
+            f.underlineColor = drawing::FillFetcher(colors, underline.fill).fillColor();
+    }
+    return f;
+}
+
+TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
+{
+    TxCharFormat f = txInkOf(font, theme, colors);
     auto number = [font](uint32_t id) { return int(font->GetPropA(id, nullptr)); };
     f.bold = number(Chp::Bold);
     f.italic = number(Chp::Italic);
@@ -240,48 +283,17 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     f.takeRoomOf(latinFace.name);
     f.position = number(Chp::Position);
     f.capitals = number(Chp::Capitals);
-    f.underline = number(Chp::Underline);
     f.strike = number(Chp::Strike);
     f.emboss = number(Chp::Emboss);
     f.shadow = number(Chp::Shadow);
-    f.hidden = number(Chp::Vanish);
     f.math = math && number(Chp::Math);
 
-    drawing::Fill fill = inner<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
-    if (fill.isNull())
-        fill = drawing::Fill(Color(Color::Text1));
-    if (font->HasTextAction()) {
-        QColor own;
-        const drawing::ThemeHyperlinkScheme *links = theme ? theme->hyperlinkScheme() : nullptr;
-        int underline = !links || links->underline() == drawing::ThemeHyperlinkScheme::Underlined;
-        const bool asked = font->GetHlinkUnderline(underline);
-        const bool isFollowed = font->TextActionTriggered();
-        const bool hasOwn = isFollowed ? font->GetFolHlinkClr(&own) : font->GetHlinkClr(&own);
-        // An own colour that is none: the link looks like other text.
-        if (!hasOwn || own.isValid())
-            fill = drawing::Fill(hasOwn ? Color::fromQColor(own) : Color(isFollowed ? Color::FollowedHyperlink : Color::Hyperlink));
-        if (underline && (asked || !f.underline))
-            f.underline = TxUnderlineSingle;
-    }
-    f.fill = drawing::FillFetcher(colors, fill);
-    f.color = f.fill.fillColor();
-    // Without a theme, scheme colours mean nothing; text must still be seen.
-    if (!f.color.isValid() && fill.type() != drawing::FillNone)
-        f.color = Qt::black;
-    const drawing::Outline &outline = inner<drawing::DlOutline>(font->GetPropA(Chp::Outline, nullptr));
-    if (!outline.isNull())
-        f.outline = drawing::OutlineFetcher(colors, outline);
     const drawing::EffectList &effects = inner<drawing::DlEffectList>(font->GetPropA(Chp::Effects, nullptr));
     if (!effects.isNull())
         f.effects = drawing::EffectListFeather(effects, colors);
     const drawing::Fill &highlight = inner<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
     if (!highlight.isNull())
         f.highlight = drawing::FillFetcher(colors, highlight).fillColor();
-    if (f.underline) {
-        const auto &underline = inner<drawing::DlTextUnderlineFill>(font->GetPropA(Chp::UnderlineFill, nullptr));
-        if (!underline.useTextFill && !underline.fill.isNull())
-            f.underlineColor = drawing::FillFetcher(colors, underline.fill).fillColor();
-    }
     return f;
 }
 
@@ -336,11 +348,12 @@ void TxSourceReader::Private::forgetFormats(int span)
         format.index = -1;
     if (isSamePara)
         return;
-    zbase::tv_stdptr<KTextFontBase> font;
-    const bool isSame = isPlain() && SUCCEEDED(stream->GetCurTextFont(span, font.put(), nullptr)) && font && font->styleList() == charStyles;
-    if (!isSame)
+    if (isPlain())
+        stream->GetCurTextFont(span, spanFont.put(), nullptr);
+    const QList<zav::KStyle *> styles = spanFont ? spanFont->styleList() : QList<zav::KStyle *>();
+    if (!spanFont || styles != charStyles)
         known.clear();
-    charStyles = font ? font->styleList() : QList<zav::KStyle *>();
+    charStyles = styles;
 }
 
 /// Makes the run that holds the position the current one.
@@ -363,7 +376,7 @@ bool TxSourceReader::Private::moveTo(int pos)
             return true;
         }
     }
-    if (FAILED(stream->GetCurTextFont(index, spanFont.put(), &spanRange)) || !spanFont)
+    if (!spanFont && (FAILED(stream->GetCurTextFont(index, spanFont.put(), &spanRange)) || !spanFont))
         return false;
     spanFormat = format(spanFont.get());
     current = known.size();

@@ -17,7 +17,9 @@
 #include "vyn/model/slides/slide_sizes.h"
 
 #include <QBuffer>
+#include <QElapsedTimer>
 
+#include <limits>
 #include <map>
 
 namespace ppt {
@@ -116,6 +118,20 @@ struct Master {
     uint32_t number(RecordType kind = RtMasterNumber) const { return page.record.find(kind).cursor().u32(); }
 };
 
+/// In the language of the document, unless their text says another one.
+static TextStyles textStyles(const Deck &deck, const Record &owner, const TextStyles &defaults = {})
+{
+    TextStyles styles = readTextStyles(owner, defaults);
+    KTextSpecInfoAccImpl language;
+    Cursor c = deck.document().find(RtEnvironment).find(RtTextLanguageDefault).cursor();
+    language.read(c);
+    for (TextLevels &levels : styles) {
+        for (LevelFormat &level : levels)
+            level.characters.language = language;
+    }
+    return styles;
+}
+
 class KPresentImporter {
 public:
     KPresentImporter(const Deck &deck, opc::PackageWriter &package)
@@ -124,7 +140,7 @@ public:
         , m_all(deck, package)
         , m_slides(deck.pages(Deck::Slides))
         , m_notes(deck.pages(Deck::Notes))
-        , m_defaults(readTextStyles(deck.document().find(RtEnvironment)))
+        , m_defaults(textStyles(deck, deck.document().find(RtEnvironment)))
         , m_footers(deck.document().find(RtHeadersFooters, 3))
         , m_notesFooters(deck.document().find(RtHeadersFooters, 4))
     {
@@ -138,11 +154,6 @@ public:
         if (m_main) // which has those of notes, too
             m_defaults[NotesText] = m_main->styles[NotesText];
         m_all.otherText = m_main ? m_main->styles[OtherText] : m_defaults[OtherText];
-        KTextSpecInfoAccImpl usual;
-        Cursor language = m_deck.document().find(RtEnvironment).find(RtTextLanguageDefault).cursor();
-        usual.read(language);
-        for (LevelFormat &level : m_all.otherText)
-            level.characters.language = usual;
         for (size_t i = 0; i < m_slides.size(); ++i)
             m_all.slides.insert(m_slides[i].id, slidePart(i));
         writeKeptLayouts();
@@ -199,7 +210,7 @@ private:
             Master &master = m_masters[page.id];
             master.page = page;
             master.part = QStringLiteral("ppt/slideMasters/slideMaster%1.xml").arg(++number);
-            master.styles = readTextStyles(page.record, m_defaults);
+            master.styles = textStyles(m_deck, page.record, m_defaults);
             master.colors = colorScheme(page.record);
             master.theme = KeptTheme(page, master.colors);
             constexpr int TemplateName = 2;
@@ -1094,11 +1105,24 @@ ConvertedDeck convert(const Deck &deck, IBreakIO *work)
     return converted;
 }
 
-void finishImport(IPresentation *presentation, ConvertedDeck deck)
+bool addLayouts(IPresentation *presentation, ConvertedDeck *deck, double seconds)
 {
     const TransactionLockGuard lock(presentation->documentLayer(), true);
-    for (int i = 0; IMaster *master = deck.hasAllLayouts ? nullptr : presentation->designs()->masterItem(i); ++i)
+    QElapsedTimer time;
+    time.start();
+    while (IMaster *master = deck->hasAllLayouts ? nullptr : presentation->designs()->masterItem(deck->completeMasters)) {
+        if (time.elapsed() >= seconds * 1000)
+            return false;
         CreateLayouts(master);
+        ++deck->completeMasters;
+    }
+    return true;
+}
+
+void finishImport(IPresentation *presentation, ConvertedDeck deck)
+{
+    addLayouts(presentation, &deck, std::numeric_limits<double>::infinity());
+    const TransactionLockGuard lock(presentation->documentLayer(), true);
     addOldAnimations(presentation, std::move(deck.animations));
 }
 

@@ -11,11 +11,14 @@ struct ConvertedDeck {
     // What only the finished presentation can take.
     std::vector<OldAnimation> animations;
     bool hasAllLayouts = false; ///< newer programs left them
+    int completeMasters = 0; ///< that addLayouts() gave theirs
 };
 
 /// Any thread. Incomplete when the work is cancelled.
 ConvertedDeck convert(const Deck &deck, IBreakIO *work);
-/// Once the presentation was made of the package.
+/// Once the presentation was made of the package: for about so many seconds. False when there is more to do.
+bool addLayouts(IPresentation *presentation, ConvertedDeck *deck, double seconds);
+/// All that is left.
 void finishImport(IPresentation *presentation, ConvertedDeck deck);
 
 }

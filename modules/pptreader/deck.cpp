@@ -335,19 +335,25 @@ void Deck::addLaterStyles(std::vector<Page> *pages) const
 std::vector<Page> Deck::pages(List list) const
 {
     std::vector<Page> pages;
-    int unread = m_stream.size(); // the same page a thousand times would fill the memory
+    QSet<const char *> known; // one that is named again is the same
+    bool isKnown = false;
+    int unread = m_stream.size(); // they may lie in each other
     for (const Record &entry : m_document.find(RtSlideList, list).children()) {
         if (entry.type == RtSlidePersistAtom) {
             Cursor c = entry.cursor();
             Page page;
             page.record = object(c.u32());
+            isKnown = page.record && known.contains(page.record.data);
+            if (isKnown)
+                continue;
+            known.insert(page.record.data);
             if (page.record.size > unread)
                 break;
             unread -= page.record.size;
             c.skip(8);
             page.id = c.u32();
             pages.push_back(page);
-        } else if (!pages.empty()) {
+        } else if (!pages.empty() && !isKnown) {
             std::vector<OutlineText> &texts = pages.back().texts;
             if (entry.type == RtTextHeader)
                 texts.emplace_back();

@@ -51,7 +51,12 @@ namespace {
 /// The package that was made of a binary file, and what only the finished presentation can take.
 class PreparedDeck final : public zbase::KUnknown<IKPrepared> {
 public:
-    HRESULT fillSome(IUnknown *target, double seconds) override { return package->fillSome(target, seconds); }
+    HRESULT fillSome(IUnknown *target, double seconds) override
+    {
+        const HRESULT result = package->fillSome(target, seconds);
+        const auto presentation = zbase::queryInterface<IPresentation>(result == S_OK ? target : nullptr);
+        return presentation && !ppt::addLayouts(presentation.get(), &converted, seconds) ? S_FALSE : result;
+    }
     HRESULT fill(IUnknown *target, IKFilterEventNotify *notifier) override
     {
         const HRESULT result = package->fill(target, notifier);

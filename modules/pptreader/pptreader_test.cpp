@@ -113,7 +113,8 @@ struct More {
     bool isDual = false; ///< beside the presentation for an older version
     int letter = 1; ///< the style of the title's second one: bold
     QByteArray onMaster {}, onSlide {}; ///< shapes
-    int mentions = 1; ///< of the slide in the list of slides
+    int mentions = 1; ///< of master and slide in their lists, each time under another number
+    int masters = 0; ///< more of them, which are empty
     int edits = 0; ///< before the newest one, with the same directory
     U kindOfTrigger = 1;
     U kindOfText = 0; ///< the title's
@@ -148,17 +149,22 @@ QByteArray smallDeck(const More &more = {})
     const auto drawing = [&](const QByteArray &shapes) {
         return record(0x40C, record(0xF002, record(0xF003, page + shapes)));
     };
-    const auto list = [](int kind, U object, U id, int mentions = 1) {
-        return record(0xFF0, record(0x3F3, bytes(object, U(0), U(0), id, U(0))).repeated(mentions), kind);
+    const auto entries = [](U object, U id, int count, U step) {
+        QByteArray all;
+        for (U i = 0; i < U(count); ++i)
+            all += record(0x3F3, bytes(object + i * step, U(0), U(0), id + i, U(0)));
+        return all;
     };
-    const QByteArray objects[] = {
+    std::vector<QByteArray> objects {
         record(0x3E8,
             record(0x3E9, bytes(U(5760), U(4320), U(4320), U(5760), U(0), U(0), U(0), U(0), H(1), H(0), U(0)))
-                + list(1, 2, 0x80000000) + list(0, 3, 256, more.mentions) + more.ofDocument),
+                + record(0xFF0, entries(2, 0x80000000, more.mentions, 0) + entries(4, 0x90000000, more.masters, 1), 1)
+                + record(0xFF0, entries(3, 256, more.mentions, 0), 0) + more.ofDocument),
         record(0x3F8, masterAtom + drawing(more.onMaster) + more.ofMaster),
         record(0x3EE, slideAtom + drawing(title + ellipse + more.onSlide) + later + more.ofSlide),
     };
-    QByteArray stream, places = bytes(U(3u << 20 | 1));
+    objects.insert(objects.end(), size_t(more.masters), record(0x3F8, {}));
+    QByteArray stream, places = bytes(U(objects.size() << 20 | 1));
     for (const QByteArray &object : objects) {
         places += bytes(U(stream.size()));
         stream += object;
@@ -537,10 +543,10 @@ TEST(BinaryPresentations, effectsKnowTheirTriggers)
 
 TEST(BinaryPresentations, textsBringTheirLanguageAndWhatFootersSay)
 {
-    constexpr int German = 0x407, Layouts = 11;
+    constexpr int German = 0x407, French = 0x40C, Layouts = 11;
     More more;
-    more.ofText = record(0xFAA, bytes(U(9), U(2), H(German))) + record(0xFFA, bytes(U(0)));
-    more.ofDocument = record(0xFD9, record(0xFDA, bytes(H(0), H(0x20))) + record(0xFBA, utf16("Foot"), 2), 3);
+    more.ofText = record(0xFAA, bytes(U(3), U(2), H(German), U(6), U(0))) + record(0xFFA, bytes(U(0)));
+    more.ofDocument = record(0xFD9, record(0xFDA, bytes(H(0), H(0x20))) + record(0xFBA, utf16("Foot"), 2), 3) + record(0x3F2, record(0xFA9, bytes(U(2), H(French))));
     TestPresentation p;
     ASSERT_EQ(S_OK, read(p, smallDeck(more)));
     ISlide *slide = p->slides()->item(0);
@@ -548,8 +554,10 @@ TEST(BinaryPresentations, textsBringTheirLanguageAndWhatFootersSay)
     AbstractTextStream *text = slide->getShapeTree()->childAt(0)->textFrame()->ensureTextStream();
     zbase::tv_stdptr<IKTextFont> font;
     TxBeanGCPRange run;
-    ASSERT_EQ(S_OK, text->GetTextFontByIndex(text->LocateSpanGCP(6), 1, font.put(), &run));
-    EXPECT_EQ(German, int(font->GetPropA(Chp::Language, nullptr)));
+    for (const auto &[place, language] : { std::pair(0, German), std::pair(9, French) }) { // the usual one of the document
+        ASSERT_EQ(S_OK, text->GetTextFontByIndex(text->LocateSpanGCP(place), 1, font.put(), &run));
+        EXPECT_EQ(language, int(font->GetPropA(Chp::Language, nullptr)));
+    }
     EXPECT_LE(Layouts, p->designs()->masterItem(0)->followLayoutCount()) << "those that people expect";
 }
 
@@ -798,19 +806,44 @@ TEST(BinaryPresentations, withoutTheirEndShowTheRest)
 
 TEST(BinaryPresentations, dontGrowByNamingTheSameAgainAndAgain)
 {
-    More slides, directories;
-    slides.mentions = 2000;
+    More pages, directories;
+    pages.mentions = 2000;
     directories.edits = 40000;
-    for (const More &more : { slides, directories }) {
+    for (const More &more : { pages, directories }) {
         TestPresentation p;
         const WorkingTime clock;
         ASSERT_EQ(S_OK, read(p, smallDeck(more)));
-        int count = 0;
-        p->slides()->getCount(&count);
-        EXPECT_GT(count, 0);
-        EXPECT_LT(count, 200);
+        int slides = 0, masters = 0;
+        p->slides()->getCount(&slides);
+        p->designs()->getCount(&masters);
+        EXPECT_EQ(1, slides);
+        EXPECT_EQ(1, masters);
         EXPECT_LT(clock.milliseconds(), 20000);
     }
+}
+
+// Each gets eleven layouts, while the window waits.
+TEST(BinaryPresentations, completeTheirMastersInTurns)
+{
+    constexpr int Many = 100;
+    More more;
+    more.masters = Many;
+    KModule reader(QStringLiteral("pptreader"));
+    auto *prepare = reader.load() ? reader.resolve<FilterPrepare>("filterpluginImportPrepare") : nullptr;
+    ASSERT_TRUE(prepare);
+    tagFILTERMEDIUM medium;
+    const KFilterMediumGuardian guardian(medium);
+    medium.kind = MediumStream;
+    createStreamOnBytes(smallDeck(more), &medium.stream);
+    zbase::tv_stdptr<IKPrepared> deck;
+    ASSERT_EQ(S_OK, prepare(0, nullptr, &medium, nullptr, deck.put()));
+    TestPresentation p;
+    auto *document = static_cast<IPresentation *>(p.document.get());
+    int turns = 0;
+    for (; deck->fillSome(document, 0.01) == S_FALSE; ++turns) { }
+    EXPECT_GT(turns, 10);
+    EXPECT_EQ(S_OK, deck->fill(document, nullptr));
+    EXPECT_EQ(11, p->designs()->masterItem(Many)->followLayoutCount());
 }
 
 TEST(BinaryPresentations, keepTheMacrosOfOtherPrograms)

@@ -8,6 +8,7 @@
 #include "vyn/application/application.h"
 
 #include <QCryptographicHash>
+#include <QDataStream>
 #include <QDateTime>
 #include <QDir>
 #include <QElapsedTimer>
@@ -147,28 +148,51 @@ void backup::remove(const QString &path)
         QFile::remove(path);
 }
 
-static constexpr char PlaceAttribute[] = "user.vyn.place";
+static void note(const QString &path, const char *name, const QByteArray &text)
+{
+    ::setxattr(QFile::encodeName(path).constData(), name, text.constData(), size_t(text.size()), 0);
+}
+
+static QByteArray noted(const QString &path, const char *name)
+{
+    QByteArray text(1 << 16, 0); // no disk keeps more
+    text.resize(int(std::max<ssize_t>(::getxattr(QFile::encodeName(path).constData(), name, text.data(), size_t(text.size())), 0)));
+    return text;
+}
+
+static constexpr char PlaceAttribute[] = "user.vyn.place", BaseAttribute[] = "user.vyn.base", LinksAttribute[] = "user.vyn.links";
 
 void backup::setPlace(const QString &path, const Place &place)
 {
-    const QByteArray text = QByteArray::number(place.view) + ' ' + QByteArray::number(place.slide);
-    ::setxattr(QFile::encodeName(path).constData(), PlaceAttribute, text.constData(), size_t(text.size()), 0);
+    note(path, PlaceAttribute, QByteArray::number(place.view) + ' ' + QByteArray::number(place.slide));
 }
 
 backup::Place backup::placeOf(const QString &path)
 {
-    char text[32] = {};
-    const ssize_t size = ::getxattr(QFile::encodeName(path).constData(), PlaceAttribute, text, sizeof text - 1);
-    const QList<QByteArray> numbers = QByteArray(text, int(std::max<ssize_t>(size, 0))).split(' ');
+    const QList<QByteArray> numbers = noted(path, PlaceAttribute).split(' ');
     return { numbers.value(0).toInt(), numbers.value(1).toInt() };
 }
 
-static constexpr char BaseAttribute[] = "user.vyn.base";
-
-void backup::setBase(const QString &path, const QByteArray &version)
+void backup::setLinks(const QString &path, const QHash<QString, QString> &moved)
 {
-    ::setxattr(QFile::encodeName(path).constData(), BaseAttribute, version.constData(), size_t(version.size()), 0);
+    QByteArray links;
+    QDataStream stream(&links, QIODevice::WriteOnly);
+    stream << moved;
+    note(path, LinksAttribute, qCompress(links));
 }
+
+QHash<QString, QString> backup::linksOf(const QString &path)
+{
+    QHash<QString, QString> moved;
+    if (const QByteArray links = documentOf(path).isEmpty() ? QByteArray() : noted(path, LinksAttribute); !links.isEmpty()) {
+        QDataStream stream(qUncompress(links));
+        stream >> moved;
+    }
+    return moved;
+}
+
+void backup::setBase(const QString &path, const QByteArray &version) { note(path, BaseAttribute, version); }
+QByteArray backup::baseOf(const QString &path) { return noted(path, BaseAttribute); }
 
 /// The list of its parts ends a package, and tells what they hold. Other files are told by all of them.
 static qint64 placeOfContents(QFile &file)
@@ -189,13 +213,6 @@ QByteArray backup::versionOf(const QString &document)
     if (count <= QuicklyRead && file.isOpen() && file.seek(place))
         return size + QCryptographicHash::hash(file.read(count), QCryptographicHash::Md5).toHex();
     return size + QByteArray::number(QFileInfo(document).lastModified().toMSecsSinceEpoch());
-}
-
-QByteArray backup::baseOf(const QString &path)
-{
-    char text[4096];
-    const ssize_t size = ::getxattr(QFile::encodeName(path).constData(), BaseAttribute, text, sizeof text);
-    return QByteArray(text, int(std::max<ssize_t>(size, 0)));
 }
 
 QStringList backup::findLost(const QString &folder)

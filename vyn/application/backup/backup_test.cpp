@@ -5,10 +5,12 @@
 
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/markup/package_encryption.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -101,6 +103,31 @@ TEST(Backups, thoseOfTheSameSecondDontRemoveEachOther)
         change(presentation);
         ASSERT_EQ(S_OK, presentation->autoSave().backUp());
         EXPECT_EQ(1, backup::findAll(folder).size());
+    }
+}
+
+TEST(Backups, knowWhichLinksAreOfOthers)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder(), link = "/home/rossi/Budget.pptx";
+    for (const bool isNew : { true, false }) {
+        KVPresentation *presentation = program.addPresentation();
+        if (!isNew) {
+            ASSERT_EQ(S_OK, presentation->writeCopy(program.file("talk.pptx"), FormatPptx));
+            presentation = program.open(program.file("talk.pptx"));
+        }
+        change(presentation);
+        placesOf(presentation)->moveLink(nameOfClick(link), link); // copied from a download
+        ASSERT_EQ(S_OK, presentation->autoSave().backUp());
+        const QString lost = folder + '/' + QDir(folder).entryList(QDir::Files).value(0);
+        ASSERT_TRUE(QFile::rename(lost, lost + "-"));
+        presentation->Close(VARIANT_FALSE);
+        ASSERT_TRUE(QFile::rename(lost + "-", lost));
+        presentation = program.open(lost);
+        ASSERT_TRUE(presentation);
+        EXPECT_TRUE(placesOf(presentation)->hasMoved(nameOfClick(link))) << isNew;
+        presentation->Close(VARIANT_FALSE);
+        QFile::remove(lost);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/memory.h"
 #include "core/base/module_loader.h"
+#include "core/drawing/dl_values.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/encrypted_package_for_tests.h"
@@ -21,6 +22,7 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
@@ -366,6 +368,62 @@ TEST(Presentations, RecoveredWorkThatWasNeverSavedLeadsToNoFilesBesideItsNewPlac
     ASSERT_EQ(S_OK, saveAs(recovered, program.file("talk.pptx")));
     EXPECT_TRUE(Gate::isOfGuest(Asker::of(recovered), "Budget.pptx"));
     EXPECT_NE(program.file("Budget.pptx"), Gate::targetOf(Asker::of(recovered), "Budget.pptx").toLocalFile());
+}
+
+TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
+{
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+    const struct {
+        const char *word;
+        QColor line;
+        bool stays;
+        const char *address;
+    } cases[] = { { "Visit", {}, true, "https://one.example/" }, { "our", Qt::transparent, false, "https://two.example/" },
+        { "new", Qt::white, false, "mailto:you@firm.example" }, { "page", Qt::blue, true, "https://four.example/" } };
+    const QString words = "Visit our new page";
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    zbase::tv_stdptr<vynoldapi::Shape> box;
+    ASSERT_EQ(S_OK, createShapes(deck, deck->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put()));
+    ASSERT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 400, 100, box.put()));
+    const auto stream = [](KVPresentation *of) {
+        const VynShapeTree *tree = of->coreDocument()->slides()->item(0)->getShapeTree();
+        return tree->childAt(tree->childCount() - 1)->textFrame()->textstream();
+    };
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    zbase::tv_stdptr<vynoldapi::TextRange> text;
+    box->get_TextFrame(frame.put());
+    frame->get_TextRange(text.put());
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(words).get()));
+    for (const auto &c : cases) {
+        const TxBeanGCPRange place { words.indexOf(c.word), int(strlen(c.word)) };
+        zbase::tv_stdptr<vynoldapi::TextRange> word;
+        zbase::tv_stdptr<vynoldapi::ActionSettings> actions;
+        zbase::tv_stdptr<vynoldapi::ActionSetting> click;
+        zbase::tv_stdptr<vynoldapi::Hyperlink> link;
+        text->Characters(place.start + 1, place.length, word.put());
+        word->get_ActionSettings(actions.put());
+        actions->Item(1, click.put());
+        click->get_Hyperlink(link.put());
+        ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(c.address).get()));
+        const auto line = zbase::adoptPtr(drawing::DlTextUnderlineFill::NewInstance({ drawing::Fill(drawing::Color::fromQColor(c.line)), false }));
+        zav::KPropertyBagRef look(getDefaultTextPropTable());
+        look.set(Chp::UnderlineFill, reinterpret_cast<ZVALUE>(line.get()));
+        if (c.line.isValid())
+            stream(deck)->SetTextProp(place, look.get(), TxMerge, 0, 0, nullptr);
+    }
+    ASSERT_EQ(S_OK, saveAs(deck, program.file("free.pptx"))); // where downloads are unpacked
+    deck->Close(VARIANT_FALSE);
+    KVPresentation *opened = program.open(program.file("free.pptx"));
+    ASSERT_TRUE(opened);
+    EXPECT_FALSE(opened->undo().GetUndoCount());
+    for (const auto &c : cases) {
+        const int at = words.indexOf(c.word) + 1;
+        stream(opened)->InsertText(at, 1, u"x", 1, nullptr, 0);
+        zav::KPropertyBagRef look;
+        stream(opened)->GetCurChpx(stream(opened)->LocateSpanGCP(at), look.put(), nullptr);
+        EXPECT_EQ(c.stays, look.has(Chp::Actions)) << c.word;
+    }
 }
 
 TEST(Presentations, PdfsOfSomeSlidesAreNamedAfterThese)

@@ -289,12 +289,7 @@ void WholeLinks::apply(IPresentation *receiver) const
                 link->SetAddress(wstr(now));
             continue;
         }
-        // It goes on saying where it leads, which may be a share of everybody's, but asks first.
-        if (here == now && !isLost) {
-            places.moveLink(nameOfClick(address), now);
-            continue;
-        }
-        // Its own name may be that of people's own link, also of one that comes back with undo.
+        // Its own name may be that of people's own link, also of one that comes back with undo. On other computers it would open what nobody is asked about.
         const QString name = m_known.drawName(address);
         places.moveLink(nameOfClick(name), isLost ? wholePathOfLink(now, {}) : now);
         link->SetAddress(wstr(name));
@@ -311,7 +306,7 @@ void WholeLinks::dropGuests(IPresentation *document)
     for (int i = 0; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
-        if (const QString address = toQString(link->GetAddress()); isFileLink(address) && places.hasMoved(nameOfClick(address)))
+        if (const QString address = toQString(link->GetAddress()); !leadsOut(address) && places.hasMoved(nameOfClick(address)))
             link->SetAddress(wstr(places.drawName(address)));
     }
 }

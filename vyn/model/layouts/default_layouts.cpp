@@ -17,6 +17,7 @@
 #include <QRectF>
 
 #include <algorithm>
+#include <set>
 
 constexpr int kDefaultLayouts[] = { vyLayoutTitle, vyLayoutObject, vyLayoutSectionHeader, vyLayoutTwoObjects,
     vyLayoutComparison, vyLayoutTitleOnly, vyLayoutBlank, vyLayoutContentWithCaption, vyLayoutPictureWithCaption,
@@ -127,15 +128,14 @@ static ISlideLayout *createLayout(IMaster *master, int position, int type)
 
 int CreateLayouts(IMaster *master)
 {
-    int made = 0;
-    for (const int type : kDefaultLayouts) {
-        bool isThere = false;
-        for (int i = 0; i < master->followLayoutCount(); ++i) {
-            const int known = master->followLayout(i)->slideLayoutType();
-            isThere = isThere || known == type || (known == vyLayoutText && type == vyLayoutObject) || (known == vyLayoutTwoColumnText && type == vyLayoutTwoObjects);
-        }
-        made += !isThere && createLayout(master, master->followLayoutCount(), type);
+    std::set<int> known;
+    for (ISlideLayout *layout : layoutsOf(master)) {
+        const int type = layout->slideLayoutType();
+        known.insert(type == vyLayoutText ? int(vyLayoutObject) : type == vyLayoutTwoColumnText ? int(vyLayoutTwoObjects) : type);
     }
+    int made = 0;
+    for (const int type : kDefaultLayouts)
+        made += !known.count(type) && createLayout(master, master->followLayoutCount(), type);
     return made;
 }
 

@@ -1,11 +1,22 @@
 #include "vyn/model/slides/guest_links.h"
 
+#include "core/base/link_address.h"
 #include "core/base/strings.h"
+#include "core/drawing/contrast.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
+#include "core/drawing/theme_agent.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_layout.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 
 using zbase::tv_stdptr;
 
@@ -22,4 +33,52 @@ QString clickedAddress(IKActionSettingsImpl *actions)
     tv_stdptr<IKHyperlink> link;
     const bool leads = actions && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && click && SUCCEEDED(click->GetHyperlink(link.put())) && link;
     return leads ? toQString(link->GetAddress()) : QString();
+}
+
+/// Most have none, or few on a thousand slides.
+static bool hasLinksOut(IPresentation *presentation)
+{
+    tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKHyperlink> link;
+    presentation->hyperlinkManager(links.put());
+    for (int i = 0; links && SUCCEEDED(links->GetItem(i, link.put())); ++i) {
+        if (leadsOut(toQString(link->GetAddress())))
+            return true;
+    }
+    return false;
+}
+
+static bool looksLinked(KTextFontBase *font)
+{
+    drawing::IThemeAgent *theme = font->theme();
+    const TxCharFormat ink = txInkOf(font, theme, theme ? theme->colorInterpreter() : drawing::SchemeColorInterpreter());
+    constexpr double Alike = 2; // a line that can be told from its letters may be one that can't be told from what is behind them
+    const QColor line = ink.underlineColor;
+    return ink.underline && (!line.isValid() || (line.alpha() == 0xFF && drawing::contrast(line, ink.color) < Alike));
+}
+
+static void addUnseen(AbstractModel *model, QSet<QString> *found)
+{
+    const auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
+    AbstractTextStream *text = frame ? frame->textstream() : nullptr;
+    zav::KPropertyBagRef look;
+    for (int span = 0; text && SUCCEEDED(text->GetCurChpx(span, look.put(), nullptr)); ++span) {
+        const auto actions = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(look.value(Chp::Actions)));
+        const QString address = clickedAddress(actions.get());
+        tv_stdptr<KTextFontBase> font;
+        if (leadsOut(address) && !found->contains(address) && SUCCEEDED(text->GetCurTextFont(span, font.put(), nullptr)) && !looksLinked(font.get()))
+            found->insert(address);
+    }
+    for (AbstractModel *child : model->children())
+        addUnseen(child, found);
+}
+
+QSet<QString> unseenAddresses(IPresentation *presentation)
+{
+    QSet<QString> found;
+    for (ISlideBase *page : hasLinksOut(presentation) ? allPages(presentation) : std::vector<ISlideBase *>()) {
+        if (page->getShapeTree())
+            addUnseen(page->getShapeTree(), &found);
+    }
+    return found;
 }

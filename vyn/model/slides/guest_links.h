@@ -1,11 +1,16 @@
 #pragma once
-// Links that came with a template, or with slides and shapes from where files of others arrive. People take over what they see, not where it leads: such a
-// link ends when they write into its words or exchange its picture.
+// Links that came with a template, or with slides and shapes from where files of others arrive; of presentations that lie there, only those that don't
+// look like links. People take over what they see, not where it leads: such a link ends when they write into its words or exchange its picture.
+#include <QSet>
+#include <QString>
+
 struct IKActionSettingsImpl;
 struct IPresentation;
-class QString;
 
 bool isGuestLink(IPresentation *presentation, const QString &address);
 
 /// Where a click leads outside; empty for other actions, and for none.
 QString clickedAddress(IKActionSettingsImpl *actions);
+
+/// Where words lead outside that don't look it, as no line is seen below them: nobody would notice that what they write there leads to others, too.
+QSet<QString> unseenAddresses(IPresentation *presentation);

@@ -229,11 +229,10 @@ int changeLayoutApiPosToContainerIndex(IMaster *master, int position)
     IPresentation *presentation = master->getPresentation();
     if (position < 0)
         return position == -1 ? presentation->documentLayer()->getSlideCount(CategoryLayout) : 0;
-    const KCoreMasterBaseVisitor visitor(presentation);
-    const auto entry = visitor.find(master);
-    const int count = entry == visitor.end() ? 0 : entry->getLayoutCount();
+    const std::vector<ISlideLayout *> layouts = layoutsOf(master);
+    const int count = int(layouts.size());
     if (!count || position > count)
         return 0;
-    return position == count ? KCoreMasterBaseVisitor::getIndexInContainer(entry->getLayout(count - 1)) + 1
-                             : KCoreMasterBaseVisitor::getIndexInContainer(entry->getLayout(position));
+    return position == count ? KCoreMasterBaseVisitor::getIndexInContainer(layouts.back()) + 1
+                             : KCoreMasterBaseVisitor::getIndexInContainer(layouts[size_t(position)]);
 }

@@ -83,7 +83,10 @@ static std::vector<ISlideBase *> followersOf(ISlideBase *slide, bool withThoseOf
     if (!document || !slide->isMasterKind())
         return found;
     std::set<int> followed { int(slide->getSlideLayer()->getSlideId()) };
+    const bool mayHaveLayouts = slideCategoryOf(*followed.begin()) == CategoryMaster;
     for (const int category : { CategoryLayout, CategorySlide }) {
+        if (category == CategoryLayout && !mayHaveLayouts)
+            continue;
         for (int i = 0; i < document->getSlideCount(category); ++i) {
             ISlideBase *page = document->getSlide(category, i)->getSlide();
             if (category == CategorySlide && isNotesMaster(slide))

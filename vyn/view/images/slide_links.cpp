@@ -34,8 +34,6 @@
 
 #include <QPainter>
 #include <QRegion>
-#include <QRegularExpression>
-#include <QUrl>
 
 #include <algorithm>
 #include <map>
@@ -105,18 +103,26 @@ std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContex
     return found;
 }
 
+static QTransform shapeToPage(const drawing::AbstractShape &shape) { return drawing::ownToPage(shape) * QTransform::fromScale(1.0 / EmuPerTwip, 1.0 / EmuPerTwip); }
+
+static QPolygonF frameOnPage(const drawing::AbstractShape &shape)
+{
+    constexpr double Finger = 10 * TwipsPerPoint * EmuPerTwip; // nobody could hit a level line
+    const QRectF frame(QPointF(), drawing::placeOf(shape).size());
+    const double beside = qMax(0.0, Finger - frame.width()) / 2, above = qMax(0.0, Finger - frame.height()) / 2;
+    return shapeToPage(shape).map(QPolygonF(frame.adjusted(-beside, -above, beside, above)));
+}
+
 QPolygonF clickedPlace(const drawing::AbstractShape *shape)
 {
-    const QRectF frame(QPointF(), drawing::placeOf(*shape).size());
     QPainterPath form;
     for (const QPainterPath &part : filledParts(*shape))
         form.addPath(part);
     constexpr int Triangle = 4; // with the way back
-    const QTransform toPage = drawing::ownToPage(*shape) * QTransform::fromScale(1.0 / EmuPerTwip, 1.0 / EmuPerTwip);
     // As fine as a hand can point: in smaller units each curve would become hundreds of lines.
-    const QTransform toPoints = toPage * QTransform::fromScale(1 / TwipsPerPoint, 1 / TwipsPerPoint);
+    const QTransform toPoints = shapeToPage(*shape) * QTransform::fromScale(1 / TwipsPerPoint, 1 / TwipsPerPoint);
     const QPolygonF inside = Budget::take(form.elementCount()) ? form.toFillPolygon(toPoints) : QPolygonF();
-    return inside.size() < Triangle ? toPage.map(QPolygonF(frame)) : QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(inside);
+    return inside.size() < Triangle ? frameOnPage(*shape) : QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(inside);
 }
 
 static bool isOpaque(const VynIndividualShape &shape)
@@ -133,6 +139,7 @@ bool hidesWhatLiesBelow(const drawing::AbstractShape *shape)
 // ---- Links for files that others get
 
 static constexpr QRgb NoLink = 0xFF000000; ///< others have their number as colour
+static constexpr QRgb NoWords = 0, PlainWords = 0xFFFFFFFF;
 static constexpr double MostAway = 0.25; ///< of a page
 
 static QSize placesOn(const QSizeF &page)
@@ -144,8 +151,10 @@ static QSize placesOn(const QSizeF &page)
 PageLinks::PageLinks(const QSizeF &page)
     : m_page(QPointF(), page)
     , m_places(placesOn(page), QImage::Format_RGB32)
+    , m_words(m_places.size(), QImage::Format_ARGB32_Premultiplied)
 {
     m_places.fill(NoLink);
+    m_words.fill(NoWords);
 }
 
 double PageLinks::shareOfPage(const QPolygonF &place) const
@@ -154,26 +163,25 @@ double PageLinks::shareOfPage(const QPolygonF &place) const
     return seen.width() * seen.height() / (m_page.width() * m_page.height());
 }
 
-void PageLinks::paint(const QPolygonF &place, QRgb link)
+void PageLinks::paint(QImage *image, const QPolygonF &place, QRgb link, bool isBelow)
 {
     m_left -= shareOfPage(place);
     if (m_left < 0) // nobody knows what lies above
         return m_links.clear();
-    QPainter painter(&m_places);
-    painter.scale(m_places.width() / m_page.width(), m_places.height() / m_page.height());
+    QPainter painter(image);
+    painter.scale(image->width() / m_page.width(), image->height() / m_page.height());
+    painter.setCompositionMode(isBelow ? QPainter::CompositionMode_DestinationOver : QPainter::CompositionMode_Source);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(link));
+    painter.setBrush(QColor::fromRgba(link));
     painter.drawPolygon(place, Qt::WindingFill);
 }
 
-/// Who writes their own mail address over another one, such as a template's, wants to get the mail. words: maybe with signs around it, or only a part of
-/// it with a look of its own.
+/// Who writes their own mail address over another one, such as a template's, wants to get the mail.
 static QString asWordsSay(const QString &words, const QString &address)
 {
-    static const QRegularExpression mail(QStringLiteral("^\\W*+([^\\s@:/?<>(),;\"]+@[^\\s@:/?<>(),;\"]+\\.[\\w-]*\\w)\\W*$"), QRegularExpression::UseUnicodePropertiesOption);
-    const QString said = mail.match(words).captured(1);
-    const bool isOther = address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive) && !QUrl::fromPercentEncoding(address.toUtf8()).contains(said, Qt::CaseInsensitive);
-    return isOther ? QLatin1String("mailto:") + said : address;
+    const LinkWords own = linkWords(words, address);
+    const bool isOther = own.kind == LinkWords::OtherAddress && address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive);
+    return isOther ? QLatin1String("mailto:") + own.said : address;
 }
 
 /// Readers wouldn't know that they click it.
@@ -200,12 +208,15 @@ void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, 
     if (address.isEmpty() != safe.isEmpty()) // it would run something
         return;
     if (address.isEmpty() && target.isEmpty())
-        return click->GetAction() > NoAction ? paint(place, NoLink) : void();
+        return click->GetAction() > NoAction ? paint(&m_places, place, NoLink) : void();
     m_links.push_back({ place.boundingRect(), safe, target, words ? words->shape : 0 });
     // People lay panes over the countries of a map.
-    const bool isCover = isUnseen && shareOfPage(place) > MostAway;
-    m_leadsAway.push_back(!safe.isEmpty() && (isCover || page->isMasterKind() || isGuestLink(page->getPresentation(), clickedAddress(actions))));
-    paint(place, NoLink | QRgb(m_links.size()));
+    const bool isCover = isUnseen && shareOfPage(place) > MostAway, isOfGuest = isGuestLink(page->getPresentation(), clickedAddress(actions));
+    m_origins.push_back({ !safe.isEmpty() && (isCover || page->isMasterKind() || isOfGuest), isUnseen, isOfGuest });
+    const QRgb number = NoLink | QRgb(m_links.size());
+    paint(&m_places, place, number);
+    if (words)
+        paint(&m_words, place, number);
 }
 
 /// Also those in groups, the lowest first.
@@ -226,8 +237,11 @@ void PageLinks::add(ISlideBase *page, AbstractContext *view)
     Budget budget(MostForms);
     const Budget::Use measured(&budget);
     const auto hide = [this](drawing::AbstractShape *shape) {
-        if (!m_links.empty() && hidesWhatLiesBelow(shape))
-            paint(clickedPlace(shape), NoLink);
+        if (m_links.empty() || !hidesWhatLiesBelow(shape))
+            return;
+        const QPolygonF place = clickedPlace(shape);
+        paint(&m_places, place, NoLink);
+        paint(&m_words, place, NoWords);
     };
     const auto addShape = [&](drawing::AbstractShape *shape) {
         zbase::tv_stdptr<IKActionSettingsImpl> actions;
@@ -239,6 +253,8 @@ void PageLinks::add(ISlideBase *page, AbstractContext *view)
     const auto addWords = [&](drawing::AbstractShape *shape) {
         for (auto [own, end] = words.equal_range(shape->id()); own != end; ++own)
             addClick(own->second.actions.get(), own->second.rect, page, &own->second);
+        if (shape->hasTable() || (shape->textFrame() && shape->textFrame()->hasText()))
+            paint(&m_words, frameOnPage(*shape), PlainWords, true);
     };
     VynShapeTree *tree = page->getShapeTree();
     for (int i = 0; tree && i < tree->childCount(); ++i) {
@@ -290,16 +306,38 @@ static std::vector<QRegion> regionsIn(const QImage &places, size_t links)
     return regions;
 }
 
+std::vector<QRegion> PageLinks::regions() const
+{
+    QImage places = m_places;
+    std::vector<bool> isTrap(m_links.size());
+    const bool isAnyUnseen = std::any_of(m_origins.begin(), m_origins.end(), [](const Origin &origin) { return origin.isUnseen; });
+    for (int y = 0; isAnyUnseen && y < places.height(); ++y) {
+        auto *line = reinterpret_cast<QRgb *>(places.scanLine(y));
+        const auto *words = reinterpret_cast<const QRgb *>(m_words.constScanLine(y));
+        for (int x = 0; x < places.width(); ++x) {
+            const size_t link = line[x] & ~NoLink;
+            if (!link || words[x] == NoWords || !m_origins[link - 1].isUnseen)
+                continue;
+            isTrap[link - 1] = isTrap[link - 1] || m_origins[link - 1].isOfGuest;
+            line[x] = words[x] == PlainWords ? line[x] : words[x];
+        }
+    }
+    std::vector<QRegion> regions = regionsIn(places, m_links.size());
+    for (size_t i = 0; i < regions.size(); ++i)
+        regions[i] = isTrap[i] ? QRegion() : regions[i];
+    return regions;
+}
+
 std::vector<SlideLink> PageLinks::links() const
 {
     constexpr int MostPieces = 64;
     if (m_links.empty() || m_left < 0)
         return {};
-    std::vector<QRegion> regions = regionsIn(m_places, m_links.size());
+    std::vector<QRegion> regions = this->regions();
     // Logos and buttons of a design may lead outside, and so may those of copied slides. Over much of a page, they would lead people's own readers away.
     std::multimap<int, size_t> away; // the smallest first
     for (size_t i = 0; i < m_links.size(); ++i) {
-        if (m_leadsAway[i])
+        if (m_origins[i].leadsAway)
             away.emplace(areaOf(regions[i]), i);
     }
     int left = int(m_places.width() * m_places.height() * MostAway);
@@ -310,7 +348,10 @@ std::vector<SlideLink> PageLinks::links() const
     }
     const QTransform toPage = QTransform::fromScale(m_page.width() / m_places.width(), m_page.height() / m_places.height());
     std::vector<SlideLink> found;
-    for (size_t i = 0; i < m_links.size(); ++i) {
+    std::vector<size_t> order(m_links.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_partition(order.begin(), order.end(), [this](size_t i) { return m_origins[i].isUnseen; }); // their pieces may reach over words
+    for (const size_t i : order) {
         const SlideLink &link = m_links[i];
         std::vector<QRect> pieces;
         if (m_goesOn && link.rect.bottom() > m_page.bottom())

@@ -4,6 +4,7 @@
 #include <QImage>
 #include <QPolygonF>
 #include <QRectF>
+#include <QRegion>
 #include <QString>
 #include <QTransform>
 
@@ -64,13 +65,20 @@ public:
 
 private:
     void addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words, bool isUnseen = false);
-    void paint(const QPolygonF &place, QRgb link);
+    void paint(QImage *image, const QPolygonF &place, QRgb link, bool isBelow = false);
     double shareOfPage(const QPolygonF &place) const;
+    /// Where each link is. Who clicks linked words means these, and nothing that lies there unseen; what others put over people's words leads nowhere.
+    std::vector<QRegion> regions() const;
 
+    struct Origin {
+        bool leadsAway; ///< it leaves the presentation, and is a master's, came from others, or lies on a large shape that nobody sees
+        bool isUnseen, isOfGuest;
+    };
     const QRectF m_page;
     QImage m_places; ///< which link a click takes there
+    QImage m_words; ///< where words stand, and which links they are
     std::vector<SlideLink> m_links;
-    std::vector<bool> m_leadsAway; ///< of each: it leaves the presentation, and is a master's, came from others, or lies on a large shape that nobody sees
+    std::vector<Origin> m_origins; ///< of each
     bool m_goesOn = false;
     double m_left = 2000; ///< pages full of shapes that are looked at; files of strangers have any number
 };

@@ -244,6 +244,11 @@ TEST_F(ShapesTest, readersCanClickWhatClicksTakeInShows)
              shapes->AddShape(oldapi::ZavAutoShapeType(9), 0, 0, 540, 540, circle.put());
              link(circle.get());
          }, 0.58, 0.76 },
+        { "a level line", [&] {
+             tv_stdptr<vynoldapi::Shape> line;
+             shapes->AddLine(0, 270, 720, 270, line.put());
+             link(line.get());
+         }, 0.015, 0.03 },
         { "the rim of the page", [&] {
              tv_stdptr<vynoldapi::Shape> rim;
              shapes->AddShape(oldapi::ZavAutoShapeType(158), 0, 0, 720, 540, rim.put());
@@ -279,6 +284,55 @@ TEST_F(ShapesTest, readersCanClickWhatClicksTakeInShows)
         c.make();
         EXPECT_GE(covered(), c.least - 0.001) << c.what;
         EXPECT_LE(covered(), c.most + 0.001) << c.what;
+    }
+}
+
+TEST_F(ShapesTest, readersWhoClickWordsFollowNothingUnseenAboveThem)
+{
+    const QString pane = "https://pane.example/", own = "https://own.example/";
+    tv_stdptr<IKDrawingDataMgr> data;
+    slide()->getPresentation()->getDrawingDataManager(data.put());
+    const auto link = [](auto *what, const QString &address) {
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        what->get_ActionSettings(actions.put());
+        actions->Item(1, click.put());
+        click->get_Hyperlink(link.put());
+        return link->put_Address(tv_bstr(address).get());
+    };
+    const struct {
+        const char *words;
+        bool areLinked, isOfOthers, isHidden;
+        QString leadTo;
+    } cases[] = { { "www.own.example", true, false, false, own }, { "Our offer", false, false, false, pane }, { "", false, true, false, pane }, // a map
+        { "www.own.example", true, true, false, own }, { "Our offer", false, true, false, {} }, { "www.own.example", true, false, true, pane } };
+    for (const auto &c : cases) {
+        const auto below = box(0, 0, 200, 100), above = c.isHidden ? box(0, 0, 200, 100) : nullptr, cover = box(0, 0, 200, 100);
+        tv_stdptr<vynoldapi::TextFrame> frame;
+        tv_stdptr<vynoldapi::TextRange> text;
+        tv_stdptr<vynoldapi::FillFormat> fill;
+        tv_stdptr<vynoldapi::LineFormat> line;
+        below->get_TextFrame(frame.put());
+        frame->get_TextRange(text.put());
+        text->put_Text(tv_bstr(c.words).get());
+        if (c.areLinked) {
+            ASSERT_EQ(S_OK, link(text.get(), own));
+        }
+        cover->get_Fill(fill.put());
+        cover->get_Line(line.put());
+        fill->put_Visible(oldapi::zavFalse);
+        line->put_Visible(oldapi::zavFalse);
+        ASSERT_EQ(S_OK, link(cover.get(), pane));
+        drawing::linkFolderOf(data->pictureStore()).moveLink(nameOfClick(pane), c.isOfOthers ? pane : QString());
+        QString leadsTo;
+        for (const SlideLink &each : SlideImgGenerator(presentation->coreDocument()->documentLayer()).links(slide(), QRectF(0, 0, 14400, 10800)))
+            leadsTo = each.rect.contains(2000, 1000) ? each.address : leadsTo; // the middle of the words
+        EXPECT_EQ(c.leadTo, leadsTo) << &c - cases;
+        for (vynoldapi::Shape *shape : { below.get(), above.get(), cover.get() }) {
+            if (shape)
+                shape->Delete();
+        }
     }
 }
 

@@ -164,7 +164,11 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     if (isFile) {
         tv_stdptr<IKDrawingDataMgr> data;
         m_model->getDrawingDataManager(data.put());
-        drawing::linkFolderOf(data->pictureStore()).learn(Gate::linksOf(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this)));
+        drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+        places.learn(Gate::linksOf(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this)));
+        places.learn({ {}, {}, backup::linksOf(path) });
+        if (hasFile() && isForStrangers(QFileInfo(fullPath()).path()))
+            markGuestLinks(this, args.untitled && formatMadeFrom(m_format));
     }
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
@@ -174,8 +178,6 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         if (const int format = formatMadeFrom(m_format)) {
             setFormat(format);
             beginProperties(this);
-            if (isFile && isForStrangers(QFileInfo(path).path()))
-                markGuestLinks(this);
         }
     } else if (const QFileInfo former(backup::documentOf(path)); !hasFile() && former.isAbsolute()) { // an older version of one that is open
         keepLinks(this, former.path(), {});

@@ -10,6 +10,7 @@
 #include "core/drawing/format_item.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
+#include "core/layer/change_hints.h"
 #include "core/layer/format_guard.h"
 #include "core/store/transaction_tool.h"
 #include "vyn/api/interfaces/links.h"
@@ -28,8 +29,10 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/kept_links.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -64,7 +67,7 @@ template <class Page> static void eachLink(Page *page, const LinkChange &change)
     }
 }
 
-static void eachClickedAddress(KVPresentation *presentation, const LinkChange &change)
+void eachClickedAddress(KVPresentation *presentation, const LinkChange &change)
 {
     tv_stdptr<vynoldapi::Slides> slides;
     tv_stdptr<vynoldapi::Designs> designs;
@@ -176,6 +179,19 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
     eachKeptAddress(presentation, change);
 }
 
+void followPictures(KVPresentation *presentation)
+{
+    drawing::LinkFolder *places = placesOf(presentation);
+    if (!places || !places->followFiles())
+        return;
+    const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+    visitAllShapes(presentation->model(), [](drawing::AbstractShape *shape) { shape->notifyModelChanged(ChangeHint::Fill); });
+    for (ISlideBase *page : allPages(presentation->model())) {
+        page->getSlideLayer()->notifyModelChanged(ChangeHint::Theme); // its background
+        presentation->slideChanged(page);
+    }
+}
+
 void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which)
 {
     eachShownAddress(presentation, change, which);
@@ -262,7 +278,8 @@ QString MovedLinks::source(const QString &address)
         const bool isOwn = places->isChosen(address, file) || (!file.isEmpty() && !places->isOfStranger(address, m_from));
         const bool staysNear = isOwn && there == file && isRelativeLink(link) && !m_to.isEmpty();
         m_sources.insert(address, staysNear ? nearLink(file, m_to) : isOwn ? there : address);
-        if (!isOwn && (there != address || !file.isEmpty() || places->hasMoved(address)))
+        const bool isGuess = isFileLink(address) && !isRelativeLink(address) && places->isOfStranger(address, m_from); // such as a linked presentation
+        if (!isOwn && (there != address || !file.isEmpty() || isGuess || places->hasMoved(address)))
             m_meanings.insert(linkOfTarget(address), there);
         if (!isOwn && m_isNoted)
             places->moveLink(address, there);
@@ -351,14 +368,18 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
     keepLinks(presentation, std::make_shared<MovedLinks>(presentation, from, to));
 }
 
-void markGuestLinks(KVPresentation *presentation)
+void markGuestLinks(KVPresentation *presentation, bool isTemplate)
 {
     drawing::LinkFolder *places = placesOf(presentation);
-    eachClickedAddress(presentation, [places](const QString &address) {
-        if (places && !address.isEmpty() && !isFileLink(address)) // these are known already
+    const auto mark = [places](const QString &address) {
+        if (places && leadsOut(address)) // files are known already
             places->moveLink(nameOfClick(address), address);
         return address;
-    });
+    };
+    if (isTemplate)
+        return eachClickedAddress(presentation, mark);
+    for (const QString &address : unseenAddresses(presentation->coreDocument()))
+        mark(address);
 }
 
 void loseRelativeLinks(KVPresentation *presentation, const QString &folder)

@@ -27,8 +27,13 @@ enum class LinkedPictures {
 };
 /// Visits every address that leads out of the presentation.
 void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which = LinkedPictures::All);
+/// Only those to click.
+void eachClickedAddress(KVPresentation *presentation, const LinkChange &change);
 /// Only those of files that it shows or plays, whoever holds them: shapes, backgrounds, bullets, layouts, themes, charts.
 void eachShownAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which = LinkedPictures::All);
+
+/// Linked pictures show their files as these are now.
+void followPictures(KVPresentation *presentation);
 
 /// Files that it shows as pictures, or else plays, though nobody chose them for it. Without links in them. shapes: only what these show; empty: all.
 QStringList guessedFiles(KVPresentation *presentation, bool withMedia, const QList<drawing::AbstractShape *> &shapes = {});
@@ -75,8 +80,9 @@ QHash<QString, QString> meaningsOfLinks(KVPresentation *presentation, const Move
 void keepLinks(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links);
 void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
 
-/// Of a new one that was made from a template of others: see guest_links.h.
-void markGuestLinks(KVPresentation *presentation);
+/// Of one that came from others: see guest_links.h. Those of a template are all its maker's; in a colleague's presentation people correct words, and links
+/// that look like it stay.
+void markGuestLinks(KVPresentation *presentation, bool isTemplate);
 
 /// Of recovered work that was never saved: what bears their names beside the file that it gets is another matter.
 void loseRelativeLinks(KVPresentation *presentation, const QString &folder);

@@ -441,13 +441,17 @@ TEST_F(PackageTest, whatComesAlongFromWherePeopleKeepEverything)
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
         data->media().front()->setText(MediaLink, QFileInfo(film).fileName());
     }
+    bool isChosen = false;
     for (const QByteArray &beginning : beginnings) {
         QFile file(film);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(beginning) > 0);
         file.close();
         const QVector<LinkedFile> all = linkedFiles(presentation);
         ASSERT_EQ(1, int(all.size()));
-        EXPECT_TRUE(all[0].belongs) << beginning.toHex().toStdString();
+        EXPECT_EQ(isChosen, all[0].belongs) << "a stranger may have guessed its name";
+        placesOf(presentation)->allow(film);
+        isChosen = true;
+        EXPECT_TRUE(linkedFiles(presentation)[0].belongs) << beginning.toHex().toStdString();
     }
     // What clicks open there is a stranger's guess, or people's own link.
     const QString notes = films.path() + QStringLiteral(".txt");
@@ -664,8 +668,7 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(targets(program.file("other.pptx")), QStringList({ whole, whole, whole })) << (i ? "inserted" : "pasted");
         const QStringList said = addresses(program.file("other.pptx"));
-        EXPECT_FALSE(said.mid(0, 2).join(' ').contains(QFileInfo(whole).path())) << "a place of people's own";
-        EXPECT_EQ(whole, pathOfLink(said.value(2))) << "others may know that place, too";
+        EXPECT_FALSE(said.join(' ').contains(QFileInfo(whole).path())) << "a place of people's own, or one that others guessed";
         for (const QString &address : addresses(receiver))
             EXPECT_TRUE(Gate::isOfGuest(Asker::of(receiver), address)) << address.toStdString();
         receiver->coreDocument()->slides()->item(0)->remove();
@@ -1376,9 +1379,14 @@ TEST_F(PackageTest, privateFilesNeedAWord)
     const QVector<LinkedFile> now = linkedFiles(presentation);
     EXPECT_TRUE(std::any_of(now.begin(), now.end(), [](const LinkedFile &file) { return file.belongs && file.path.endsWith(QLatin1String("plan.txt")); })) << "that is its whole way";
 
+    const QString guess = QStringLiteral("/home/rossi/Salaries.pptx");
+    addLink(qPrintable(guess));
+    placesOf(presentation)->moveLink(nameOfClick(guess), guess); // came with a copied slide
     const PackageRequest request { program.folder.path(), QStringLiteral("package"), true, false, going };
     ASSERT_EQ(packagePresentation(presentation, request, [](int, int) { return true; }), S_OK);
     EXPECT_EQ(QDir(program.file("package")).entryList(QDir::Files), QStringList({ "near.txt", "talk.pptx" }));
+    const QStringList links = addresses(program.file("package/talk.pptx"));
+    EXPECT_TRUE(links.contains(QStringLiteral("near.txt")) && !links.contains(guess)) << "where the package goes, that may be private";
 }
 
 TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)

@@ -11,6 +11,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/backup/cloud_backup.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/save.h"
@@ -267,6 +268,7 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     m_pendingBackedUp = made.pending;
     noteBackedUpDocument(made.path, m_presentation->fullPath());
     backup::setPlace(made.path, placeIn(m_presentation));
+    backup::setLinks(made.path, meaningsOfLinks(m_presentation, nullptr));
     backup::hold(made.path);
     backup::copyToCloud(made.path, m_presentation->fullPath());
     return hr;
