@@ -49,7 +49,9 @@ LiveWebPage::LiveWebPage(KxWebViewContainer *browser, const QRect &place, const 
     const NetworkPermit permit = mayBeNear ? NetworkPermit::forPasses({ address }) : NetworkPermit::forTheWeb({ address });
     browser->setMethods(permit, m_page->methods());
     QObject::connect(browser, &KxWebViewContainer::leftWeb, widget, [widget, asker](const QUrl &outside) {
-        Gate::open(asker, outside.toString(QUrl::FullyEncoded), widget->window());
+        const QString address = outside.toString(QUrl::FullyEncoded);
+        if (!Gate::targetOf(asker, address).isLocalFile()) // "c:/plan.pptx" means a file only in documents
+            Gate::open(asker, address, widget->window());
     }, Qt::QueuedConnection);
     QObject::connect(browser, &KxWebViewContainer::loadFinished, widget, [browser, widget, asker, target](bool isShown) {
         if (isShown || !isNearer(QUrl(target)))

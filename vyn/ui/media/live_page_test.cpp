@@ -3,11 +3,14 @@
 #include "core/app/application/idle.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/module_loader.h"
+#include "core/runtime/file_program.h"
 #include "core/runtime/web_proxy.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/automation/shapes/media/web_page.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/shell/window/window_for_tests.h"
+
+#include <utility>
 
 namespace {
 
@@ -100,4 +103,17 @@ TEST_F(LivePages, ofANameThatLeadsToOurNetworkAskOnceMore)
         }
         EXPECT_TRUE(toggleWebPageOnSlide(shape));
     }
+}
+
+TEST_F(LivePages, leadToNoFilesOfPeoples)
+{
+    const auto usual = std::exchange(openInItsProgram, [](const QString &file) { return ADD_FAILURE() << qPrintable(file), true; });
+    drawing::AbstractShape *shape = zbase::queryInterface<IInsertWebPage>(static_cast<IKCoreObject *>(second))->InsertWebPage(u"https://example.org/quiz");
+    ASSERT_EQ(S_OK, second->SaveAs(zbase::tv_bstr(program->file("quiz.pptx")).get(), KVariant(), 11, {}));
+    prepareTestAnswers({ AnswerYes, AnswerYes });
+    EXPECT_TRUE(toggleWebPageOnSlide(shape));
+    ASSERT_TRUE(FakeBrowser::last);
+    Q_EMIT FakeBrowser::last->leftWeb(QUrl(QStringLiteral("c:/.."))); // documents of other systems name files so
+    QCoreApplication::processEvents();
+    openInItsProgram = usual;
 }

@@ -240,6 +240,16 @@ bool MovedLinks::find(const QString &title)
     return !isStopped;
 }
 
+/// A folder of people's that holds both may go elsewhere with all that lies in it.
+static QString nearLink(const QString &file, const QString &folder)
+{
+    const QString link = QDir(folder).relativeFilePath(file);
+    const int above = link.count(QLatin1String("../"));
+    const QString shared = QDir(folder).absolutePath().section(QLatin1Char('/'), 0, -1 - above);
+    const bool leadsThere = QFileInfo(QDir(folder), link).canonicalFilePath() == QFileInfo(file).canonicalFilePath();
+    return leadsThere && !QDir::homePath().startsWith(shared) ? link : file;
+}
+
 QString MovedLinks::source(const QString &address)
 {
     drawing::LinkFolder *places = m_isNew || m_sources.contains(address) ? nullptr : placesOf(m_presentation);
@@ -251,7 +261,8 @@ QString MovedLinks::source(const QString &address)
         const QString there = isWhole ? exactLink(pathOfLink(link)) : moved;
         // Other computers would show what bears that name there.
         const bool isOwn = places->isChosen(address, file) || (!file.isEmpty() && !places->isOfStranger(address, m_from));
-        m_sources.insert(address, isOwn ? there : address);
+        const bool staysNear = isOwn && there == file && isRelativeLink(link) && !m_to.isEmpty();
+        m_sources.insert(address, staysNear ? nearLink(file, m_to) : isOwn ? there : address);
         if (!isOwn && (there != address || !file.isEmpty() || places->hasMoved(address)))
             m_meanings.insert(linkOfTarget(address), there);
         if (!isOwn && m_isNoted)

@@ -312,12 +312,17 @@ QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
     return files;
 }
 
-QStringList foundMedia(KVPresentation *presentation, const QString &location)
+QVector<LinkedFile> foundMedia(KVPresentation *presentation, const QString &location)
 {
-    QStringList paths = lostMedia(presentation, location).values();
-    paths.removeDuplicates();
-    paths.removeAll({});
-    return paths;
+    const QMap<QString, QString> lost = lostMedia(presentation, location);
+    const QString own = QFileInfo(presentation->fullPath()).absolutePath();
+    QVector<LinkedFile> files;
+    for (auto medium = lost.constBegin(); medium != lost.constEnd(); ++medium) {
+        const auto isKnown = [&medium](const LinkedFile &file) { return file.path == medium.value(); };
+        if (!medium.value().isEmpty() && std::none_of(files.begin(), files.end(), isKnown))
+            files.append({ medium.value(), !placesOf(presentation)->isOfStranger(medium.key(), own) });
+    }
+    return files;
 }
 
 QStringList missingMedia(KVPresentation *presentation, const QString &location)

@@ -19,8 +19,8 @@ struct LinkedFile {
 };
 QVector<LinkedFile> linkedFiles(KVPresentation *presentation);
 /// Films and sounds that aren't where the presentation looks for them, but in that folder. A stranger's may guess the names of
-/// private ones there, so people should see them, too.
-QStringList foundMedia(KVPresentation *presentation, const QString &location);
+/// private ones there.
+QVector<LinkedFile> foundMedia(KVPresentation *presentation, const QString &location);
 /// Films and sounds that are neither where the presentation looks for them nor in that folder: no package has them.
 QStringList missingMedia(KVPresentation *presentation, const QString &location);
 

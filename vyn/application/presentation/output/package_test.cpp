@@ -763,6 +763,31 @@ TEST_F(PackageTest, linksOfPeoplesOwnSayWhereTheyLead)
         EXPECT_TRUE(addresses(own).value(0).endsWith("one/plan.txt")) << addresses(own).join(' ').toStdString();
 }
 
+/// All reports go on a stick, and are shown at another computer.
+TEST_F(PackageTest, picturesOfAFolderBesideAreFoundWhereBothGo)
+{
+    const QByteArray usual = qgetenv("TMPDIR");
+    ASSERT_TRUE(QDir().mkpath(program.file("temporary")) && QDir().mkpath(program.file("Reports/November/photos")) && QDir().mkpath(program.file("Reports/December")));
+    qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // there, all came from others
+    const QString truck = program.file("Reports/November/photos/truck.png"), next = program.file("Reports/December/talk.pptx");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("Reports/November/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const auto picture = [](KVPresentation *of) { return of->coreDocument()->slides()->item(0)->getBackground(1)->fill().blip().blipAtom(); };
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, truck));
+        picture(presentation)->setFileName(QStringLiteral("photos/truck.png"));
+    }
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(next).get(), KVariant::missing(), 11, {}), S_OK);
+    EXPECT_EQ("../November/photos/truck.png", picture(presentation)->fileName());
+    EXPECT_FALSE(picture(presentation)->image().isNull());
+    presentation->Close(VARIANT_FALSE);
+    KVPresentation *opened = program.open(next);
+    ASSERT_TRUE(opened);
+    EXPECT_EQ("../November/photos/truck.png", picture(opened)->fileName());
+    EXPECT_FALSE(picture(opened)->image().isNull());
+    usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
+}
+
 /// People keep what others sent them in folders of their own.
 TEST_F(PackageTest, linksThatNobodyChoseTellOfNoFolder)
 {
@@ -1369,7 +1394,10 @@ TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
     ASSERT_TRUE(QFile::rename(program.file("films/a.wav"), program.file("usb/a.wav")));
     EXPECT_EQ(missingMedia(presentation, program.file("usb")), QStringList());
     EXPECT_EQ(missingMedia(presentation, program.file("media")), QStringList("a.wav")) << "the speaker would find out on stage";
-    const QStringList found = foundMedia(presentation, program.file("usb"));
+    const QVector<LinkedFile> all = foundMedia(presentation, program.file("usb"));
+    ASSERT_EQ(1, int(all.size()));
+    EXPECT_FALSE(all[0].belongs) << "what comes from others may have guessed a name";
+    const QStringList found { all[0].path };
     EXPECT_EQ(found, QStringList(program.file("usb/a.wav")));
     const auto packed = [&](const QString &name, const QStringList &files) {
         EXPECT_EQ(packagePresentation(presentation, { program.file("usb"), name, true, false, files }, [](int, int) { return true; }), S_OK);

@@ -27,6 +27,8 @@
 #include <QPushButton>
 #include <QUrl>
 
+#include <algorithm>
+
 namespace {
 
 class KxPackageBaseCommand : public KTriggerCommand {
@@ -135,27 +137,30 @@ HRESULT KxPackgeDlg::dialogUpdate()
     m_name->setText(file.completeBaseName());
     m_name->selectAll();
     m_files->clear();
-    for (const LinkedFile &linked : linkedFiles(m_presentation.get()))
-        addFile(linked.path, linked.belongs);
+    QVector<LinkedFile> linked = linkedFiles(m_presentation.get());
+    // Nobody should have to look for them among all that a stranger's may lead to.
+    std::stable_partition(linked.begin(), linked.end(), [](const LinkedFile &file) { return file.belongs; });
+    for (const LinkedFile &file : linked)
+        addFile(file);
     m_linked = m_files->count();
     showLostMedia();
     return S_OK;
 }
 
-void KxPackgeDlg::addFile(const QString &path, bool goesAlong)
+void KxPackgeDlg::addFile(const LinkedFile &file)
 {
-    auto *row = new QListWidgetItem(QDir::toNativeSeparators(path), m_files);
+    auto *row = new QListWidgetItem(QDir::toNativeSeparators(file.path), m_files);
     row->setToolTip(row->text());
-    row->setData(Qt::UserRole, path);
-    row->setCheckState(goesAlong ? Qt::Checked : Qt::Unchecked);
+    row->setData(Qt::UserRole, file.path);
+    row->setCheckState(file.belongs ? Qt::Checked : Qt::Unchecked);
 }
 
 void KxPackgeDlg::showLostMedia()
 {
     while (m_files->count() > m_linked)
         delete m_files->takeItem(m_linked);
-    for (const QString &path : foundMedia(m_presentation.get(), m_location->text()))
-        addFile(path, true);
+    for (const LinkedFile &file : foundMedia(m_presentation.get(), m_location->text()))
+        addFile(file);
     for (const QString &name : missingMedia(m_presentation.get(), m_location->text())) {
         auto *row = new QListWidgetItem(tr("%1 (missing)").arg(name), m_files);
         row->setFlags(Qt::NoItemFlags);

@@ -6,6 +6,7 @@ class QCheckBox;
 class QLabel;
 class QLineEdit;
 class QListWidget;
+struct LinkedFile;
 
 /// Gathers a presentation, its object, with all files that it leads to in a new folder, an archive, or both.
 /// With user data it makes an archive only.
@@ -22,7 +23,7 @@ public:
 private:
     bool complain(const QString &text, QLineEdit *where);
     bool isNameFree();
-    void addFile(const QString &path, bool goesAlong);
+    void addFile(const LinkedFile &file);
     /// What is found depends on where the package is made.
     void showLostMedia();
     /// It is there; path: what people may want to open. missing: what could not go along.
