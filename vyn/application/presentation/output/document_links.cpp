@@ -181,7 +181,8 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
 
 void followPictures(KVPresentation *presentation)
 {
-    drawing::LinkFolder *places = placesOf(presentation);
+    // Whoever holds a closed one keeps it here without its document.
+    drawing::LinkFolder *places = presentation->coreDocument() ? placesOf(presentation) : nullptr;
     if (!places || !places->followFiles())
         return;
     const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
