@@ -289,7 +289,12 @@ void WholeLinks::apply(IPresentation *receiver) const
                 link->SetAddress(wstr(now));
             continue;
         }
-        // Its own name may be that of people's own link, also of one that comes back with undo. On other computers it would open what nobody is asked about.
+        const bool isWhole = !leadsOut(now) && !isRelativeLink(now); // other computers would open what lies there unasked
+        if (here == now && !isLost && !isWhole) {
+            places.moveLink(nameOfClick(address), now);
+            continue;
+        }
+        // Its own name may be that of people's own link, also of one that comes back with undo.
         const QString name = m_known.drawName(address);
         places.moveLink(nameOfClick(name), isLost ? wholePathOfLink(now, {}) : now);
         link->SetAddress(wstr(name));

@@ -183,7 +183,8 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
 
 static void showChanged(KVPresentation *presentation, const QStringList &files)
 {
-    if (files.isEmpty())
+    // Whoever holds a closed one keeps it here without its document.
+    if (files.isEmpty() || !presentation->coreDocument())
         return;
     placesOf(presentation)->follow(files);
     const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
@@ -196,13 +197,13 @@ static void showChanged(KVPresentation *presentation, const QStringList &files)
 
 void followPictures(KVPresentation *presentation)
 {
-    if (drawing::LinkFolder *places = placesOf(presentation))
+    if (drawing::LinkFolder *places = presentation->coreDocument() ? placesOf(presentation) : nullptr)
         showChanged(presentation, places->changedFiles()());
 }
 
 void followPicturesSoon(KVPresentation *presentation)
 {
-    drawing::LinkFolder *places = placesOf(presentation);
+    drawing::LinkFolder *places = presentation->coreDocument() ? placesOf(presentation) : nullptr;
     if (!places)
         return;
     inBackground(&presentation->notices(), [presentation, find = places->changedFiles()] {

@@ -657,6 +657,9 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     addLink("file:///I:/Talks/notes.txt"); // where it lay before somebody took both along
     const QString file = program.file("one/talk.pptx"), whole = program.file("one/notes.txt");
     addLink(qPrintable(whole));
+    const QStringList outside { "mailto:info@firm.example", "tel:+4930123", "http://firm.example/", "www.firm.example" };
+    for (const QString &address : outside)
+        addLink(qPrintable(address));
     ASSERT_EQ(presentation->SaveAs(tv_bstr(file).get(), KVariant::missing(), 11, {}), S_OK);
     KVPresentation *receiver = program.addPresentation();
     tv_stdptr<vynoldapi::Slides> slides;
@@ -666,8 +669,9 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr), S_OK);
     ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("other.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(targets(program.file("other.pptx")), QStringList({ whole, whole, whole })) << (i ? "inserted" : "pasted");
+        EXPECT_EQ(targets(program.file("other.pptx")).mid(0, 3), QStringList({ whole, whole, whole })) << (i ? "inserted" : "pasted");
         const QStringList said = addresses(program.file("other.pptx"));
+        EXPECT_EQ(outside, said.mid(3)) << "others can follow these";
         EXPECT_FALSE(said.join(' ').contains(QFileInfo(whole).path())) << "a place of people's own, or one that others guessed";
         for (const QString &address : addresses(receiver))
             EXPECT_TRUE(Gate::isOfGuest(Asker::of(receiver), address)) << address.toStdString();
