@@ -154,6 +154,7 @@ static void writeCell(Part &part, const PageShapes &page, const Cell &cell, cons
 bool writeTable(Part &part, const PageShapes &page, const Shape &group, const std::vector<Record> &members)
 {
     constexpr int IsTable = 1, MostLines = 200;
+    constexpr size_t LinesOfStep = 20; // each cell looks for its borders and diagonals
     if (!(group.options.value(TableSwitches) & IsTable))
         return false;
     std::vector<Shape> cells, lines;
@@ -172,8 +173,10 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
         for (const double y : { shape.place.top(), shape.place.bottom() })
             rows.add(y);
         cells.push_back(std::move(shape));
+        if (rows.count() > MostLines || columns.count() > MostLines)
+            return false;
     }
-    if (rows.count() < 1 || columns.count() < 1 || rows.count() > MostLines || columns.count() > MostLines)
+    if (rows.count() < 1 || columns.count() < 1)
         return false;
     std::vector<std::vector<Cell>> table(size_t(rows.count()), std::vector<Cell>(size_t(columns.count())));
     for (const Shape &shape : cells) {
@@ -193,10 +196,11 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
     for (int i = 0; i < columns.count(); ++i)
         w.empty("a:gridCol").attribute("w", int(columns.size(i) * kEmuPerUnit));
     w.end();
+    const std::vector<Shape> none;
     for (int row = 0; row < rows.count(); ++row) {
         w.start("a:tr").attribute("h", int(rows.size(row) * kEmuPerUnit));
         for (const Cell &cell : table[size_t(row)])
-            writeCell(part, page, cell, lines);
+            writeCell(part, page, cell, part.goesOn(lines.size() / LinesOfStep) ? lines : none);
         w.end();
     }
     w.end();
