@@ -1152,10 +1152,10 @@ bool addLayouts(IPresentation *presentation, ConvertedDeck *deck, double seconds
     constexpr int Most = 100; // whoever has more masters finds layouts enough, and each one costs
     const int count = deck->hasAllLayouts ? 0 : Most;
     while (IMaster *master = deck->completeMasters < count ? presentation->designs()->masterItem(deck->completeMasters) : nullptr) {
-        if (time.elapsed() >= seconds * 1000)
-            return false;
         CreateLayouts(master);
         ++deck->completeMasters;
+        if (time.elapsed() >= seconds * 1000)
+            return false;
     }
     return true;
 }

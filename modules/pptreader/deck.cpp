@@ -661,6 +661,8 @@ Object Deck::oleObjectById(uint32_t id) const
 Sound Deck::soundById(uint32_t number) const
 {
     enum Text { Name = 0, BuiltIn = 3 };
+    if (m_soundsRead.contains(number))
+        return m_soundsRead.value(number);
     const Record entry = number ? m_sounds.value(number) : Record();
     if (!entry)
         return {};
@@ -672,6 +674,7 @@ Sound Deck::soundById(uint32_t number) const
         if (sound.bytes.isEmpty() && known.id == builtIn && file.open(QIODevice::ReadOnly))
             sound.bytes = file.readAll();
     }
+    m_soundsRead.insert(number, sound);
     return sound;
 }
 

@@ -162,6 +162,7 @@ private:
     QHash<QString, int> m_shows; ///< numbers by name
     std::vector<Record> m_pictureEntries;
     QHash<uint32_t, KeptPiece> m_pieces;
+    mutable QHash<uint32_t, Sound> m_soundsRead; ///< any number of shapes may play the same bytes
     mutable Budget m_unpacking { 4000000 }; ///< some hundred megabytes
 };
 

@@ -210,17 +210,24 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
 
 // ---- Objects of other programs ----
 
-QString addEmbedded(Part &part, const QByteArray &storage)
+QString storedObject(Part &part, uint32_t number)
 {
-    const QString name = part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
-    part.all.package.add(name, QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"), storage);
+    QString &name = part.all.objects[number];
+    if (name.isEmpty()) {
+        name = part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
+        part.all.package.add(name, QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"), part.deck.oleObjectById(number).storage);
+    }
     return name;
+}
+
+static uint32_t objectNumber(const Shape &shape)
+{
+    return shape.client().find(RtExObjRef).cursor().u32();
 }
 
 static Object objectOf(const Part &part, const Shape &shape)
 {
-    const Record reference = shape.client().find(RtExObjRef);
-    return reference ? part.deck.oleObjectById(reference.cursor().u32()) : Object();
+    return shape.client().find(RtExObjRef) ? part.deck.oleObjectById(objectNumber(shape)) : Object();
 }
 
 bool writeObject(Part &part, const Shape &shape, const QString &picture)
@@ -230,7 +237,7 @@ bool writeObject(Part &part, const Shape &shape, const QString &picture)
     if (object.storage.isEmpty() && !isLinked)
         return false;
     const QString item = object.item.isEmpty() ? QString() : QLatin1Char('!') + object.item;
-    const QString target = isLinked ? addressOf(object.file).replace(QLatin1Char('!'), QLatin1String("%21")) + item : addEmbedded(part, object.storage);
+    const QString target = isLinked ? addressOf(object.file).replace(QLatin1Char('!'), QLatin1String("%21")) + item : storedObject(part, objectNumber(shape));
     xml::Writer &w = part.w;
     startFrame(part, shape, "http://schemas.openxmlformats.org/presentationml/2006/ole");
     w.start("p:oleObj").attribute("r:id", part.relate("oleObject", target, isLinked));

@@ -51,7 +51,7 @@ struct KImporterEnv {
     opc::PackageWriter &package;
     QHash<const char *, QString> pictures; ///< parts by their place in the deck; empty for those that are damaged
     QHash<uint32_t, QString> sounds; ///< parts by number
-    QHash<uint32_t, QString> objects; ///< the same for embedded files that kept markup names, maybe several times
+    QHash<uint32_t, QString> objects; ///< the same for embedded files, which any number of shapes may show
     QHash<uint32_t, QString> slides; ///< parts by id of the slide
     TextLevels otherText; ///< that texts follow which are neither titles nor bodies
     std::vector<OldAnimation> oldAnimations;

@@ -115,6 +115,7 @@ struct More {
     QByteArray onMaster {}, onSlide {}; ///< shapes
     int mentions = 1; ///< of master and slide in their lists, each time under another number
     int masters = 0; ///< more of them, which are empty
+    QByteArray stored {}; ///< what another program has under number 4
     int edits = 0; ///< before the newest one, with the same directory
     U kindOfTrigger = 1;
     U kindOfText = 0; ///< the title's
@@ -163,6 +164,8 @@ QByteArray smallDeck(const More &more = {})
         record(0x3F8, masterAtom + drawing(more.onMaster) + more.ofMaster),
         record(0x3EE, slideAtom + drawing(title + ellipse + more.onSlide) + later + more.ofSlide),
     };
+    if (!more.stored.isEmpty())
+        objects.push_back(record(0x1011, more.stored));
     objects.insert(objects.end(), size_t(more.masters), record(0x3F8, {}));
     QByteArray stream, places = bytes(U(objects.size() << 20 | 1));
     for (const QByteArray &object : objects) {
@@ -849,6 +852,23 @@ TEST(BinaryPresentations, tellWhatWouldCostTooMuch)
     EXPECT_EQ("Hi there", getSlideTitleText(p->slides()->item(0)));
 }
 
+TEST(BinaryPresentations, holdAnObjectOnceHoweverManyShapesShowIt)
+{
+    constexpr int Many = 500, Size = 1 << 20;
+    constexpr U Number = 7;
+    More more;
+    std::minstd_rand random;
+    for (int i = 0; i < Size; ++i)
+        more.stored += char(random() >> 8);
+    more.ofDocument = record(0x409, record(0xFCC, record(0xFC3, bytes(U(1), U(0), Number, U(0), U(4), U(0)))));
+    more.onSlide = record(0xF004, record(0xF00A, bytes(U(9), U(0xA00)), 75) + record(0xF010, bytes(H(0), H(0), H(576), H(1152)))
+        + record(0xF011, record(0xBC1, bytes(Number)))).repeated(Many);
+    zbase::tv_stdptr<IKPrepared> deck;
+    const WorkingTime time;
+    ASSERT_EQ(S_OK, prepare(smallDeck(more), nullptr, deck.put()));
+    EXPECT_LT(time.milliseconds(), 5000);
+}
+
 TEST(BinaryPresentations, areGivenUpWithinASlide)
 {
     struct Work : zbase::KFakeUnknown<IBreakIO> {
@@ -887,8 +907,8 @@ TEST(BinaryPresentations, completeTheirMastersInTurns)
     TestPresentation p;
     auto *document = static_cast<IPresentation *>(p.document.get());
     int turns = 0;
-    for (; deck->fillSome(document, 0.01) == S_FALSE; ++turns) { }
-    EXPECT_GT(turns, 10);
+    for (; deck->fillSome(document, 0) == S_FALSE; ++turns) { }
+    EXPECT_GE(turns, Many);
     EXPECT_EQ(S_OK, deck->fill(document, nullptr));
     EXPECT_EQ(11, p->designs()->masterItem(Many)->followLayoutCount());
 }
