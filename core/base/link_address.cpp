@@ -13,24 +13,33 @@
 #include <algorithm>
 #include <iterator>
 
-/// Mail programs get all of it as one list of names in quotes. Where addresses or texts could end theirs, the rest would attach files.
-static QString partOfMail(const QString &encoded, bool isAddress)
+/// Mail programs get all of it as one list of names in quotes, "to='ann@firm.example',subject=Offer". Where addresses could end theirs, the rest would
+/// attach files. Some get them decoded, so that no code helps; but nothing is attached without another "=", and O'Neil's has none.
+static QString mailAddresses(const QString &encoded, bool mayAttach)
 {
-    static const QRegularExpression ending(QStringLiteral("['\"\\\\\\x{0}-\\x{1F}]"));
-    const QString plain = QUrl::fromPercentEncoding(encoded.toUtf8());
-    return QString::fromLatin1(isAddress ? QUrl::toPercentEncoding(QString(plain).remove(ending), "@,;+") : QUrl::toPercentEncoding(plain));
+    static const QRegularExpression ending(QStringLiteral("[\"\\\\\\x{0}-\\x{1F}]"));
+    QString plain = QUrl::fromPercentEncoding(encoded.toUtf8()).remove(ending);
+    if (mayAttach)
+        plain.remove(QLatin1Char('\''));
+    return QString::fromLatin1(QUrl::toPercentEncoding(plain, "@,;+"));
 }
 
 QUrl plainMailLink(const QUrl &url)
 {
-    static const QStringList known { QStringLiteral("to"), QStringLiteral("cc"), QStringLiteral("subject"), QStringLiteral("body") };
+    static const QStringList addresses { QStringLiteral("to"), QStringLiteral("cc") }, texts { QStringLiteral("subject"), QStringLiteral("body") };
+    const auto items = QUrlQuery(url).queryItems(QUrl::FullyEncoded);
+    const auto names = [](const QString &encoded) { return QUrl::fromPercentEncoding(encoded.toUtf8()).contains(QLatin1Char('=')); };
+    const bool mayAttach = names(url.path(QUrl::FullyEncoded))
+        || std::any_of(items.begin(), items.end(), [&](const auto &item) { return addresses.contains(item.first.toLower()) && names(item.second); });
     QUrlQuery query;
-    for (const auto &item : QUrlQuery(url).queryItems(QUrl::FullyEncoded)) {
-        if (known.contains(item.first.toLower()))
-            query.addQueryItem(item.first, partOfMail(item.second, item.first.size() == 2)); // "to" and "cc"
+    for (const auto &item : items) {
+        if (addresses.contains(item.first.toLower()))
+            query.addQueryItem(item.first, mailAddresses(item.second, mayAttach));
+        else if (texts.contains(item.first.toLower()))
+            query.addQueryItem(item.first, QString::fromLatin1(QUrl::toPercentEncoding(QUrl::fromPercentEncoding(item.second.toUtf8()))));
     }
     QUrl plain(url);
-    plain.setPath(partOfMail(url.path(QUrl::FullyEncoded), true), QUrl::StrictMode);
+    plain.setPath(mailAddresses(url.path(QUrl::FullyEncoded), mayAttach), QUrl::StrictMode);
     plain.setFragment({});
     plain.setQuery(query.isEmpty() ? QString() : query.query(QUrl::FullyEncoded));
     return plain;
@@ -52,35 +61,50 @@ bool meansSite(const QString &address)
         || (QUrl::fromUserInput(address).host().contains(QLatin1Char('.')) && QMimeDatabase().suffixForFileName(address).isEmpty());
 }
 
+static QString digitsOf(const QString &text)
+{
+    QString digits;
+    std::copy_if(text.begin(), text.end(), std::back_inserter(digits), [](QChar c) { return c.isDigit(); });
+    return digits;
+}
+
 LinkWords linkWords(const QString &words, const QString &address)
 {
-    const auto compared = [](const QString &shown, const QString &real) {
-        return shown.isEmpty() ? LinkWords::Free : real.contains(shown, Qt::CaseInsensitive) ? LinkWords::Address : LinkWords::OtherAddress;
+    const auto compared = [](const QString &shown, const QString &real, const QString &said) {
+        const LinkWords::Kind kind = real.contains(shown, Qt::CaseInsensitive) ? LinkWords::Address : LinkWords::OtherAddress;
+        return shown.isEmpty() ? LinkWords() : LinkWords { kind, said };
     };
     const QString scheme = address.section(QLatin1Char(':'), 0, 0).toLower();
-    if (scheme == QLatin1String("tel")) {
-        const auto digitsOf = [](const QString &text) {
-            QString digits;
-            std::copy_if(text.begin(), text.end(), std::back_inserter(digits), [](QChar c) { return c.isDigit(); });
-            return digits;
-        };
-        return compared(digitsOf(words), digitsOf(address));
-    }
+    if (scheme == QLatin1String("tel"))
+        return compared(digitsOf(words), digitsOf(address), digitsOf(words));
     static const QRegularExpression mail(QStringLiteral("(?<![^\\s@:/?<>(),;\"])[^\\s@:/?<>(),;\"]++@[\\w.-]*\\w"), QRegularExpression::UseUnicodePropertiesOption);
-    if (scheme == QLatin1String("mailto"))
-        return compared(mail.match(words).captured(), QUrl::fromPercentEncoding(address.toUtf8()));
+    if (scheme == QLatin1String("mailto")) {
+        const QString said = mail.match(words).captured();
+        return compared(said, QUrl::fromPercentEncoding(address.toUtf8()), said);
+    }
     if (isFileLink(address))
-        return LinkWords::Free;
-    static const QRegularExpression host(QStringLiteral("(?:^|[\\s/(@])(?:www\\.)?((?:[\\w-]+\\.)+[a-z]{2,})(?=$|[\\s/?:,;).])"),
+        return {};
+    static const QRegularExpression host(QStringLiteral("(?:^|[\\s/(@])(?:www\\.)?(((?:[\\w-]+\\.)+[a-z]{2,})(?=$|[\\s/?:,;).])(?:[/?:]\\S*[\\w/])?)"),
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     // Countries and kinds of files share many endings.
     static const QRegularExpression file(QStringLiteral("\\.(pdf|docx?|xlsx?|pp[st]x?|od[pst]|txt|csv|html?|zip|jpe?g|png|gif|svg|mp[34]|mov|avi)$"), QRegularExpression::CaseInsensitiveOption);
     for (QRegularExpressionMatchIterator all = host.globalMatch(words); all.hasNext();) {
-        const QString site = all.next().captured(1);
-        if (!file.match(site).hasMatch())
-            return compared(site, QUrl(address).host());
+        const QRegularExpressionMatch site = all.next();
+        if (!file.match(site.captured(2)).hasMatch())
+            return compared(site.captured(2), QUrl(address).host(), site.captured(1));
     }
-    return LinkWords::Free;
+    return {};
+}
+
+QString addressAfter(const QString &address, const QString &before, const QString &words)
+{
+    const auto saidIn = [&address](const QString &text) { return leadsOut(address) ? linkWords(text, address).said : text.trimmed(); };
+    const QString old = saidIn(before), now = saidIn(words);
+    const int at = old.isEmpty() || now.isEmpty() ? -1 : address.indexOf(old, 0, Qt::CaseInsensitive);
+    // Only all of it: others have no page called as the last client's.
+    static const QRegularExpression scheme(QStringLiteral("^((https?://)?(www\\.)?|mailto:|tel:\\+?)$"), QRegularExpression::CaseInsensitiveOption), rest(QStringLiteral("^(/?$|\\?)"));
+    const QString after = address.mid(at + old.size());
+    return at >= 0 && scheme.match(address.left(at)).hasMatch() && rest.match(after).hasMatch() ? address.left(at) + now + after : address;
 }
 
 QString safeAddress(const QString &address)
@@ -110,6 +134,12 @@ bool isFileLink(const QString &link)
         return true;
     const QString scheme = QUrl(link).scheme(); // empty for "a b://x/plan.png", whose file is looked for like that of any path
     return scheme.size() <= 1 || scheme == QLatin1String("file");
+}
+
+bool leadsOut(const QString &address)
+{
+    static const QRegularExpression call(QStringLiteral("^(mailto|tel|sip|skype):"), QRegularExpression::CaseInsensitiveOption);
+    return !address.isEmpty() && (!isFileLink(address) || call.match(address).hasMatch());
 }
 
 QString exactLink(const QString &path)

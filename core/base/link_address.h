@@ -11,11 +11,19 @@ QUrl plainMailLink(const QUrl &url);
 QString oneLineAddress(const QString &address);
 /// "www.example.org" is meant for the web, "report.pdf" is a lost file.
 bool meansSite(const QString &address);
-/// Whether the words of a link are an address or number of its kind: where it leads, or another one.
-enum class LinkWords { Free, Address, OtherAddress };
+/// What the words of a link say of where it leads: that address or number, another one of its kind, or nothing.
+struct LinkWords {
+    enum Kind { Free, Address, OtherAddress };
+    Kind kind = Free;
+    QString said {}; ///< among them: "you@firm.example", "firm.example/shop", "+4930123"
+};
 LinkWords linkWords(const QString &words, const QString &address);
+/// Where it leads when its words have changed: an address that they showed changes with them.
+QString addressAfter(const QString &address, const QString &before, const QString &words);
 /// Whether it names a file, of this computer or another one.
 bool isFileLink(const QString &link);
+/// Whether a click opens a page of the web, a mail or a call. Pictures may be files called "note: plan.png".
+bool leadsOut(const QString &address);
 /// Means that very file and, unlike others, none of its name beside the document. path: a whole one, also of another system.
 QString exactLink(const QString &path);
 /// The same for a file that nobody has seen in the document. Whoever gets that needn't learn how people's home is called.

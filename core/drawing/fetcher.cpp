@@ -39,9 +39,15 @@ FillFetcher::FillFetcher(const SchemeColorInterpreter &scheme, const Fill &own, 
 
 bool FillFetcher::isVisible() const
 {
+    const auto visible = [this](const Color &color) { return resolve(color).alpha() > 0; };
     switch (type()) {
     case FillNone: return false;
-    case FillSolid: return resolve(m_fill.color()).alpha() > 0;
+    case FillSolid: return visible(m_fill.color());
+    case FillPattern: return visible(m_fill.color()) || visible(m_fill.backgroundColor());
+    case FillGradient: {
+        const GradientStops stops = m_fill.stops();
+        return std::any_of(stops.begin(), stops.end(), [&](const GradientStop &stop) { return visible(stop.color); });
+    }
     case FillPicture: return m_fill.blip().blipAtom() != nullptr;
     default: return true;
     }

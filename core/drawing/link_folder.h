@@ -12,6 +12,7 @@
 #include <QStringList>
 #include <QUuid>
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -84,6 +85,10 @@ public:
     bool takes(const QString &link, const QString &file) const;
     /// What a file shows: read once, however many link to it, until somebody changes it.
     zpt::VariantImage picture(QFile &file);
+    /// Asks the disk about each file that was read. True: some have changed, and their pictures show that from now on.
+    bool followFiles();
+    /// How often they did.
+    int changes() const { return m_changes; }
     void set(const QString &path)
     {
         const std::lock_guard lock(m_mutex);
@@ -151,6 +156,7 @@ private:
     };
     std::mutex m_reading;
     QHash<QString, KnownFile> m_known; ///< by their paths without links
+    std::atomic<int> m_changes { 0 };
 };
 
 /// While this lives, linked files show nothing on this thread that people haven't chosen: it writes a file for others. Whatever is painted into that

@@ -77,11 +77,14 @@ public:
         if (WrittenForOthers::isNow() && !source())
             return linkedFile();
         const std::lock_guard lock(m_mutex);
-        if (!m_read) {
-            const zbase::ByteSourcePtr copy = source();
-            m_image = copy ? zpt::VariantImage::fromRawData(copy->read()) : linkedFile();
+        const int changes = m_folder ? m_folder->changes() : 0;
+        if (const zbase::ByteSourcePtr copy = source(); !m_read || (!copy && changes != m_changes)) {
+            const zpt::VariantImage now = copy ? zpt::VariantImage::fromRawData(copy->read()) : linkedFile();
+            if (!m_read || !now.isNull()) // people go on seeing what is gone
+                m_image = now;
             // A linked file may turn up later.
             m_read = copy || !m_image.isNull();
+            m_changes = changes;
         }
         return m_image;
     }
@@ -121,6 +124,7 @@ private:
     mutable std::mutex m_naming; // documents move while their pages are painted
     mutable std::mutex m_mutex; // pages are painted for thumbnails while others are saved
     mutable bool m_read = false;
+    mutable int m_changes = 0; ///< of linked files, when it was read
     mutable zpt::VariantImage m_image;
 };
 
@@ -451,6 +455,20 @@ zpt::VariantImage LinkFolder::picture(QFile &file)
     if (unasked && std::accumulate(m_known.cbegin(), m_known.cend(), unasked - known.unasked, add) > MostUnasked && isForArrivals(path()))
         return {};
     return m_known.insert(real, { time, size, zpt::VariantImage::fromRawData(size > Largest ? QByteArray() : file.readAll()), unasked })->picture;
+}
+
+bool LinkFolder::followFiles()
+{
+    const std::lock_guard lock(m_reading);
+    const int before = m_known.size();
+    for (auto known = m_known.begin(); known != m_known.end();) {
+        const QFileInfo now(known.key());
+        const bool hasChanged = now.isFile() && (now.lastModified() != known->time || now.size() != known->size);
+        known = hasChanged ? m_known.erase(known) : std::next(known);
+    }
+    const bool haveChanged = m_known.size() < before;
+    m_changes += haveChanged;
+    return haveChanged;
 }
 
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)

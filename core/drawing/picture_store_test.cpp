@@ -186,6 +186,30 @@ TEST(PictureStore, readsAFileOnceHoweverManyLinkToIt)
     EXPECT_TRUE(shown().isNull()) << "a packed folder may bring gigabytes of nothing behind a picture";
 }
 
+/// Exports read the file anew, so the slide had another photo than its PDF.
+TEST(PictureStore, linkedPicturesFollowTheirFile)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("truck.png");
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    LinkFolder &places = linkFolderOf(document->drawings->pictureStore());
+    QImage image(4, 3, QImage::Format_RGB32);
+    ASSERT_TRUE(image.save(path));
+    tv_stdptr<IKBlipAtom> link;
+    ASSERT_EQ(S_OK, linkPictureFile(document->drawings->pictureStore(), path, link.put()));
+    const auto width = [&] { return link->image().orgWidth(); };
+    EXPECT_EQ(4, width());
+    EXPECT_FALSE(places.followFiles());
+    ASSERT_TRUE(image.scaled(40, 30).save(path));
+    EXPECT_EQ(4, width()) << "painting asks no disk";
+    EXPECT_TRUE(places.followFiles());
+    EXPECT_FALSE(places.followFiles());
+    EXPECT_EQ(40, width());
+    ASSERT_TRUE(QFile::remove(path));
+    EXPECT_FALSE(places.followFiles());
+    EXPECT_EQ(40, width()) << "people go on seeing what is gone";
+}
+
 TEST(PictureStore, otherFormatsAreConverted)
 {
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);

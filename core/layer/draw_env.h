@@ -38,7 +38,6 @@ struct KDrawingEnvParam {
     bool noWebExtensionFrame = false;
     drawing::IThemeAgent *themeOverride = nullptr;
     bool output = false; ///< for a file or printer: nothing that only helps editing
-    bool printing = false;
     /// For pictures of single objects; null paints everything.
     std::function<PaintShare(const AbstractVisual *)> share;
     PaintLines lines = PaintLines::WithShape;

@@ -11,6 +11,8 @@
 #include <QLocale>
 #include <QStandardPaths>
 
+#include <utility>
+
 #include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -163,7 +165,10 @@ QString region()
 
 int displayLCID(bool)
 {
-    return localeToLcid(language());
+    static thread_local std::pair<QString, int> known; // each text asks
+    if (known.first != language())
+        known = { language(), localeToLcid(language()) };
+    return known.second;
 }
 
 /// Most specific first.

@@ -51,11 +51,13 @@ struct TxCharFormat {
     QColor highlight, underlineColor; ///< invalid: none, as the text
 
     bool isEqual(const TxCharFormat &other) const;
+    /// Somebody sees the letters: neither files nor their names have others.
+    bool isSeen() const;
     /// Latin letters take the room of the font that they stand for; family, weight and size are known.
     void takeRoomOf(const QString &font);
 };
 
-/// Only the colours of characters and the line below them: links have their own.
+/// Only what shows whether characters are seen, and the line below them: links have their own colours.
 TxCharFormat txInkOf(KTextFontBase *font, drawing::IThemeAgent *theme, const drawing::SchemeColorInterpreter &colors);
 
 struct TxParaFormat {

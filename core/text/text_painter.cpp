@@ -656,9 +656,10 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         const bool outlined = !forced && format.outline.isVisible();
         if (hasPictures(piece.glyphs.rawFont())) {
             drawFlat(painter, item, color.isValid() ? color : Qt::black);
+        } else if (forced ? !color.alpha() : !format.isSeen()) {
+            // They would stand in files, and on paper in black.
         } else if (simple && !outlined && !bent) {
-            if (color.isValid() && color.alpha()) // else they would stand in files, and on paper in black
-                drawGlyphs(painter, item, {}, color);
+            drawGlyphs(painter, item, {}, color);
         } else {
             const QPainterPath path = bent ? item.path : glyphPath(piece, item.baseline);
             drawing::FillArea area;

@@ -31,6 +31,12 @@ static bool sameFetcher(const drawing::FillFetcher &a, const drawing::FillFetche
     return a.getFill() == b.getFill();
 }
 
+bool TxCharFormat::isSeen() const
+{
+    const bool isPlain = fill.isNull() || fill.type() == drawing::FillSolid;
+    return !hidden && (outline.isVisible() || (isPlain ? color.isValid() && color.alpha() : fill.isVisible()));
+}
+
 bool TxCharFormat::isEqual(const TxCharFormat &o) const
 {
     return size == o.size && latin == o.latin && asian == o.asian && complex == o.complex && complexSize == o.complexSize && symbolFont == o.symbolFont
@@ -199,6 +205,10 @@ static auto inner(ZVALUE value) -> decltype(reinterpret_cast<Holder *>(value)->i
 TxCharFormat txInkOf(KTextFontBase *font, drawing::IThemeAgent *theme, const drawing::SchemeColorInterpreter &colors)
 {
     TxCharFormat f;
+    f.hidden = int(font->GetPropA(Chp::Vanish, nullptr));
+    const drawing::Outline &outline = inner<drawing::DlOutline>(font->GetPropA(Chp::Outline, nullptr));
+    if (!outline.isNull())
+        f.outline = drawing::OutlineFetcher(colors, outline);
     f.underline = int(font->GetPropA(Chp::Underline, nullptr));
     drawing::Fill fill = inner<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
     if (fill.isNull())
@@ -276,12 +286,8 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     f.strike = number(Chp::Strike);
     f.emboss = number(Chp::Emboss);
     f.shadow = number(Chp::Shadow);
-    f.hidden = number(Chp::Vanish);
     f.math = math && number(Chp::Math);
 
-    const drawing::Outline &outline = inner<drawing::DlOutline>(font->GetPropA(Chp::Outline, nullptr));
-    if (!outline.isNull())
-        f.outline = drawing::OutlineFetcher(colors, outline);
     const drawing::EffectList &effects = inner<drawing::DlEffectList>(font->GetPropA(Chp::Effects, nullptr));
     if (!effects.isNull())
         f.effects = drawing::EffectListFeather(effects, colors);
@@ -342,11 +348,12 @@ void TxSourceReader::Private::forgetFormats(int span)
         format.index = -1;
     if (isSamePara)
         return;
-    zbase::tv_stdptr<KTextFontBase> font;
-    const bool isSame = isPlain() && SUCCEEDED(stream->GetCurTextFont(span, font.put(), nullptr)) && font && font->styleList() == charStyles;
-    if (!isSame)
+    if (isPlain())
+        stream->GetCurTextFont(span, spanFont.put(), nullptr);
+    const QList<zav::KStyle *> styles = spanFont ? spanFont->styleList() : QList<zav::KStyle *>();
+    if (!spanFont || styles != charStyles)
         known.clear();
-    charStyles = font ? font->styleList() : QList<zav::KStyle *>();
+    charStyles = styles;
 }
 
 /// Makes the run that holds the position the current one.
@@ -369,7 +376,7 @@ bool TxSourceReader::Private::moveTo(int pos)
             return true;
         }
     }
-    if (FAILED(stream->GetCurTextFont(index, spanFont.put(), &spanRange)) || !spanFont)
+    if (!spanFont && (FAILED(stream->GetCurTextFont(index, spanFont.put(), &spanRange)) || !spanFont))
         return false;
     spanFormat = format(spanFont.get());
     current = known.size();

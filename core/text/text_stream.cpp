@@ -183,11 +183,14 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
 {
     Change change(this, pos);
     // People's own words don't lead where others want, such as the maker of a template whose samples they write over.
-    std::vector<TxLink> links = m_data.linksIn({ pos, removed });
+    std::vector<TxLink> links = m_data.linksIn(m_data.linkedWord({ pos, removed }));
     const bool isSame = !QStringView(m_data.text).mid(pos, removed).compare(text, Qt::CaseInsensitive); // only in other letters
     const auto isEdge = [this](int at) { return at < 0 || at >= m_data.text.size() || m_data.text.at(at) == QChar(TxParagraphMark); };
     const bool isNewLine = removed && !text.isEmpty() && isEdge(pos - 1) && isEdge(pos + removed);
-    const auto stays = [&](const TxLink &link) { return isSame || !endsWithItsWords(link.actions, m_data.text.mid(link.range.start, link.range.length), isNewLine); };
+    const auto stays = [&](const TxLink &link) {
+        const TxBeanGCPRange words = m_data.linkedWord(link.range);
+        return isSame || !endsWithItsWords(link.actions, m_data.text.mid(words.start, words.length), isNewLine);
+    };
     links.erase(std::remove_if(links.begin(), links.end(), stays), links.end());
     m_data.replace(pos, removed, text, chp);
     for (const TxLink &link : links) { // what is left of it, and what came into it

@@ -431,6 +431,37 @@ TEST(TextStream, linksThatEndLeaveTheTextInOrder)
     }
 }
 
+class TextOfLinks : public KTextStreamBase {
+protected:
+    bool endsWithItsWords(ZVALUE, const QString &words, bool) const override { return words.contains(QLatin1String("www.your.com")); }
+};
+
+TEST(TextStream, partsOfAnAddressEndTogether)
+{
+    const zbase::tv_stdptr<zbase::KUnknown<IUnknown>> parts[] = { zbase::adoptPtr(new zbase::KUnknown<IUnknown>), zbase::adoptPtr(new zbase::KUnknown<IUnknown>),
+        zbase::adoptPtr(new zbase::KUnknown<IUnknown>) };
+    const struct {
+        int at, removed;
+        const char *links;
+    } cases[] = { { 8, 4, "--------------LL" }, { 10, 0, "------------------LL" }, { 8, 0, "------------------LL" }, { 0, 3, "--LLLLLLLLLLLL-LL" } };
+    for (const auto &c : cases) {
+        Document document;
+        zbase::tv_stdptr<TextOfLinks> stream;
+        ASSERT_EQ(S_OK, zav::createAtom(document.layer.get(), stream.put()));
+        document.stream = stream.get();
+        document.insert(0, 0, "see www.your.com we");
+        const TxBeanGCPRange places[] = { { 4, 4 }, { 8, 4 }, { 12, 4 } };
+        for (int i = 0; i < 3; ++i)
+            document.format(places[i], Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(parts[i].get())));
+        document.format({ 17, 2 }, Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(parts[0].get())));
+        document.insert(c.at, c.removed, "x");
+        QString linked;
+        for (int i = 0; i < document.stream->GetLength() - 1; ++i)
+            linked += document.formatAt(i, Chp::Actions) ? 'L' : '-';
+        EXPECT_EQ(c.links, linked.toStdString()) << c.at;
+    }
+}
+
 TEST(TextStream, whatIsTypedOverALinkIsLinkedAsAWhole)
 {
     Document document("call 12 now");

@@ -360,6 +360,20 @@ std::vector<TxLink> TxData::linksIn(TxBeanGCPRange range) const
     return links;
 }
 
+TxBeanGCPRange TxData::linkedWord(const TxBeanGCPRange &range) const
+{
+    constexpr int Longest = 256; // texts of strangers may have a million links side by side
+    const auto goesOn = [this](int at) {
+        return at > 0 && at < text.size() && !text.at(at - 1).isSpace() && !text.at(at).isSpace() && linkOf(spans[spanAt(at - 1)]) && linkOf(spans[spanAt(at)]);
+    };
+    int start = range.start, end = range.end();
+    while (end - start < Longest && goesOn(start))
+        start = spanStart(spanAt(start - 1));
+    while (end - start < Longest && goesOn(end))
+        end = spanStart(spanAt(end)) + spans[spanAt(end)].length;
+    return { start, end - start };
+}
+
 void TxData::endLink(const TxLink &link)
 {
     const int end = qMin(link.range.end(), text.size());

@@ -80,6 +80,8 @@ struct TxData {
     void addField(int pos, KPlaceholderFilter *filter);
     /// Whole ones whose words a change there touches; behind or before them is beside.
     std::vector<TxLink> linksIn(TxBeanGCPRange range) const;
+    /// With all links that stand there without a blank: "www.", a name and ".com" are one address to people.
+    TxBeanGCPRange linkedWord(const TxBeanGCPRange &range) const;
     /// Within that range. Its words stay.
     void endLink(const TxLink &link);
 

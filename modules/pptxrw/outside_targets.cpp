@@ -1,6 +1,7 @@
 #include "modules/pptxrw/outside_targets.h"
 
 #include "core/base/files.h"
+#include "core/base/link_address.h"
 #include "modules/pptxrw/kept.h"
 #include "vyn/model/records/hyperlinks.h"
 
@@ -22,16 +23,19 @@ static QString asTyped(const QString &address)
     return QString(address).replace(QLatin1String("%20"), QLatin1String(" ")).replace(QLatin1String("%23"), QLatin1String("#"));
 }
 
+/// Only what a document shows may begin at people's home, which a stranger needn't know: see guessedLink. Clicks lead nowhere so.
+static QString clickedPath(const QString &target) { return isGuessedLink(target) ? QUrl(target).path() : pathOfLink(target); }
+
 LinkedPlace linkOfTarget(const QString &target, const QString &action)
 {
     const int hash = target.indexOf(QLatin1Char('#'));
     if (hash < 0 && !placeInOtherPresentation(action).isEmpty())
-        return { pathOfLink(target), placeInOtherPresentation(action) };
+        return { clickedPath(target), placeInOtherPresentation(action) };
     const LinkedPlace link { target.left(hash), hash < 0 ? QString() : target.mid(hash + 1) };
     // People and scripts know files by their names.
     if (!leadsToFile(link.address))
         return link;
-    const QString path = pathOfLink(link.address);
+    const QString path = clickedPath(link.address);
     return { path == link.address ? asTyped(path) : path, pathOfLink(link.place) }; // "C:\My%20files" is no path here
 }
 
@@ -45,7 +49,7 @@ QString targetOfLink(const LinkedPlace &link)
 
 QString programOfTarget(const QString &target)
 {
-    const QString path = pathOfLink(target);
+    const QString path = clickedPath(target);
     return path.startsWith(kOfThisComputer) ? QUrl::fromPercentEncoding(path.mid(kOfThisComputer.size()).toUtf8()) : path;
 }
 

@@ -12,6 +12,7 @@
 #include "vyn/api/interfaces/api_entry.h"
 
 #include <QFile>
+#include <QRegularExpression>
 
 #include <atomic>
 #include <csignal>
@@ -129,11 +130,14 @@ MODULE_ENTRY int VynRunScript(IUnknown *application, const QString &path, const 
 {
     QFile file(path);
     if (!file.open(QFile::ReadOnly)) {
-        std::fprintf(stderr, "“%s” can't be read: %s\n", qUtf8Printable(path), qUtf8Printable(file.errorString()));
+        std::fprintf(stderr, "“%s” can't be read: %s\n", qUtf8Printable(zrt::forTerminal(path)), qUtf8Printable(file.errorString()));
         return 1;
     }
     script::ScriptEngine engine(application, arguments, [](const QString &text) {
-        std::fprintf(stdout, "%s\n", qUtf8Printable(text));
+        // Some terminals take these signs of presentations for commands. Escape is in none: with that, scripts colour their own words.
+        static const QRegularExpression commands(QStringLiteral("[\\x{80}-\\x{9F}]"));
+        const QString shown = ::isatty(STDOUT_FILENO) ? QString(text).replace(commands, QChar(QChar::ReplacementCharacter)) : text;
+        std::fprintf(stdout, "%s\n", qUtf8Printable(shown));
         std::fflush(stdout);
     });
     engine.allowFiles();

@@ -1,5 +1,6 @@
 #include "modules/vynapi/macro_engine.h"
 
+#include "core/runtime/terminal.h"
 #include "modules/vynapi/macro_watch.h"
 #include "vyn/api/framework/index_argument.h"
 #include "vyn/application/application.h"
@@ -33,7 +34,7 @@ static QStringList s_printed;
 static void printText(const QString &text)
 {
     constexpr int Most = 1000;
-    std::fprintf(stdout, "%s\n", qUtf8Printable(text));
+    std::fprintf(stdout, "%s\n", qUtf8Printable(zrt::forTerminal(text)));
     s_printed.append(text);
     if (s_printed.size() > Most)
         s_printed.removeFirst();

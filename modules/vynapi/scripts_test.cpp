@@ -14,12 +14,16 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace {
 
 /// Runs scripts as the command line does.
 struct Scripts : testing::Test {
-    /// What the script printed, or its error.
-    std::string run(const QByteArray &source, const QStringList &arguments = {})
+    int start(const QByteArray &source, const QStringList &arguments = {})
     {
         const QString path = program.file("script.js");
         QFile file(path);
@@ -27,13 +31,16 @@ struct Scripts : testing::Test {
         file.write(source);
         file.close();
         auto *entry = module.resolve<VynRunScriptFunction>("VynRunScript");
-        if (!entry)
-            return "no module";
         zbase::tv_stdptr<IUnknown> application;
         program.application->QueryInterface(iidOf<IUnknown>(), application.putVoid());
+        return entry ? entry(application.get(), path, arguments) : -1;
+    }
+    /// What the script printed, or its error.
+    std::string run(const QByteArray &source, const QStringList &arguments = {})
+    {
         testing::internal::CaptureStdout();
         testing::internal::CaptureStderr();
-        code = entry(application.get(), path, arguments);
+        code = start(source, arguments);
         const std::string out = testing::internal::GetCapturedStdout(), error = testing::internal::GetCapturedStderr();
         return code ? error : out;
     }
@@ -424,6 +431,23 @@ TEST_F(Scripts, thatFailAreNoCrash)
     const QString backups = program.application->autoRecoverFolder();
     EXPECT_EQ(1, backup::findAll(backups).size()) << "what it made can be found";
     EXPECT_TRUE(QDir(backups).isEmpty(QDir::Files)) << "the next start would call it a crash";
+}
+
+TEST_F(Scripts, bringTerminalsNoCommandsOfPresentations)
+{
+    const int terminal = ::posix_openpt(O_RDWR | O_NOCTTY), usual = ::dup(STDOUT_FILENO);
+    ASSERT_TRUE(::grantpt(terminal) == 0 && ::unlockpt(terminal) == 0);
+    const int shown = ::open(::ptsname(terminal), O_RDWR | O_NOCTTY);
+    ::dup2(shown, STDOUT_FILENO);
+    const int end = start("print('\\x1b[1mname\\x9b2J')");
+    ::dup2(usual, STDOUT_FILENO);
+    char text[100] = {};
+    EXPECT_GT(::read(terminal, text, sizeof(text) - 1), 0);
+    EXPECT_EQ(0, end);
+    EXPECT_STREQ("\x1b[1mname\uFFFD2J\r\n", text) << "its own bold letters stay";
+    for (const int file : { terminal, usual, shown })
+        ::close(file);
+    EXPECT_EQ("\xC2\x9B\n", run("print('\\x9b')")) << "other programs get what there is";
 }
 
 TEST_F(Scripts, stopOperationsOnlyByTheWordTrue)

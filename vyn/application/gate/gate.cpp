@@ -314,7 +314,7 @@ static void addAllowed(const QString &file, const Gate::Answers &answers, QVecto
 {
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Allowed one { file, wishOf(answer.key()), answer.value() };
-        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && one.wish != Wish::OwnPages
+        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && one.wish != Wish::OwnPages && one.wish != Wish::PrintSheets
             && !all->contains(one)) // each text of its macros has an answer
             all->append(one);
     }
@@ -547,6 +547,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::ShowFile:
     case Wish::ShowSlide:
     case Wish::OwnPages:
+    case Wish::PrintSheets:
     case Wish::MovedLink: break;
     }
     return {};
@@ -726,7 +727,7 @@ bool Gate::isOfGuest(const Asker &asker, const QString &address)
 {
     const drawing::LinkFolder *places = placesIn(asker.m_self);
     const bool isOwn = asker.m_inside.isEmpty() || answersAbout(Wish::OwnPages, asker.alone()).size();
-    return !isOwn || (places && places->hasMoved(nameOfClick(address)));
+    return !isOwn || isGuessedLink(address) || (places && (places->hasMoved(nameOfClick(address)) || places->hasMoved(linkOfTarget(address))));
 }
 
 QUrl Gate::targetOf(const Asker &asker, const QString &address)

@@ -79,6 +79,7 @@ enum class Wish {
     ShowSlide, ///< of its own, in objects that people linked themselves; target: the slide's number. Never asked for
     SaveFile, ///< that lies in it, such as a film, among people's own, where it opens unasked; no target
     OwnPages, ///< embedded by people from where they keep their own: its links ask like those. No target; never asked for
+    PrintSheets, ///< into files for others, such as notes pages; target: their IPrintOption::OutputType. Never asked for
 };
 
 /// Something that people allowed a file, once and for all.

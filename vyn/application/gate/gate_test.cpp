@@ -480,6 +480,7 @@ TEST(LinkTarget, mailLinksAttachNothing)
         { "MAILTO:a@b?body=1%0A2#x", "mailto:a@b?body=1%0A2" },
         { "mailto:a@b?subject=x,attachment='file%3A%2F%2F%2Fa'", "mailto:a@b?subject=x%2Cattachment%3D%27file%3A%2F%2F%2Fa%27" },
         { "mailto:a%27,attachment=%27%2Fa?cc=c',d", "mailto:a,attachment%3D%2Fa?cc=c,d" }, { "mailto:a@b,c@d", "mailto:a@b,c@d" },
+        { "mailto:O'Neil@a.b?cc=D%27Arc@a.b", "mailto:O%27Neil@a.b?cc=D%27Arc@a.b" }, { "mailto:O'Neil@a.b?cc=,attachment=x", "mailto:ONeil@a.b?cc=,attachment%3Dx" },
         { "javascript:alert(1)", "" }, { "smb://server/x", "" }, { "gone.txt", "" }, { "", "" },
     };
     for (const auto &c : cases)

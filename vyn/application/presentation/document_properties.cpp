@@ -5,6 +5,7 @@
 #include "core/runtime/services.h"
 #include "core/text/text_frame.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/io/export/slides_text.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
@@ -115,7 +116,7 @@ static QString titleOfFirstSlide(IPresentation *presentation)
 {
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         if (!slide->isHidden())
-            return getSlideTitleText(slide);
+            return shownTitleText(slide);
     }
     return {};
 }

@@ -378,8 +378,9 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
         const char *word;
         QColor line;
         bool stays;
-    } cases[] = { { "Visit", {}, true }, { "our", Qt::transparent, false }, { "new", Qt::white, false },
-        { "page", Qt::blue, true } };
+        const char *address;
+    } cases[] = { { "Visit", {}, true, "https://one.example/" }, { "our", Qt::transparent, false, "https://two.example/" },
+        { "new", Qt::white, false, "mailto:you@firm.example" }, { "page", Qt::blue, true, "https://four.example/" } };
     const QString words = "Visit our new page";
     zbase::tv_stdptr<vynoldapi::Shapes> shapes;
     zbase::tv_stdptr<vynoldapi::Shape> box;
@@ -404,7 +405,7 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
         word->get_ActionSettings(actions.put());
         actions->Item(1, click.put());
         click->get_Hyperlink(link.put());
-        ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(QStringLiteral("https://%1.example/").arg(c.word)).get()));
+        ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(c.address).get()));
         const auto line = zbase::adoptPtr(drawing::DlTextUnderlineFill::NewInstance({ drawing::Fill(drawing::Color::fromQColor(c.line)), false }));
         zav::KPropertyBagRef look(getDefaultTextPropTable());
         look.set(Chp::UnderlineFill, reinterpret_cast<ZVALUE>(line.get()));

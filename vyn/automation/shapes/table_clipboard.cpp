@@ -216,7 +216,10 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells)
                 table->setColumnBorders(bordersWithin(room, columns, letters));
                 table->setRowBorders(rows);
             }
-            // Its place is chosen before the step ends.
+            // Its place is chosen before the step ends. Texts that heard of their new look only then would be measured again.
+            table->notifyModelChanged(table->pendingHints());
+            for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
+                text->notifyModelChanged(text->pendingHints());
             table->onSelfAfterTransaction(TransactionCommitting);
             const double ratio = height / frame->extents().height();
             if (ratio >= 1 || letters <= smallest)
@@ -226,7 +229,9 @@ static void fitToPage(TableGraphic *table, const CellBlock &cells)
             wanted = std::max(smallest, letters * (breaks && i + 2 < Tries ? std::sqrt(ratio) : ratio));
         }
     };
-    shrink(std::clamp(room / sumOf(columns, &ColumnWidth::least), readable, 1.0), MostHeight * page.height(), readable);
+    // Where even the smallest letters leave too many rows, no others need to be tried.
+    const bool isLong = table->getRowCount() * readable * letterSizeOf(table) * EmuPerPoint > MostHeight * page.height();
+    shrink(isLong ? readable : std::clamp(room / sumOf(columns, &ColumnWidth::least), readable, 1.0), MostHeight * page.height(), readable);
     const double below = LowestRow * page.height() - (isInPlace ? place.y() : 0), fitting = letters * below / frame->extents().height();
     if (fitting < letters && fitting >= least)
         shrink(fitting, below, least);

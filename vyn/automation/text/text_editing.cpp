@@ -15,6 +15,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_fields.h"
 
+#include <QCache>
+
 using zbase::tv_stdptr;
 
 QString paragraphsOf(BSTR text)
@@ -278,6 +280,31 @@ HRESULT alignAsFirst(drawing::AbstractTextFrame *frame)
 
 // ---- Letters and periods ----
 
+/// Greek capitals have no accents. Who goes on to small letters finds those of each line again.
+class LostAccents {
+public:
+    void note(const QString &text, const QString &capitals)
+    {
+        const QStringList before = text.split(QLatin1Char('\r')), after = capitals.split(QLatin1Char('\r'));
+        for (int i = 0; i < after.size(); ++i)
+            m_lines.insert(after[i], new QString(before[i]));
+    }
+    QString restored(const QString &text) const
+    {
+        QStringList lines = text.split(QLatin1Char('\r'));
+        for (QString &line : lines) {
+            const QString *before = m_lines.object(line);
+            for (int i = 0; before && before->size() == line.size() && i < line.size(); ++i)
+                line[i] = line[i].script() == QChar::Script_Greek ? before->at(i).toUpper() : line[i];
+        }
+        return lines.join(QLatin1Char('\r'));
+    }
+
+private:
+    static constexpr int Most = 1000;
+    QCache<QString, QString> m_lines { Most }; ///< as they were, by their capitals
+};
+
 /// What each letter becomes. languages: of each.
 static QStringList inCase(const QString &text, const QVector<int> &languages, LetterCase wanted)
 {
@@ -298,7 +325,8 @@ static QStringList inCase(const QString &text, const QVector<int> &languages, Le
         const bool upper = wanted == LetterCase::Upper || (wanted == LetterCase::Toggled && c.isLower()) || (isFirst && starts);
         const int language = languageOfCapitals(text, i, languages[i]);
         constexpr char16_t SharpS = 0xDF, CapitalSharpS = 0x1E9E; // no SS: small letters would never find back to it
-        QChar changed = !c.isLetter() || (isOpen && starts) ? c : !upper ? lowerCase(c, language) : c == QChar(SharpS) ? QChar(CapitalSharpS) : upperCase(c, language);
+        const QChar capital = wanted == LetterCase::Upper ? shownCapital(text, i, languages[i]) : upperCase(c, language);
+        QChar changed = !c.isLetter() || (isOpen && starts) ? c : !upper ? lowerCase(c, language) : c == QChar(SharpS) ? QChar(CapitalSharpS) : capital;
         if (upper && isFirst && !isOpen && c.toTitleCase() != c.toUpper()) // such as ǆ, which begins a word as ǅ
             changed = c.toTitleCase();
         if (changed == Sigma && goesOn(i, -1) && !goesOn(i, 1))
@@ -347,7 +375,10 @@ HRESULT changeCase(const TextTarget &text, LetterCase wanted)
                 languages[i] = font->GetLanguageID();
             return S_OK;
         });
-        const QStringList changed = inCase(old, languages, wanted);
+        static LostAccents accents;
+        const QStringList changed = inCase(wanted == LetterCase::Upper ? old : accents.restored(old), languages, wanted);
+        if (wanted == LetterCase::Upper)
+            accents.note(old, changed.join(QString()));
         HRESULT hr = S_OK;
         // Letter by letter, since each keeps its format; the last one first, so that the others stay where they are.
         for (int i = old.size() - 1; i >= 0 && SUCCEEDED(hr); --i) {

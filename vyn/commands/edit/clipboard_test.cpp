@@ -29,11 +29,13 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/shapes/table_clipboard.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/html_for_tests.h"
+#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation_host.h"
@@ -54,6 +56,7 @@
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/controls/outline_document_control.h"
 
 #include <QClipboard>
@@ -237,6 +240,26 @@ TEST_F(ClipboardCommandsTest, tablesFillEmptyPlaceholdersAndColumnsAreLists)
         EXPECT_EQ(c.isTable, page()->childAt(c.more ? before : 1)->hasGraphicData()) << c.page.toStdString();
         second->undo().Undo(0, 1);
     }
+}
+
+// Thousands of cells held the window for seconds.
+TEST_F(ClipboardCommandsTest, cellsOfANewTableAreNotMeasuredAgainAtTheEndOfTheStep)
+{
+    objtable::TableGraphic *table = nullptr;
+    const auto lines = [&table] {
+        auto *text = dynamic_cast<drawing::AbstractTextframeVisual *>(table->slot(1, 1)->textFrame()->getActiveVisual());
+        return text ? text->viewHit()->upToDateCache() : nullptr;
+    };
+    const ZavRenderCache *measured = nullptr;
+    {
+        KTransToolGuard step(second->GetTextTransactionTool(), QStringLiteral("Paste"));
+        drawing::AbstractShape *frame = addTable(page(), splitTextIntoGrid(QStringLiteral("a\tb\nc\td\n").repeated(50)), false);
+        table = dynamic_cast<objtable::TableGraphic *>(frame->getGraphicData());
+        measured = lines();
+        step.done = true;
+    }
+    EXPECT_TRUE(measured);
+    EXPECT_EQ(measured, lines());
 }
 
 TEST_F(ClipboardCommandsTest, onlyWhatComesAloneFillsAPlaceholder)

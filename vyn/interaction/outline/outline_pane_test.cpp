@@ -31,6 +31,8 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/outline/outline_visual.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -601,6 +603,38 @@ TEST_F(OutlinePaneTest, whateverIsTypedGoesBackStepByStep)
         }
         ASSERT_EQ(S_OK, undo.Redo(0, steps));
         ASSERT_EQ(end, written()) << "round " << round;
+    }
+}
+
+TEST_F(OutlinePaneTest, whoeverWritesOverALinkedAddressEndsTheLink)
+{
+    ASSERT_TRUE(view);
+    for (const bool isDeleted : { false, true }) {
+        key(Qt::Key_Home, {}, Qt::ShiftModifier);
+        type("www.old.example");
+        AbstractTextStream *title = outline()->textFrame()->outline()->units().front().shape->textFrame()->textstream();
+        zbase::tv_stdptr<IKActionSettingsImpl> actions;
+        zbase::tv_stdptr<IKActionSettingImpl> click;
+        zbase::tv_stdptr<IKHyperlinkMgr> links;
+        zbase::tv_stdptr<IKHyperlink> link;
+        {
+            KTransToolGuard step(&second->undo(), u"link");
+            second->coreDocument()->createActionSettings(actions.put());
+            actions->GetItem(IKActionSettingsImpl::MouseClick, click.put());
+            second->coreDocument()->hyperlinkManager(links.put());
+            links->Create(link.put());
+            link->SetAddress(u"https://www.old.example/");
+            click->SetHyperlink(link.get());
+            zav::KPropertyBagRef look(getDefaultTextPropTable());
+            look.set(Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
+            title->SetTextProp({ 0, 15 }, look.get(), TxMerge, 0, 0, nullptr);
+            step.done = true;
+        }
+        isDeleted ? key(Qt::Key_Backspace) : key(Qt::Key_Left, {}, Qt::ShiftModifier);
+        type(isDeleted ? "" : "n");
+        zav::KPropertyBagRef look;
+        title->GetCurChpx(0, look.put(), nullptr);
+        EXPECT_FALSE(look.value(Chp::Actions)) << text().toStdString();
     }
 }
 

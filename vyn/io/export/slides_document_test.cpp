@@ -1,5 +1,6 @@
 #include "vyn/io/export/slides_document.h"
 
+#include "core/drawing/dl_values.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/markup/package.h"
@@ -45,6 +46,39 @@ TEST(SlidesDocument, linesAndTablesRunAsOnTheSlide)
     EXPECT_TRUE(written.contains("<w:tblPr><w:bidiVisual/>"));
     // Word processors would turn "C 1 g" round in a run from right to left.
     EXPECT_TRUE(written.contains("<w:bidi/></w:pPr><w:r><w:t xml:space=\"preserve\">Vitamin C 1 g</w:t></w:r><w:r><w:rPr><w:rtl/></w:rPr><w:t xml:space=\"preserve\"> كل </w:t>")) << written.constData();
+}
+
+/// A sample's "go down to 60 percent", which nobody saw, became the name of people's PDF.
+TEST(SlidesDocument, onlyLettersThatAreSeenNameASlide)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    VynIndividualShape *title = slide->getShapeTree()->createShapeForPlaceholder(0, -1);
+    title->setPlaceholderType(PlaceholderTitle);
+    title->setExtents({ 1000000, 1000000 });
+    auto *text = dynamic_cast<KTextStreamBase *>(title->makeTextFrame()->ensureTextStream());
+    text->InsertTextEx(0, 0, u"Offer to all", 12, nullptr, 0);
+    const auto paint = [&](const TxBeanGCPRange &range, const drawing::Fill &ink) {
+        const auto fill = zbase::adoptPtr(drawing::DlFill::NewInstance(ink));
+        zav::KPropertyBagRef look(getDefaultTextPropTable());
+        look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get())));
+        text->SetTextProp(range, look.get(), TxMerge, 0, 0, nullptr);
+    };
+    const drawing::Color clear = drawing::Color::fromQColor(Qt::transparent);
+    drawing::Fill fading(drawing::FillGradient);
+    fading.setStops({ { clear, 0 }, { drawing::Color::fromQColor(Qt::red), 1 } });
+    EXPECT_EQ("Offer to all", shownTitleText(slide));
+    paint({ 5, 7 }, drawing::Fill(clear));
+    EXPECT_EQ("Offer", shownTitleText(slide));
+    paint({ 5, 7 }, fading);
+    EXPECT_EQ("Offer to all", shownTitleText(slide));
+    fading.setStops({ { clear, 0 }, { clear, 1 } });
+    paint({ 0, 12 }, fading);
+    EXPECT_EQ("", shownTitleText(slide));
+    paint({ 0, 12 }, drawing::Fill(drawing::Color::fromQColor(Qt::white)));
+    EXPECT_EQ("Offer to all", shownTitleText(slide));
+    title->setOffset({ -1000001., 0 });
+    EXPECT_EQ("", shownTitleText(slide)) << "beside the slide";
 }
 
 TEST(SlidesDocument, holdsWhatSlidesSayAndShow)

@@ -2,9 +2,12 @@
 
 #include "core/base/units.h"
 #include "core/drawing/shape_place.h"
+#include "core/maths/math_tree.h"
 #include "core/runtime/texts.h"
+#include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -60,12 +63,38 @@ bool saysNothing(const AbstractShape *shape)
     }
 }
 
+/// Without letters that are clear.
+QString seenText(const drawing::AbstractTextFrame *frame)
+{
+    AbstractTextStream *text = frame && frame->hasText() ? frame->textstream() : nullptr;
+    if (!text)
+        return {};
+    drawing::IThemeAgent *theme = frame->getTheme();
+    const drawing::SchemeColorInterpreter colors = theme ? theme->colorInterpreter() : drawing::SchemeColorInterpreter();
+    QString seen;
+    TxBeanGCPRange run;
+    for (int at = 0, end = text->GetLength() - 1; at < end; at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
+            break;
+        if (txInkOf(font.get(), theme, colors).isSeen())
+            seen += text->text(at, qMin(run.end(), end) - at);
+    }
+    return omath::withoutMarks(seen).simplified();
+}
+
 /// Whether all of it lies beside the slide, where nobody sees it in a show.
 bool isBeside(const AbstractShape *shape, const QRectF &slide)
 {
     const QRectF own(QPointF(), drawing::placeOf(*shape).size());
     const QRectF box = drawing::ownToPage(*shape).mapRect(own);
     return box.right() < slide.left() || box.left() > slide.right() || box.bottom() < slide.top() || box.top() > slide.bottom();
+}
+
+/// In EMU.
+QRectF placeOfSlide(ISlide *slide)
+{
+    return { QPointF(), getSlideSizeF(slide->getPresentation()) * EmuPerTwip };
 }
 
 void visit(AbstractShape *shape, const QRectF &slide, const std::function<void(const AbstractShape *)> &text,
@@ -90,13 +119,14 @@ void visitSlideTexts(
     ISlide *slide, const std::function<void(const AbstractShape *)> &text, const std::function<void(const objtable::TableGraphic *)> &table)
 {
     if (drawing::GroupShape *shapes = slide->getShapeTree())
-        visit(shapes, { QPointF(), getSlideSizeF(slide->getPresentation()) * EmuPerTwip }, text, table);
+        visit(shapes, placeOfSlide(slide), text, table);
 }
 
 VynIndividualShape *shownTitleOf(ISlide *slide)
 {
+    const QRectF whole = placeOfSlide(slide);
     for (VynIndividualShape *title : titlesOf(slide)) {
-        if (!title->isHidden() && !shapeText(title).trimmed().isEmpty())
+        if (!title->isHidden() && !isBeside(title, whole) && !seenText(title->textFrame()).isEmpty())
             return title;
     }
     return nullptr;
@@ -105,7 +135,7 @@ VynIndividualShape *shownTitleOf(ISlide *slide)
 QString shownTitleText(ISlide *slide)
 {
     VynIndividualShape *title = shownTitleOf(slide);
-    return title ? shapeText(title).simplified() : QString();
+    return title ? seenText(title->textFrame()) : QString();
 }
 
 std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range)

@@ -78,7 +78,10 @@ HRESULT runOdfConverter(const QString &file, const char *kind, const QString &fo
     const HRESULT hr = runOutsideProgram(QStringLiteral("Support/ConverterCommand"), gaps, work);
     removeDeadSockets();
     *made = folder + QLatin1Char('/') + QFileInfo(file).completeBaseName() + QLatin1Char('.') + QLatin1String(kind);
-    return SUCCEEDED(hr) && !QFileInfo(*made).size() ? E_FAIL : hr;
+    // A suite that a file has taken over could leave a link to what it can't see itself.
+    const QFileInfo result(*made);
+    const bool isMade = result.isFile() && !result.isSymLink() && result.size();
+    return SUCCEEDED(hr) && !isMade ? E_FAIL : hr;
 }
 
 /// By its name, or by what the beginning of its archive tells.

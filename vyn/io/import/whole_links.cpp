@@ -289,8 +289,8 @@ void WholeLinks::apply(IPresentation *receiver) const
                 link->SetAddress(wstr(now));
             continue;
         }
-        // It goes on saying where it leads, which may be a share of everybody's, but asks first.
-        if (here == now && !isLost) {
+        const bool isWhole = !leadsOut(now) && !isRelativeLink(now); // other computers would open what lies there unasked
+        if (here == now && !isLost && !isWhole) {
             places.moveLink(nameOfClick(address), now);
             continue;
         }
@@ -311,7 +311,7 @@ void WholeLinks::dropGuests(IPresentation *document)
     for (int i = 0; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
-        if (const QString address = toQString(link->GetAddress()); isFileLink(address) && places.hasMoved(nameOfClick(address)))
+        if (const QString address = toQString(link->GetAddress()); !leadsOut(address) && places.hasMoved(nameOfClick(address)))
             link->SetAddress(wstr(places.drawName(address)));
     }
 }

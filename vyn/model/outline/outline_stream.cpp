@@ -18,6 +18,7 @@
 #include "vyn/model/text/text_fonts.h"
 
 #include <algorithm>
+#include <optional>
 
 using zbase::tv_stdptr;
 
@@ -250,6 +251,15 @@ IKTransactionTool *KVynOutlineTextStream::GetTransaction()
 
 // ------------------------------------------------------------------------------------------------------------- writing
 
+/// The slide's own text has to know when people type: there, links end with their addresses.
+HRESULT KVynOutlineTextStream::asWrittenHere(AbstractTextStream *text, const std::function<HRESULT()> &change) const
+{
+    std::optional<TxUserEdit> byUser;
+    if (isUserEdit())
+        byUser.emplace(text, isTyped());
+    return change();
+}
+
 HRESULT KVynOutlineTextStream::write(
     int pos, int replaced, const std::function<HRESULT(AbstractTextStream *, int own)> &change)
 {
@@ -270,7 +280,7 @@ HRESULT KVynOutlineTextStream::write(
     if (isMath)
         inner->EnterEdit(own + replaced);
     m_isWriting = true;
-    const HRESULT hr = change(text, own);
+    const HRESULT hr = asWrittenHere(text, [&] { return change(text, own); });
     m_isWriting = false;
     const int added = text->GetLength() - before + replaced;
     if (isMath)
@@ -291,7 +301,7 @@ HRESULT KVynOutlineTextStream::forUnits(
     m_isWriting = true;
     HRESULT hr = S_OK;
     for (auto part = parts.rbegin(); part != parts.rend() && SUCCEEDED(hr); ++part)
-        hr = change(part->text, part->range);
+        hr = asWrittenHere(part->text, [&] { return change(part->text, part->range); });
     m_isWriting = false;
     sync();
     return hr;

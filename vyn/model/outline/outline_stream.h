@@ -118,6 +118,7 @@ private:
         const std::function<HRESULT(AbstractTextStream *, const TxBeanGCPRange &own)> &change);
     /// Writes into the text at a position, and moves ranges exactly.
     HRESULT write(int pos, int replaced, const std::function<HRESULT(AbstractTextStream *, int own)> &change);
+    HRESULT asWrittenHere(AbstractTextStream *text, const std::function<HRESULT()> &change) const;
 
     IPresentation *m_presentation = nullptr;
     std::vector<KVynObjUnit> m_units;

@@ -35,8 +35,6 @@ QString clickedAddress(IKActionSettingsImpl *actions)
     return leads ? toQString(link->GetAddress()) : QString();
 }
 
-static bool leadsOut(const QString &address) { return !address.isEmpty() && !isFileLink(address); }
-
 /// Most have none, or few on a thousand slides.
 static bool hasLinksOut(IPresentation *presentation)
 {

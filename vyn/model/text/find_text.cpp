@@ -1,5 +1,6 @@
 #include "vyn/model/text/find_text.h"
 
+#include "core/base/link_address.h"
 #include "core/base/strings.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/shape_face.h"
@@ -451,13 +452,6 @@ static HRESULT replaceFigures(const TextPiece &old, const QString &text)
     return FAILED(hr) ? hr : old.part({ old.start(), length - alike }).range()->InsertText(wstr(text.left(first)), first, old.part({ old.start(), 1 }).font().get());
 }
 
-/// A link that shows where it leads: "info@firm.example".
-struct ShownAddress {
-    tv_stdptr<IKActionSettingsImpl> actions;
-    TxBeanGCPRange range;
-    QString before, after; ///< the rest of the address: "mailto:", "?subject=Offer"
-};
-
 static tv_stdptr<IKHyperlink> linkOf(IKActionSettingsImpl *actions, int kind = IKActionSettingsImpl::MouseClick)
 {
     tv_stdptr<IKActionSettingImpl> action;
@@ -467,25 +461,19 @@ static tv_stdptr<IKHyperlink> linkOf(IKActionSettingsImpl *actions, int kind = I
     return link;
 }
 
-static std::optional<ShownAddress> shownAddressAt(AbstractTextStream *stream, const TxBeanGCPRange &place)
+/// The whole link in which that lies.
+static TxBeanGCPRange linkAround(AbstractTextStream *stream, const TxBeanGCPRange &place, tv_stdptr<IKActionSettingsImpl> *actions)
 {
     zav::KPropertyBagRef look;
-    if (FAILED(stream->GetCurChpx(stream->LocateSpanGCP(place.start), look.put(), nullptr)) || !look.value(Chp::Actions))
-        return {};
-    ShownAddress shown;
+    TxBeanGCPRange range;
     tv_stdptr<IKTxReadIterator> links;
     tv_stdptr<IUnknown> found;
-    if (FAILED(stream->CreateReadIterator(links.put())) || FAILED(links->MoveTo(place.start)))
-        return {};
-    links->GetInteraction(&shown.range, found.put());
-    shown.actions = zbase::queryInterface<IKActionSettingsImpl>(found.get());
-    const tv_stdptr<IKHyperlink> link = linkOf(shown.actions.get());
-    const QString address = link ? toQString(link->GetAddress()) : QString(), words = stream->text(shown.range.start, shown.range.length).trimmed();
-    const int at = words.isEmpty() ? -1 : address.indexOf(words, 0, Qt::CaseInsensitive);
-    shown.before = address.left(at), shown.after = address.mid(at + words.size());
-    static const QStringList schemes { QString(), QStringLiteral("mailto:"), QStringLiteral("http://"), QStringLiteral("https://") };
-    const bool isWhole = at >= 0 && schemes.contains(shown.before, Qt::CaseInsensitive) && (shown.after.isEmpty() || shown.after == QLatin1String("/") || shown.after.startsWith(QLatin1Char('?')));
-    return isWhole && place.start >= shown.range.start && place.end() <= shown.range.end() ? std::optional(shown) : std::nullopt;
+    if (SUCCEEDED(stream->GetCurChpx(stream->LocateSpanGCP(place.start), look.put(), nullptr)) && look.value(Chp::Actions)
+        && SUCCEEDED(stream->CreateReadIterator(links.put())) && SUCCEEDED(links->MoveTo(place.start)))
+        links->GetInteraction(&range, found.put());
+    if (place.start >= range.start && place.end() <= range.end())
+        *actions = zbase::queryInterface<IKActionSettingsImpl>(found.get());
+    return range;
 }
 
 /// Each blank stays what it was: it may keep a number and its unit on one line, or end a line.
@@ -575,19 +563,21 @@ static HRESULT replaceWords(const KFoundText &found, QString wanted)
 static HRESULT replaceIn(const KFoundText &found, const QString &wanted)
 {
     AbstractTextStream *stream = found.frame->textstream();
-    std::optional<ShownAddress> address = stream ? shownAddressAt(stream, found.range) : std::nullopt;
-    const int before = stream ? stream->GetLength() : 0;
+    tv_stdptr<IKActionSettingsImpl> actions, fresh;
+    TxBeanGCPRange range = stream ? linkAround(stream, found.range, &actions) : TxBeanGCPRange();
+    const tv_stdptr<IKHyperlink> link = linkOf(actions.get());
+    const QString address = link ? toQString(link->GetAddress()) : QString(), before = link ? stream->text(range.start, range.length) : QString();
+    const int length = stream ? stream->GetLength() : 0;
     const HRESULT hr = replaceWords(found, wanted);
-    tv_stdptr<IKActionSettingsImpl> fresh;
-    if (FAILED(hr) || !address || FAILED(address->actions->Clone(fresh.put())))
+    if (FAILED(hr) || address.isEmpty())
         return hr;
-    address->range.length += stream->GetLength() - before;
-    const QString words = stream->text(address->range.start, address->range.length).trimmed();
-    tv_stdptr<IKTextRange> range;
-    if (words.isEmpty() || FAILED(_TxCreateTextRange(stream, address->range, range.put())))
+    range.length += stream->GetLength() - length;
+    const QString changed = addressAfter(address, before, stream->text(range.start, range.length));
+    tv_stdptr<IKTextRange> words;
+    if (changed == address || FAILED(actions->Clone(fresh.put())) || FAILED(_TxCreateTextRange(stream, range, words.put())))
         return hr;
-    linkOf(fresh.get())->SetAddress(wstr(address->before + words + address->after));
-    return TextTarget({ TextPiece(range.get()) }).changeRuns([&](IKTextFont *font, const TextPiece &) {
+    linkOf(fresh.get())->SetAddress(wstr(changed));
+    return TextTarget({ TextPiece(words.get()) }).changeRuns([&](IKTextFont *font, const TextPiece &) {
         return font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fresh.get())));
     });
 }

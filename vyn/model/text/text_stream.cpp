@@ -97,8 +97,8 @@ bool KVynTextStream::endsWithItsWords(ZVALUE link, const QString &words, bool is
     if (address.isEmpty())
         return false;
     // Who types another address, or a new line, doesn't want readers to get to the old page. One that leads elsewhere than it says is a trap.
-    const LinkWords kind = linkWords(words, address);
-    return (isTyped() && (kind != LinkWords::Free || (isNewLine && !isFileLink(address)))) || kind == LinkWords::OtherAddress
+    const LinkWords::Kind kind = linkWords(words, address).kind;
+    return (isTyped() && (kind != LinkWords::Free || (isNewLine && leadsOut(address)))) || kind == LinkWords::OtherAddress
         || (page && isGuestLink(page->getPresentation(), address));
 }
 

@@ -134,7 +134,7 @@ bool VynTextFrameVisual::showsMistakes() const
 void VynTextFrameVisual::doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &environment)
 {
     // Prompts only help whoever edits the slide.
-    const bool isEdited = !(environment.output || environment.printing);
+    const bool isEdited = !environment.output;
     if (hasText() || isEdited)
         TextframeVisual::doPaint(painter, environment);
     if (hasText() && isEdited && showsMistakes())

@@ -5,6 +5,7 @@
 #include "vyn/tables/styles/table_style.h"
 
 #include <QFile>
+#include <QHash>
 
 #include <algorithm>
 
@@ -84,11 +85,13 @@ TableStylePtr TableStyleManager::at(int index)
 
 TableStylePtr TableStyleManager::find(const QByteArray &id)
 {
-    for (const TableStylePtr &style : all()) {
-        if (style->id.compare(id, Qt::CaseInsensitive) == 0)
-            return style;
-    }
-    return {};
+    static const QHash<QByteArray, TableStylePtr> known = [] {
+        QHash<QByteArray, TableStylePtr> styles;
+        for (const TableStylePtr &style : all())
+            styles.insert(style->id.toLower(), style);
+        return styles;
+    }();
+    return known.value(id.toLower()); // each text of a table asks
 }
 
 }

@@ -161,7 +161,8 @@ const foreign = slide.Shapes.AddTextbox(1, 50, 450, 400, 40), letters = foreign.
 for (const [language, written, changes] of [
     [0x41F, "ılık içki", [[3, "ILIK İÇKİ"], [4, "Ilık İçki"], [5, "ıLIK iÇKİ"], [2, "ılık içki"]]],
     [0x409, "Sağlıklı bilgi", [[3, "SAĞLIKLI BİLGİ"], [2, "sağlıklı bilgi"]]], // nobody marks it
-    [0x408, "οδός", [[3, "ΟΔΌΣ"], [4, "Οδός"]]], // σ ends words as ς
+    [0x408, "οδός", [[3, "ΟΔΟΣ"], [4, "Οδός"]]], // σ ends words as ς
+    [0x408, "Πού; Εκεί που ο Μάιος αργεί\rή", [[3, "ΠΟΥ; ΕΚΕΙ ΠΟΥ Ο ΜΑΪΟΣ ΑΡΓΕΙ\rΉ"], [2, "πού; εκεί που ο μάιος αργεί\rή"]]], // capitals have no accents
     [0x408, "ΜΑΛΑΚΕ\u0301Σ ΣΑ\u00ADΣ Σ\u0301Α", [[2, "μαλακε\u0301ς σα\u00ADς σ\u0301α"]]],
     [0x41F, "I\u0307STANBUL", [[2, "istanbul"]]], // İ of two signs
     [0x413, "ijs in vrijheid", [[4, "IJs In Vrijheid"], [1, "IJs in vrijheid"]]],

@@ -34,8 +34,6 @@
 
 #include <QPainter>
 #include <QRegion>
-#include <QRegularExpression>
-#include <QUrl>
 
 #include <algorithm>
 #include <map>
@@ -107,7 +105,13 @@ std::vector<SlideTextActions> slideTextActions(ISlideBase *slide, AbstractContex
 
 static QTransform shapeToPage(const drawing::AbstractShape &shape) { return drawing::ownToPage(shape) * QTransform::fromScale(1.0 / EmuPerTwip, 1.0 / EmuPerTwip); }
 
-static QPolygonF frameOnPage(const drawing::AbstractShape &shape) { return shapeToPage(shape).map(QPolygonF(QRectF(QPointF(), drawing::placeOf(shape).size()))); }
+static QPolygonF frameOnPage(const drawing::AbstractShape &shape)
+{
+    constexpr double Finger = 10 * TwipsPerPoint * EmuPerTwip; // nobody could hit a level line
+    const QRectF frame(QPointF(), drawing::placeOf(shape).size());
+    const double beside = qMax(0.0, Finger - frame.width()) / 2, above = qMax(0.0, Finger - frame.height()) / 2;
+    return shapeToPage(shape).map(QPolygonF(frame.adjusted(-beside, -above, beside, above)));
+}
 
 QPolygonF clickedPlace(const drawing::AbstractShape *shape)
 {
@@ -147,10 +151,8 @@ static QSize placesOn(const QSizeF &page)
 PageLinks::PageLinks(const QSizeF &page)
     : m_page(QPointF(), page)
     , m_places(placesOn(page), QImage::Format_RGB32)
-    , m_words(m_places.size(), QImage::Format_ARGB32_Premultiplied)
 {
     m_places.fill(NoLink);
-    m_words.fill(NoWords);
 }
 
 double PageLinks::shareOfPage(const QPolygonF &place) const
@@ -159,11 +161,20 @@ double PageLinks::shareOfPage(const QPolygonF &place) const
     return seen.width() * seen.height() / (m_page.width() * m_page.height());
 }
 
-void PageLinks::paint(QImage *image, const QPolygonF &place, QRgb link, bool isBelow)
+void PageLinks::paint(const QPolygonF &place, QRgb link)
 {
     m_left -= shareOfPage(place);
-    if (m_left < 0) // nobody knows what lies above
-        return m_links.clear();
+    m_left < 0 ? m_links.clear() : paintOn(&m_places, place, link); // nobody knows what lies above
+}
+
+void PageLinks::addWords(const QPolygonF &place, QRgb link)
+{
+    m_left -= shareOfPage(place);
+    m_left < 0 ? m_links.clear() : m_words.push_back({ place, link });
+}
+
+void PageLinks::paintOn(QImage *image, const QPolygonF &place, QRgb link, bool isBelow) const
+{
     QPainter painter(image);
     painter.scale(image->width() / m_page.width(), image->height() / m_page.height());
     painter.setCompositionMode(isBelow ? QPainter::CompositionMode_DestinationOver : QPainter::CompositionMode_Source);
@@ -172,14 +183,12 @@ void PageLinks::paint(QImage *image, const QPolygonF &place, QRgb link, bool isB
     painter.drawPolygon(place, Qt::WindingFill);
 }
 
-/// Who writes their own mail address over another one, such as a template's, wants to get the mail. words: maybe with signs around it, or only a part of
-/// it with a look of its own.
+/// Who writes their own mail address over another one, such as a template's, wants to get the mail.
 static QString asWordsSay(const QString &words, const QString &address)
 {
-    static const QRegularExpression mail(QStringLiteral("^\\W*+([^\\s@:/?<>(),;\"]+@[^\\s@:/?<>(),;\"]+\\.[\\w-]*\\w)\\W*$"), QRegularExpression::UseUnicodePropertiesOption);
-    const QString said = mail.match(words).captured(1);
-    const bool isOther = address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive) && !QUrl::fromPercentEncoding(address.toUtf8()).contains(said, Qt::CaseInsensitive);
-    return isOther ? QLatin1String("mailto:") + said : address;
+    const LinkWords own = linkWords(words, address);
+    const bool isOther = own.kind == LinkWords::OtherAddress && address.startsWith(QLatin1String("mailto:"), Qt::CaseInsensitive);
+    return isOther ? QLatin1String("mailto:") + own.said : address;
 }
 
 /// Readers wouldn't know that they click it.
@@ -206,15 +215,15 @@ void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, 
     if (address.isEmpty() != safe.isEmpty()) // it would run something
         return;
     if (address.isEmpty() && target.isEmpty())
-        return click->GetAction() > NoAction ? paint(&m_places, place, NoLink) : void();
+        return click->GetAction() > NoAction ? paint(place, NoLink) : void();
     m_links.push_back({ place.boundingRect(), safe, target, words ? words->shape : 0 });
     // People lay panes over the countries of a map.
     const bool isCover = isUnseen && shareOfPage(place) > MostAway, isOfGuest = isGuestLink(page->getPresentation(), clickedAddress(actions));
     m_origins.push_back({ !safe.isEmpty() && (isCover || page->isMasterKind() || isOfGuest), isUnseen, isOfGuest });
     const QRgb number = NoLink | QRgb(m_links.size());
-    paint(&m_places, place, number);
+    paint(place, number);
     if (words)
-        paint(&m_words, place, number);
+        addWords(place, number);
 }
 
 /// Also those in groups, the lowest first.
@@ -238,8 +247,8 @@ void PageLinks::add(ISlideBase *page, AbstractContext *view)
         if (m_links.empty() || !hidesWhatLiesBelow(shape))
             return;
         const QPolygonF place = clickedPlace(shape);
-        paint(&m_places, place, NoLink);
-        paint(&m_words, place, NoWords);
+        paint(place, NoLink);
+        addWords(place, NoWords);
     };
     const auto addShape = [&](drawing::AbstractShape *shape) {
         zbase::tv_stdptr<IKActionSettingsImpl> actions;
@@ -252,7 +261,7 @@ void PageLinks::add(ISlideBase *page, AbstractContext *view)
         for (auto [own, end] = words.equal_range(shape->id()); own != end; ++own)
             addClick(own->second.actions.get(), own->second.rect, page, &own->second);
         if (shape->hasTable() || (shape->textFrame() && shape->textFrame()->hasText()))
-            paint(&m_words, frameOnPage(*shape), PlainWords, true);
+            this->addWords(frameOnPage(*shape), PlainWords);
     };
     VynShapeTree *tree = page->getShapeTree();
     for (int i = 0; tree && i < tree->childCount(); ++i) {
@@ -306,12 +315,16 @@ static std::vector<QRegion> regionsIn(const QImage &places, size_t links)
 
 std::vector<QRegion> PageLinks::regions() const
 {
-    QImage places = m_places;
+    if (std::none_of(m_origins.begin(), m_origins.end(), [](const Origin &origin) { return origin.isUnseen; }))
+        return regionsIn(m_places, m_links.size());
+    QImage places = m_places, above(m_places.size(), QImage::Format_ARGB32_Premultiplied);
+    above.fill(NoWords);
+    for (const Words &words : m_words)
+        paintOn(&above, words.place, words.link, words.link == PlainWords);
     std::vector<bool> isTrap(m_links.size());
-    const bool isAnyUnseen = std::any_of(m_origins.begin(), m_origins.end(), [](const Origin &origin) { return origin.isUnseen; });
-    for (int y = 0; isAnyUnseen && y < places.height(); ++y) {
+    for (int y = 0; y < places.height(); ++y) {
         auto *line = reinterpret_cast<QRgb *>(places.scanLine(y));
-        const auto *words = reinterpret_cast<const QRgb *>(m_words.constScanLine(y));
+        const auto *words = reinterpret_cast<const QRgb *>(above.constScanLine(y));
         for (int x = 0; x < places.width(); ++x) {
             const size_t link = line[x] & ~NoLink;
             if (!link || words[x] == NoWords || !m_origins[link - 1].isUnseen)

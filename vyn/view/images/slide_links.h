@@ -65,7 +65,9 @@ public:
 
 private:
     void addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words, bool isUnseen = false);
-    void paint(QImage *image, const QPolygonF &place, QRgb link, bool isBelow = false);
+    void paint(const QPolygonF &place, QRgb link);
+    void paintOn(QImage *image, const QPolygonF &place, QRgb link, bool isBelow = false) const;
+    void addWords(const QPolygonF &place, QRgb link);
     double shareOfPage(const QPolygonF &place) const;
     /// Where each link is. Who clicks linked words means these, and nothing that lies there unseen; what others put over people's words leads nowhere.
     std::vector<QRegion> regions() const;
@@ -76,7 +78,11 @@ private:
     };
     const QRectF m_page;
     QImage m_places; ///< which link a click takes there
-    QImage m_words; ///< where words stand, and which links they are
+    struct Words {
+        QPolygonF place;
+        QRgb link;
+    };
+    std::vector<Words> m_words; ///< the lowest first, with what hides them; painted only for pages with links that nobody sees
     std::vector<SlideLink> m_links;
     std::vector<Origin> m_origins; ///< of each
     bool m_goesOn = false;

@@ -244,6 +244,11 @@ TEST_F(ShapesTest, readersCanClickWhatClicksTakeInShows)
              shapes->AddShape(oldapi::ZavAutoShapeType(9), 0, 0, 540, 540, circle.put());
              link(circle.get());
          }, 0.58, 0.76 },
+        { "a level line", [&] {
+             tv_stdptr<vynoldapi::Shape> line;
+             shapes->AddLine(0, 270, 720, 270, line.put());
+             link(line.get());
+         }, 0.015, 0.03 },
         { "the rim of the page", [&] {
              tv_stdptr<vynoldapi::Shape> rim;
              shapes->AddShape(oldapi::ZavAutoShapeType(158), 0, 0, 720, 540, rim.put());

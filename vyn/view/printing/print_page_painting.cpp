@@ -27,7 +27,7 @@ namespace {
 KDrawingEnvParam outputEnvironment()
 {
     KDrawingEnvParam environment;
-    environment.output = environment.printing = true;
+    environment.output = true;
     return environment;
 }
 

@@ -42,7 +42,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-/// An office suite that always makes the same of any file, fails for "bad" ones and never ends with "slow" ones.
+/// An office suite that always makes the same of any file, fails for "bad" ones, never ends with "slow" ones and leaves a link for "link".
 struct ForeignFiles : testing::Test {
     ForeignFiles()
     {
@@ -52,7 +52,8 @@ struct ForeignFiles : testing::Test {
         ready->Close(VARIANT_TRUE);
         QFile script(program.file("convert"));
         script.open(QIODevice::WriteOnly);
-        script.write("#!/bin/sh\ncase \"$2\" in *bad*) exit 1;; *slow*) sleep 100;; esac\n"
+        script.write("#!/bin/sh\ncase \"$2\" in *bad*) exit 1;; *slow*) sleep 100;;\n"
+                     "*link*) cp -s \"$(dirname \"$0\")/ready.pptx\" \"$1/link.pptx\"; exit;; esac\n"
                      "cp \"$(dirname \"$0\")/ready.pptx\" \"$1/$(basename \"$2\" .odp).pptx\"\n");
         script.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
         zrt::product::overrideValue(QStringLiteral("Support/ConverterCommand"), script.fileName() + " {folder} {file}");
@@ -81,6 +82,7 @@ TEST_F(ForeignFiles, areConvertedAndStayAsTheyAre)
     EXPECT_EQ(FormatPptx, opened->format());
     EXPECT_EQ(1u, opened->notices().all().count(KPresentationNotices::Converted));
     EXPECT_FALSE(program.open(make("bad.odp")));
+    EXPECT_FALSE(program.open(make("link.odp"))) << "it may lead to what the suite can't see";
     EXPECT_FALSE(program.open(make("letter.bin"))) << "other files are none of its business";
 }
 

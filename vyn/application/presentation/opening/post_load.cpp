@@ -8,6 +8,7 @@
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/protection.h"
 #include "vyn/application/presentation/scratch_presentation.h"
@@ -27,6 +28,7 @@
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/model/text/used_fonts.h"
 
+#include <QGuiApplication>
 #include <QTimer>
 
 using zbase::tv_stdptr;
@@ -108,6 +110,11 @@ HRESULT KVPresentation::_FinishLoad(bool withWindow)
     }
     if (withWindow)
         createWindow(nullptr);
+    // People come back from the program in which they have retouched a photo.
+    QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, &notices(), [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive)
+            m_undo.whenIdle(&notices(), [this] { followPictures(this); });
+    });
     // The way back begins here.
     const HRESULT started = m_undo.StartTrans(1);
     return FAILED(started) ? started : m_undo.CommitTrans(u"Being New Presentation", CommitReset, 0);

@@ -17,6 +17,7 @@
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/output/background_output.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/failure_text.h"
@@ -212,6 +213,7 @@ CopyJob *CopyJob::start(KVPresentation *presentation, OutputRequest request, QSt
         *problem = exportFailureText(request.path, STG_E_PATHNOTFOUND);
         return nullptr;
     }
+    followPictures(presentation); // the other process reads their files anew
     CopiedPresentation original = CopiedPresentation::of(presentation);
     original.isForOthers = request.handedOn != HandedOn::Nothing;
     original.handedOn = askForGuesses(presentation, request.handedOn);

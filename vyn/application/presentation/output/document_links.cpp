@@ -10,6 +10,7 @@
 #include "core/drawing/format_item.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
+#include "core/layer/change_hints.h"
 #include "core/layer/format_guard.h"
 #include "core/store/transaction_tool.h"
 #include "vyn/api/interfaces/links.h"
@@ -31,6 +32,7 @@
 #include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -177,6 +179,20 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
     eachKeptAddress(presentation, change);
 }
 
+void followPictures(KVPresentation *presentation)
+{
+    // Whoever holds a closed one keeps it here without its document.
+    drawing::LinkFolder *places = presentation->coreDocument() ? placesOf(presentation) : nullptr;
+    if (!places || !places->followFiles())
+        return;
+    const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+    visitAllShapes(presentation->model(), [](drawing::AbstractShape *shape) { shape->notifyModelChanged(ChangeHint::Fill); });
+    for (ISlideBase *page : allPages(presentation->model())) {
+        page->getSlideLayer()->notifyModelChanged(ChangeHint::Theme); // its background
+        presentation->slideChanged(page);
+    }
+}
+
 void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which)
 {
     eachShownAddress(presentation, change, which);
@@ -240,6 +256,16 @@ bool MovedLinks::find(const QString &title)
     return !isStopped;
 }
 
+/// A folder of people's that holds both may go elsewhere with all that lies in it.
+static QString nearLink(const QString &file, const QString &folder)
+{
+    const QString link = QDir(folder).relativeFilePath(file);
+    const int above = link.count(QLatin1String("../"));
+    const QString shared = QDir(folder).absolutePath().section(QLatin1Char('/'), 0, -1 - above);
+    const bool leadsThere = QFileInfo(QDir(folder), link).canonicalFilePath() == QFileInfo(file).canonicalFilePath();
+    return leadsThere && !QDir::homePath().startsWith(shared) ? link : file;
+}
+
 QString MovedLinks::source(const QString &address)
 {
     drawing::LinkFolder *places = m_isNew || m_sources.contains(address) ? nullptr : placesOf(m_presentation);
@@ -251,8 +277,10 @@ QString MovedLinks::source(const QString &address)
         const QString there = isWhole ? exactLink(pathOfLink(link)) : moved;
         // Other computers would show what bears that name there.
         const bool isOwn = places->isChosen(address, file) || (!file.isEmpty() && !places->isOfStranger(address, m_from));
-        m_sources.insert(address, isOwn ? there : address);
-        if (!isOwn && (there != address || !file.isEmpty() || places->hasMoved(address)))
+        const bool staysNear = isOwn && there == file && isRelativeLink(link) && !m_to.isEmpty();
+        m_sources.insert(address, staysNear ? nearLink(file, m_to) : isOwn ? there : address);
+        const bool isGuess = isFileLink(address) && !isRelativeLink(address) && places->isOfStranger(address, m_from); // such as a linked presentation
+        if (!isOwn && (there != address || !file.isEmpty() || isGuess || places->hasMoved(address)))
             m_meanings.insert(linkOfTarget(address), there);
         if (!isOwn && m_isNoted)
             places->moveLink(address, there);
@@ -345,7 +373,7 @@ void markGuestLinks(KVPresentation *presentation, bool isTemplate)
 {
     drawing::LinkFolder *places = placesOf(presentation);
     const auto mark = [places](const QString &address) {
-        if (places && !address.isEmpty() && !isFileLink(address)) // these are known already
+        if (places && leadsOut(address)) // files are known already
             places->moveLink(nameOfClick(address), address);
         return address;
     };

@@ -32,6 +32,9 @@ void eachClickedAddress(KVPresentation *presentation, const LinkChange &change);
 /// Only those of files that it shows or plays, whoever holds them: shapes, backgrounds, bullets, layouts, themes, charts.
 void eachShownAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which = LinkedPictures::All);
 
+/// Linked pictures show their files as these are now.
+void followPictures(KVPresentation *presentation);
+
 /// Files that it shows as pictures, or else plays, though nobody chose them for it. Without links in them. shapes: only what these show; empty: all.
 QStringList guessedFiles(KVPresentation *presentation, bool withMedia, const QList<drawing::AbstractShape *> &shapes = {});
 

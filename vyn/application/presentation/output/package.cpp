@@ -92,15 +92,16 @@ bool isWayTo(const QString &file, const QString &address, const QString &folder)
 /// Of what lies elsewhere or was only guessed, just what people see or hear, and let the presentation read. The path of another place
 /// finds any file of its name here: who clicks may have to go there, but only people's own links take it along. Where they keep
 /// everything, that goes for all clicks: a stranger's may lead to whatever lies there.
-bool belongsTo(KVPresentation *presentation, const QString &address, const QString &file, bool isPlayed)
+bool belongsTo(KVPresentation *presentation, const QString &link, const QString &file, bool isPlayed)
 {
-    const QString folder = QFileInfo(presentation->fullPath()).absolutePath(), real = realPath(file);
+    const drawing::LinkFolder &places = *placesOf(presentation);
+    const QString folder = QFileInfo(presentation->fullPath()).absolutePath(), real = realPath(file), address = places.meaningOf(link);
     const Asker asker = Asker::of(presentation);
     const bool isChosen = Gate::isAllowed(asker, Wish::OwnLink, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
-    const bool isOurs = isPlayed || isChosen || (!placesOf(presentation)->hasMoved(nameOfClick(address)) && isWayTo(file, address, folder));
-    const bool isFilm = isPlayed && isPlayableFile(real);
+    const bool isOurs = isPlayed || isChosen || (!places.hasMoved(nameOfClick(address)) && isWayTo(file, address, folder));
+    const bool isFilm = isPlayed && isPlayableFile(real) && (!places.isOfStranger(link, folder) || places.isChosen(link, file));
     const bool isAllowed = isPlayed && (Gate::isAllowed(asker, Wish::ReadFile, real) || (!hasParts(real) && Gate::isAllowed(asker, Wish::ShowFile, real)));
-    // Where people keep everything, films play, but pictures and workbooks aren't read unasked.
+    // Where people keep everything, their own films go along, but no others, nor pictures and workbooks unasked.
     const bool isSeen = isFilm || isAllowed || (isChosen && !isPlayed) || cameAlong(real, folder);
     if (isOurs && isSeen && !isExactLink(address) && liesBeside(real, folder))
         return true;
@@ -307,7 +308,7 @@ QVector<LinkedFile> linkedFiles(KVPresentation *presentation)
     QVector<LinkedFile> files;
     for (auto path = all.begin(); path != all.end(); ++path) {
         const QString real = realPath(path.value());
-        const bool belongs = belongsTo(presentation, placesOf(presentation)->meaningOf(path.key()), path.value(), played.contains(path.value()));
+        const bool belongs = belongsTo(presentation, path.key(), path.value(), played.contains(path.value()));
         const auto known = std::find_if(files.begin(), files.end(), [&real](const LinkedFile &other) { return other.path == real; });
         if (known == files.end())
             files.append({ real, belongs });

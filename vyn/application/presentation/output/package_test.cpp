@@ -441,13 +441,17 @@ TEST_F(PackageTest, whatComesAlongFromWherePeopleKeepEverything)
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
         data->media().front()->setText(MediaLink, QFileInfo(film).fileName());
     }
+    bool isChosen = false;
     for (const QByteArray &beginning : beginnings) {
         QFile file(film);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(beginning) > 0);
         file.close();
         const QVector<LinkedFile> all = linkedFiles(presentation);
         ASSERT_EQ(1, int(all.size()));
-        EXPECT_TRUE(all[0].belongs) << beginning.toHex().toStdString();
+        EXPECT_EQ(isChosen, all[0].belongs) << "a stranger may have guessed its name";
+        placesOf(presentation)->allow(film);
+        isChosen = true;
+        EXPECT_TRUE(linkedFiles(presentation)[0].belongs) << beginning.toHex().toStdString();
     }
     // What clicks open there is a stranger's guess, or people's own link.
     const QString notes = films.path() + QStringLiteral(".txt");
@@ -653,6 +657,9 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     addLink("file:///I:/Talks/notes.txt"); // where it lay before somebody took both along
     const QString file = program.file("one/talk.pptx"), whole = program.file("one/notes.txt");
     addLink(qPrintable(whole));
+    const QStringList outside { "mailto:info@firm.example", "tel:+4930123", "http://firm.example/", "www.firm.example" };
+    for (const QString &address : outside)
+        addLink(qPrintable(address));
     ASSERT_EQ(presentation->SaveAs(tv_bstr(file).get(), KVariant::missing(), 11, {}), S_OK);
     KVPresentation *receiver = program.addPresentation();
     tv_stdptr<vynoldapi::Slides> slides;
@@ -662,10 +669,10 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr), S_OK);
     ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("other.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(targets(program.file("other.pptx")), QStringList({ whole, whole, whole })) << (i ? "inserted" : "pasted");
+        EXPECT_EQ(targets(program.file("other.pptx")).mid(0, 3), QStringList({ whole, whole, whole })) << (i ? "inserted" : "pasted");
         const QStringList said = addresses(program.file("other.pptx"));
-        EXPECT_FALSE(said.mid(0, 2).join(' ').contains(QFileInfo(whole).path())) << "a place of people's own";
-        EXPECT_EQ(whole, pathOfLink(said.value(2))) << "others may know that place, too";
+        EXPECT_EQ(outside, said.mid(3)) << "others can follow these";
+        EXPECT_FALSE(said.join(' ').contains(QFileInfo(whole).path())) << "a place of people's own, or one that others guessed";
         for (const QString &address : addresses(receiver))
             EXPECT_TRUE(Gate::isOfGuest(Asker::of(receiver), address)) << address.toStdString();
         receiver->coreDocument()->slides()->item(0)->remove();
@@ -761,6 +768,31 @@ TEST_F(PackageTest, linksOfPeoplesOwnSayWhereTheyLead)
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
     for (KVPresentation *own : { receiver, presentation })
         EXPECT_TRUE(addresses(own).value(0).endsWith("one/plan.txt")) << addresses(own).join(' ').toStdString();
+}
+
+/// All reports go on a stick, and are shown at another computer.
+TEST_F(PackageTest, picturesOfAFolderBesideAreFoundWhereBothGo)
+{
+    const QByteArray usual = qgetenv("TMPDIR");
+    ASSERT_TRUE(QDir().mkpath(program.file("temporary")) && QDir().mkpath(program.file("Reports/November/photos")) && QDir().mkpath(program.file("Reports/December")));
+    qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // there, all came from others
+    const QString truck = program.file("Reports/November/photos/truck.png"), next = program.file("Reports/December/talk.pptx");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("Reports/November/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const auto picture = [](KVPresentation *of) { return of->coreDocument()->slides()->item(0)->getBackground(1)->fill().blip().blipAtom(); };
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, truck));
+        picture(presentation)->setFileName(QStringLiteral("photos/truck.png"));
+    }
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(next).get(), KVariant::missing(), 11, {}), S_OK);
+    EXPECT_EQ("../November/photos/truck.png", picture(presentation)->fileName());
+    EXPECT_FALSE(picture(presentation)->image().isNull());
+    presentation->Close(VARIANT_FALSE);
+    KVPresentation *opened = program.open(next);
+    ASSERT_TRUE(opened);
+    EXPECT_EQ("../November/photos/truck.png", picture(opened)->fileName());
+    EXPECT_FALSE(picture(opened)->image().isNull());
+    usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
 }
 
 /// People keep what others sent them in folders of their own.

@@ -3,6 +3,7 @@
 #include "core/base/list_place.h"
 #include "core/paint/printer.h"
 #include "vyn/api/framework/tri_state.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/model/document/presentation.h"
 
 using namespace oldapi;
@@ -106,6 +107,8 @@ HRESULT KVPrintOptions::writeFlag(Getter get, Setter set, ZavTriState value, boo
 
 HRESULT KVPrintOptions::writeOutputType(Setter set, int32_t type)
 {
+    if (type == IPrintOption::PrintNotes)
+        Gate::allow(Asker::of(presentation()), Wish::PrintSheets, QString::number(type));
     int32_t now = 0;
     const HRESULT hr = read(&IPrintOption::getOutputType, &now);
     if (FAILED(hr) || now == type)

@@ -177,7 +177,7 @@ TEST_F(ShapesTest, scriptsTellHowSoundsPlay)
     const auto printed = [this] {
         const auto painter = slidePainter(slide(), { 320, 240 });
         KDrawingEnvParam paper;
-        paper.output = paper.printing = true;
+        paper.output = true;
         SlideImgGenerator(presentation->coreDocument()->documentLayer()).paint(painter.get(), slide(), { QPointF(), getSlideSizeF(slide()->getPresentation()) }, paper);
         painter->end();
         return painter->image();

@@ -210,11 +210,11 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
     if (file.name.isEmpty())
         return E_FAIL;
     if (file.isLinked) {
-        const Gate::Click click = !isShow ? Gate::Click::AtWork : links::isGuessedPart(shape) ? Gate::Click::OfGuest : Gate::Click::InShow;
-        const QString path = Gate::targetOf(Asker::of(presentation), file.name).toLocalFile();
+        const Asker asker = Asker::of(presentation);
+        const Gate::Click click = !isShow ? Gate::Click::AtWork : Gate::isOfGuest(asker, file.name) ? Gate::Click::OfGuest : Gate::Click::InShow;
+        const QString path = Gate::targetOf(asker, file.name).toLocalFile();
         if (path.isEmpty() || !isPaintedHere(path))
             return openFile(presentation, file.name, click);
-        const Asker asker = Asker::of(presentation);
         return (isShow ? Gate::mayShow(asker, path, nullptr, click) : Gate::mayReach(asker, path)) ? openSource(path, file.item.toInt()) : S_FALSE;
     }
     const KAxVynOleObjectSite *site = siteOf(presentation, shape);

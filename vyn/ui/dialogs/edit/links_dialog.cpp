@@ -152,6 +152,7 @@ KxEditLinksDlg::KxEditLinksDlg(QWidget *parent)
     m_table->setShowGrid(false);
     m_table->setTabKeyNavigation(false);
     m_table->setTextElideMode(Qt::ElideMiddle);
+    m_table->setWordWrap(false); // or each shows only the folders that all begin with
     m_table->verticalHeader()->hide();
     m_table->horizontalHeader()->setHighlightSections(false);
     m_table->horizontalHeader()->setSectionResizeMode(KxEditLinksHelper::File, QHeaderView::Stretch);
@@ -168,7 +169,8 @@ KxEditLinksDlg::KxEditLinksDlg(QWidget *parent)
     button("btnClose", tr("Close"), false, [this] { reject(); });
     button("btnUpdateValues", tr("&Update Values"), true, [this] { m_model->updateNow(row()); });
     button("btnChangeSource", tr("&Change Source..."), true, [this] {
-        const QString path = askForFile(this, tr("Browse"), { tr("All Files(*.*)") });
+        const QString source = links::fileOf(m_model->linkAt(row()));
+        const QString path = askForFile(this, tr("Browse"), { tr("All Files(*.*)") }, QFileInfo(source).path());
         if (path.isEmpty())
             return;
         m_model->changeSource(row(), path);

@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/output/print_options.h"
 #include "vyn/application/presentation/output/print_range_text.h"
@@ -209,6 +210,9 @@ void KxExportPDFDlg::loadPrintOptions()
 
     int type = IPrintOption::PrintSlides;
     m_options->getOutputType(&type);
+    // A stranger's presentation may be set to print notes pages: people would hand on what only they should read.
+    if (type == IPrintOption::PrintNotes && !Gate::isAllowed(Asker::of(m_presentation.get()), Wish::PrintSheets, QString::number(type)))
+        type = IPrintOption::PrintSlides;
     const auto handouts = std::find_if(std::begin(kHandouts), std::end(kHandouts), [=](const auto &each) { return each.type == type; });
     const bool areHandouts = handouts != std::end(kHandouts);
     QRadioButton *content = type == IPrintOption::PrintSlides ? m_form.rbExportSlides

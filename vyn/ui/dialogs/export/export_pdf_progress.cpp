@@ -186,9 +186,10 @@ void KxExportToPDFProgressDlg::showResult(const QString &failure)
 void KxExportToPDFProgressDlg::countDown()
 {
     if (--m_seconds > 0)
-        m_open->setText(m_openText + QStringLiteral("(%1s)").arg(m_seconds));
-    else
-        openIt(); // where no program does that, the file is whole all the same: only who asks for it hears of it
+        return m_open->setText(m_openText + QStringLiteral("(%1s)").arg(m_seconds));
+    // Where no program does that, the file is whole all the same: only who asks for it hears of it.
+    if (!openIt())
+        KxShellDialog::accept();
 }
 
 bool KxExportToPDFProgressDlg::openIt()

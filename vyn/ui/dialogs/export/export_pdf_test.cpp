@@ -7,6 +7,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/services/document_rights.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/slide.h"
@@ -199,6 +200,29 @@ TEST_F(PdfDialogTest, writesWhatWasChosenAndProposesItAgain)
     prepareTestAnswers({ AnswerYes, QVariant::fromValue(KDialogScript([](QDialog *) { })) });
     dialog.accept();
     EXPECT_TRUE(info().contains(QStringLiteral("Pages: 1 "))) << "six slides on a sheet; " << qPrintable(info());
+}
+
+/// A mailed presentation that was set to print notes pages put people's notes into their PDFs.
+TEST_F(PdfDialogTest, notesGoOutOnlyWherePeopleChoseThat)
+{
+    zbase::tv_stdptr<IPrintOption> options;
+    presentation->coreDocument()->getPrintOptions(options.put());
+    options->setOutputTypeAndKeyword(IPrintOption::PrintNotes); // as its file says
+    const QString file = program.file("mailed.pptx");
+    ASSERT_EQ(S_OK, presentation->writeCopy(file, FormatPptx));
+    for (const bool isChosen : { false, true }) {
+        presentation = program.open(file);
+        ASSERT_TRUE(presentation);
+        KxExportPDFDlg dialog;
+        open(dialog);
+        EXPECT_EQ(isChosen, find<QRadioButton>(dialog, "rbExportNotePages")->isChecked());
+        EXPECT_NE(isChosen, find<QRadioButton>(dialog, "rbExportSlides")->isChecked());
+        find<QRadioButton>(dialog, "rbExportNotePages")->click();
+        EXPECT_EQ(QString(), confirm(dialog));
+        EXPECT_TRUE(QFile::remove(path));
+        ASSERT_EQ(S_OK, presentation->Save());
+        presentation->Close(VARIANT_FALSE);
+    }
 }
 
 TEST_F(PdfDialogTest, aServiceLocksTheFile)
