@@ -59,11 +59,11 @@ void Budget::rest()
 
 Budget::Rests::Rests(std::function<bool()> rest)
     : m_rest(std::move(rest))
+    , m_outer(std::exchange(s_rest, &m_rest))
 {
-    s_rest = &m_rest;
 }
 
 Budget::Rests::~Rests()
 {
-    s_rest = nullptr;
+    s_rest = m_outer;
 }

@@ -55,7 +55,7 @@ public:
         Rests(const Rests &) = delete;
 
     private:
-        std::function<bool()> m_rest;
+        const std::function<bool()> m_rest, *const m_outer;
     };
 
 private:

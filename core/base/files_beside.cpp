@@ -52,13 +52,24 @@ static bool isBelowDownloads(const QString &place) { return isBelow(QStandardPat
 
 bool isAmongDownloads(const QString &place) { return isBelowDownloads(place) || isBelow(QDir::tempPath(), place) || isBelow(temporaryFolderOfOthers(), place); }
 
-/// Where desktops show the folders of servers.
-static bool isDesktopsShare(const QString &real) { return real.contains(QLatin1String("/gvfs/")) || real.contains(QLatin1String("/kio-fuse-")); }
+/// Where desktops show the folders of servers. They show those of archives in the same way.
+static bool isDesktopsShare(const QString &real)
+{
+    static const QRegularExpression share(QStringLiteral("/(gvfs/(?!archive:)|kio-fuse-[^/]+/(?!(zip|tar|ar|sevenz|krarc)(/|$)))"));
+    return real.contains(share);
+}
+
+/// Where chat programs put what everybody sends, whatever else lies around.
+static bool isOfChats(const QString &real)
+{
+    static const QRegularExpression chats(QStringLiteral("/(Telegram Desktop|ViberDownloads|(xwechat_files|WeChat Files|Tencent Files)/.*)$"));
+    return real.contains(chats);
+}
 
 bool isForArrivals(const QString &folder)
 {
     const QString real = realPlace(folder), home = QDir::home().canonicalPath(); // that itself may be hidden
-    return isAmongDownloads(folder) || (real.startsWith(QLatin1String("/run/user/")) && !isDesktopsShare(real))
+    return isAmongDownloads(folder) || isOfChats(real) || (real.startsWith(QLatin1String("/run/user/")) && !isDesktopsShare(real))
         || real.midRef(real.startsWith(home + QLatin1Char('/')) ? home.size() : 0).contains(QLatin1String("/."));
 }
 
@@ -66,7 +77,12 @@ static bool isOnStick(const QString &real) { return real.startsWith(QLatin1Strin
 
 bool isForStrangers(const QString &folder) { return isForArrivals(folder) || isOnStick(realPlace(folder)); }
 
-bool isEmptiedLater(const QString &folder) { return isForArrivals(folder) && !isBelowDownloads(folder); }
+bool isEmptiedLater(const QString &folder)
+{
+    const QString real = realPlace(folder);
+    // Mail programs in a closed room use this folder among people's downloads.
+    return real.contains(QLatin1String("/thunderbird.tmp")) || (isForArrivals(folder) && !isBelowDownloads(folder) && !isOfChats(real));
+}
 
 int secondsToUnpack = 30;
 
@@ -80,10 +96,7 @@ bool cameTogether(const QString &file, const QString &document)
 
 /// Where one program puts what everybody sends, under names that can be guessed. In their other folders among downloads people work, and add photos for
 /// weeks.
-static bool holdsThingsOfMany(const QString &folder)
-{
-    return isEmptiedLater(folder) || (folder.endsWith(QLatin1String("/Telegram Desktop")) && isBelowDownloads(folder));
-}
+static bool holdsThingsOfMany(const QString &folder) { return isEmptiedLater(folder) || isOfChats(folder); }
 
 /// What is unpacked makes its folder. Chat and mail programs have one for years.
 static bool cameWithFolder(const QString &file, const QString &folder)

@@ -716,7 +716,8 @@ TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
     EXPECT_FALSE(cameAlong(later.fileName(), folder.path())) << "in a folder where mail programs put what they open";
     const QByteArray home = qgetenv("HOME");
     qputenv("HOME", QFile::encodeName(folder.path()));
-    const struct { const char *place; bool isOwn; } cases[] = { { "/Downloads/My talk", true }, { "/Downloads/Telegram Desktop", false } };
+    const struct { const char *place; bool isOwn; } cases[] = { { "/Downloads/My talk", true }, { "/Downloads/Telegram Desktop", false }, { "/Downloads/thunderbird.tmp/pid-4711", false },
+        { "/Documents/ViberDownloads", false }, { "/Documents/xwechat_files/wxid_1/msg/file/2026-12", false } };
     for (const auto &c : cases) {
         const QString place = folder.path() + QLatin1String(c.place), photo = place + QLatin1String("/photo.jpg");
         EXPECT_TRUE(QDir().mkpath(place));
@@ -728,4 +729,6 @@ TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
     secondsToUnpack = usual;
     const QString gone = folder.filePath(QStringLiteral("gone/deeper"));
     EXPECT_TRUE(isForArrivals(gone)) << "the archive's program has ended";
+    EXPECT_TRUE(isForArrivals(QStringLiteral("/run/user/1000/gvfs/archive:host=file%253A%252F%252F%252Ftalk.zip/talk")));
+    EXPECT_FALSE(isForArrivals(QStringLiteral("/run/user/1000/gvfs/smb-share:server=nas,share=talks")));
 }

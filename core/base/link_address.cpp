@@ -99,12 +99,18 @@ LinkWords linkWords(const QString &words, const QString &address)
 QString addressAfter(const QString &address, const QString &before, const QString &words)
 {
     const auto saidIn = [&address](const QString &text) { return leadsOut(address) ? linkWords(text, address).said : text.trimmed(); };
-    const QString old = saidIn(before), now = saidIn(words);
-    const int at = old.isEmpty() || now.isEmpty() ? -1 : address.indexOf(old, 0, Qt::CaseInsensitive);
-    // Only all of it: others have no page called as the last client's.
-    static const QRegularExpression scheme(QStringLiteral("^((https?://)?(www\\.)?|mailto:|tel:\\+?)$"), QRegularExpression::CaseInsensitiveOption), rest(QStringLiteral("^(/?$|\\?)"));
-    const QString after = address.mid(at + old.size());
-    return at >= 0 && scheme.match(address.left(at)).hasMatch() && rest.match(after).hasMatch() ? address.left(at) + now + after : address;
+    const auto changed = [&address](const QString &old, const QString &now) {
+        const int at = old.isEmpty() || now.isEmpty() ? -1 : address.indexOf(old, 0, Qt::CaseInsensitive);
+        // Only all of it: others have no page called as the last client's.
+        static const QRegularExpression scheme(QStringLiteral("^((https?://)?(www\\.)?|mailto:|tel:\\+?)$"), QRegularExpression::CaseInsensitiveOption), rest(QStringLiteral("^(/?$|\\?)"));
+        const QString after = address.mid(at + old.size());
+        return at >= 0 && scheme.match(address.left(at)).hasMatch() && rest.match(after).hasMatch() ? address.left(at) + now + after : address;
+    };
+    const QString said = saidIn(words), all = words.trimmed();
+    // Where nothing else stands there, "http://" and "www." may have changed.
+    const bool isAlone = (!said.isEmpty() || all.contains(QLatin1String("://"))) && std::none_of(all.begin(), all.end(), [](QChar c) { return c.isSpace(); });
+    const QString whole = isAlone ? changed(before.trimmed(), all) : address;
+    return whole == address ? changed(saidIn(before), said) : whole;
 }
 
 QString safeAddress(const QString &address)

@@ -40,6 +40,9 @@ TEST(LinkAddress, addressesFollowTheWordsThatShowThem)
     } cases[] = {
         { "https://www.old.it/", "see www.old.it", "see www.new.it", "https://www.new.it/" },
         { "https://old.it/shop", "old.it/shop", "old.it/store", "https://old.it/store" },
+        { "http://old.it/", "http://old.it", "https://old.it", "https://old.it/" },
+        { "https://www.old.it/", "www.old.it", "shop.old.it", "https://shop.old.it/" },
+        { "http://intranet/wiki", "http://intranet/wiki", "http://portal/wiki", "http://portal/wiki" },
         { "https://old.it/shop", "old.it", "new.it", "https://old.it/shop" }, // nobody knows that page
         { "https://old.it/", "old offer", "new offer", "https://old.it/" },
         { "https://old.it/", "old.it", "our site", "https://old.it/" },

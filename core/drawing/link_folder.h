@@ -85,8 +85,10 @@ public:
     bool takes(const QString &link, const QString &file) const;
     /// What a file shows: read once, however many link to it, until somebody changes it.
     zpt::VariantImage picture(QFile &file);
-    /// Asks the disk about each file that was read. True: some have changed, and their pictures show that from now on.
-    bool followFiles();
+    /// Asks the disk, which may be slow, which of the files that were read so far have changed since. Any thread may call what this returns.
+    std::function<QStringList()> changedFiles();
+    /// They are read anew, and their pictures show that from now on.
+    void follow(const QStringList &changed);
     /// How often they did.
     int changes() const { return m_changes; }
     void set(const QString &path)

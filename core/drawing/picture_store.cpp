@@ -27,6 +27,8 @@
 #include <algorithm>
 #include <mutex>
 #include <numeric>
+#include <tuple>
+#include <vector>
 
 namespace drawing {
 
@@ -457,18 +459,29 @@ zpt::VariantImage LinkFolder::picture(QFile &file)
     return m_known.insert(real, { time, size, zpt::VariantImage::fromRawData(size > Largest ? QByteArray() : file.readAll()), unasked })->picture;
 }
 
-bool LinkFolder::followFiles()
+std::function<QStringList()> LinkFolder::changedFiles()
 {
     const std::lock_guard lock(m_reading);
-    const int before = m_known.size();
-    for (auto known = m_known.begin(); known != m_known.end();) {
-        const QFileInfo now(known.key());
-        const bool hasChanged = now.isFile() && (now.lastModified() != known->time || now.size() != known->size);
-        known = hasChanged ? m_known.erase(known) : std::next(known);
-    }
-    const bool haveChanged = m_known.size() < before;
-    m_changes += haveChanged;
-    return haveChanged;
+    std::vector<std::tuple<QString, QDateTime, qint64>> read;
+    for (auto known = m_known.cbegin(); known != m_known.cend(); ++known)
+        read.emplace_back(known.key(), known->time, known->size);
+    return [read = std::move(read)] {
+        QStringList changed;
+        for (const auto &[file, time, size] : read) {
+            const QFileInfo now(file);
+            if (now.isFile() && (now.lastModified() != time || now.size() != size))
+                changed.append(file);
+        }
+        return changed;
+    };
+}
+
+void LinkFolder::follow(const QStringList &changed)
+{
+    const std::lock_guard lock(m_reading);
+    for (const QString &file : changed)
+        m_known.remove(file);
+    m_changes += !changed.isEmpty();
 }
 
 HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out, const zbase::ByteSourcePtr &copy)

@@ -199,14 +199,16 @@ TEST(PictureStore, linkedPicturesFollowTheirFile)
     ASSERT_EQ(S_OK, linkPictureFile(document->drawings->pictureStore(), path, link.put()));
     const auto width = [&] { return link->image().orgWidth(); };
     EXPECT_EQ(4, width());
-    EXPECT_FALSE(places.followFiles());
+    EXPECT_EQ(QStringList(), places.changedFiles()());
     ASSERT_TRUE(image.scaled(40, 30).save(path));
     EXPECT_EQ(4, width()) << "painting asks no disk";
-    EXPECT_TRUE(places.followFiles());
-    EXPECT_FALSE(places.followFiles());
+    const QStringList changed = places.changedFiles()();
+    EXPECT_EQ(1, changed.size());
+    places.follow(changed);
+    EXPECT_EQ(QStringList(), places.changedFiles()());
     EXPECT_EQ(40, width());
     ASSERT_TRUE(QFile::remove(path));
-    EXPECT_FALSE(places.followFiles());
+    places.follow(places.changedFiles()());
     EXPECT_EQ(40, width()) << "people go on seeing what is gone";
 }
 

@@ -35,6 +35,7 @@ public:
     /// Markup that is complete in itself, such as what a reader kept.
     void raw(const QByteArray &fragment);
 
+    int size() const { return m_out.size(); } ///< bytes so far
     /// Ends all that is open.
     QByteArray finish();
 

@@ -125,16 +125,22 @@ EdgesInTime::~EdgesInTime()
 void PainterExt::strokePath(const QPainterPath &path, const QPen &pen, bool pixelAligned)
 {
     const QTransform combined = m_painter->combinedTransform();
-    const bool isLeftThin = drawing::IsPdfEngine(m_painter) && !isWidened(pen, m_painter);
+    const bool isDocument = drawing::IsPdfEngine(m_painter), isPlain = pen.brush().style() == Qt::SolidPattern;
+    const bool isLeftThin = isDocument && !isWidened(pen, m_painter);
     const double pixel = isLeftThin ? m_painter->device()->logicalDpiX() / ScreenDpi : 1;
     const double width = deviceWidth(pen, combined) / (pen.isCosmetic() ? 1 : pixel);
     QPen drawn = pen;
-    if (width < HairLine) {
+    if (isDocument && isPlain && !pen.isCosmetic()) {
+        // Pages may be small: a line as wide as a pixel of screens would be a broad haze on paper, and dashes would run together.
+        const double least = isLeftThin ? FaintestLine : 1;
+        if (width > 0 && width < least)
+            drawn.setWidthF(pen.widthF() * least / width);
+    } else if (width < HairLine) {
         // A line thinner than a pixel would vanish, one of 1.2 would blur.
         drawn.setWidthF(1);
         drawn.setCosmetic(true);
         // Full black would make grids the loudest thing in small pictures.
-        if (width < 1 && !pen.isCosmetic() && drawn.brush().style() == Qt::SolidPattern) {
+        if (width < 1 && !pen.isCosmetic() && isPlain) {
             QColor color = pen.color();
             color.setAlphaF(color.alphaF() * qMax(width, FaintestLine));
             drawn.setColor(color);

@@ -393,7 +393,7 @@ TEST_F(PdfDocument, showsWhatScreensDo)
             } }, Unseen },
         { "pictures pressed flat", [&](PainterExt &p) { for (double y = 0; y < Side; y += 4) p->drawImage(QRectF(0, y, Side, 0.001), row); }, Unseen },
         { "hairlines", [&](PainterExt &p) { p.strokePath(lines(60), QPen(Qt::black, 5)); }, Widened },
-        { "thinnest lines of shapes", [&](PainterExt &p) { p.strokePath(lines(60), QPen(Qt::black, 0.1)); }, Seen },
+        { "thinnest lines of shapes", [&](PainterExt &p) { p.strokePath(lines(60), QPen(Qt::black, 0.1)); }, Widened },
         { "fading hairlines", [&](PainterExt &p) { p.strokePath(lines(60), QPen(fading, 5)); }, Seen },
         { "coloured hairlines", [&](PainterExt &p) { p.strokePath(lines(60), QPen(coloured, 15)); }, Seen },
         { "fading dashes", [&](PainterExt &p) { p.strokePath(lines(60), QPen(fading, 10, Qt::DashLine, Qt::FlatCap)); }, Seen },
@@ -436,6 +436,34 @@ TEST_F(PdfDocument, showsWhatScreensDo)
         const double seen = ink(screen, i), written = ink(page, i);
         EXPECT_EQ(cases[i].look != Unseen, seen > 1) << cases[i].name << ' ' << seen;
         EXPECT_NEAR(seen, cases[i].look == Widened ? std::min(seen, written) : written, 1 + seen / 5) << cases[i].name;
+    }
+}
+
+/// Handouts had a broad haze in place of the gridlines of charts, and solid frames in place of dotted ones.
+TEST_F(PdfDocument, thinLinesStayThinOnSmallPages)
+{
+    constexpr int Side = 1440, Dpi = 1200; // twips
+    QPen dotted(QColor(0, 0, 0, 128), 5, Qt::CustomDashLine, Qt::FlatCap);
+    dotted.setDashPattern({ 8, 8 });
+    for (const QPen &pen : { QPen(Qt::black, 0.5), QPen(QColor(0, 0, 0, 128), 5), dotted }) {
+        ZavPDFGenerator pdf(nullptr, 0);
+        ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+        pdf.startPage(Side, Side);
+        {
+            PainterExt painter(pdf.paintDevice());
+            painter.setupPageCoordinate();
+            QPainterPath line({ 0, Side / 2.0 });
+            line.lineTo(Side, Side / 2.0);
+            painter.strokePath(line, pen);
+        }
+        pdf.endPage();
+        ASSERT_EQ(S_OK, pdf.endDocument());
+        const QImage page = firstPage(Dpi);
+        int dots = 0;
+        for (int i = 0; i < page.width() * page.height(); ++i)
+            dots += qGray(page.pixel(i % page.width(), i / page.width())) < 250;
+        EXPECT_GT(dots, page.width() / 2) << pen.widthF();
+        EXPECT_LT(dots, page.width() * (pen.style() == Qt::SolidLine ? 7 : 4)) << pen.widthF();
     }
 }
 

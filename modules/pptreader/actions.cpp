@@ -21,8 +21,8 @@ static QString linkedSlide(const Part &part, const Link &link, bool namesSlide)
     if (namesSlide)
         return part.all.slides.value(link.place.section(QLatin1Char(','), 0, 0).toUInt());
     static const QRegularExpression numbered(QStringLiteral("^#\\w+ (\\d+)$"), QRegularExpression::UseUnicodePropertiesOption);
-    const QString name = slidePart(numbered.match(link.target).captured(1).toUInt() - size_t(1));
-    return std::find(part.all.slides.begin(), part.all.slides.end(), name) == part.all.slides.end() ? QString() : name;
+    const int number = numbered.match(link.target).captured(1).toInt();
+    return number > 0 && number <= part.all.slides.size() ? slidePart(size_t(number - 1)) : QString();
 }
 
 void writeAction(Part &part, const Action &action)

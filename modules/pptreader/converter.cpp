@@ -17,14 +17,18 @@
 #include "vyn/model/slides/slide_sizes.h"
 
 #include <QBuffer>
+#include <QCoreApplication>
 #include <QElapsedTimer>
 
 #include <limits>
 #include <map>
+#include <optional>
 
 namespace ppt {
 
 namespace {
+
+constexpr int64_t kMostSteps = 3000000; ///< some hundred megabytes of markup
 
 constexpr char kNamespaces[][2][80] = {
     { "xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main" },
@@ -147,6 +151,8 @@ public:
     }
 
     const std::vector<OldAnimation> &oldAnimations() const { return m_all.oldAnimations; }
+    const QStringList &damage() const { return m_damage; }
+    bool lacksMasters() const { return m_lacksMasters; }
     bool hasKeptLayouts() const { return !m_keptLayouts.isEmpty(); }
     void run(IBreakIO *work)
     {
@@ -159,13 +165,9 @@ public:
         writeKeptLayouts();
         m_notesMaster = writePageMaster(m_deck.notesMaster(), "p:notesMaster", QStringLiteral("ppt/notesMasters/notesMaster1.xml"));
         m_handoutMaster = writePageMaster(m_deck.handoutMaster(), "p:handoutMaster", QStringLiteral("ppt/handoutMasters/handoutMaster1.xml"));
-        if (work)
-            work->AddProgressTotal(m_slides.size());
-        for (size_t i = 0; i < m_slides.size() && !(work && work->IsCancelled()); ++i) {
-            writeSlide(i);
-            if (work)
-                work->StepProgress(0);
-        }
+        writeSlides(work);
+        if (work && work->IsCancelled())
+            return;
         for (auto &[id, master] : m_masters) {
             if (master.layouts.empty() && !ownName(master).isEmpty())
                 chooseLayout(master, layoutType(master.page.atom())); // no slide has it
@@ -198,8 +200,11 @@ private:
 
     void readMasters()
     {
+        constexpr size_t MostMasters = 500; ///< each gets a dozen layouts
         int number = 0;
-        const std::vector<Page> pages = m_deck.pages(Deck::Masters);
+        std::vector<Page> pages = m_deck.pages(Deck::Masters);
+        m_lacksMasters = pages.size() > MostMasters;
+        pages.resize(std::min(pages.size(), MostMasters));
         for (const Page &page : pages) {
             if (page.record.type != RtMainMaster)
                 continue;
@@ -633,6 +638,29 @@ private:
     }
 
     // ---- Slides ----
+
+    /// Masters have a budget of their own: without them nobody could see the slides that are there.
+    void writeSlides(IBreakIO *work)
+    {
+        constexpr int Slide = 100;
+        Budget budget(kMostSteps);
+        const Budget::Use measured(&budget);
+        if (work)
+            work->AddProgressTotal(m_slides.size());
+        size_t count = 0;
+        for (; count < m_slides.size() && Budget::take(Slide); ++count) {
+            writeSlide(count);
+            if (work)
+                work->StepProgress(0);
+        }
+        if (budget.isSpent() && count > 0)
+            m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.").arg(count));
+        const size_t missing = m_slides.size() - count;
+        if (missing > 0)
+            m_damage.append(QCoreApplication::translate("zav_markup", "It holds more than can be shown. The last %1 slides are missing.").arg(missing));
+        for (; m_slides.size() > count; m_slides.pop_back())
+            m_all.slides.remove(m_slides.back().id);
+    }
 
     void writeSlide(size_t index)
     {
@@ -1069,7 +1097,8 @@ private:
     const Deck &m_deck;
     opc::PackageWriter &m_package;
     KImporterEnv m_all;
-    const std::vector<Page> m_slides, m_notes;
+    std::vector<Page> m_slides;
+    const std::vector<Page> m_notes;
     TextStyles m_defaults;
     const IoHeaderFooter m_footers, m_notesFooters;
     std::map<uint32_t, Master> m_masters;
@@ -1084,6 +1113,8 @@ private:
     QString m_notesMaster, m_handoutMaster;
     ColorScheme m_notesColors {};
     KeptTheme m_notesTheme; ///< of their master
+    QStringList m_damage;
+    bool m_lacksMasters = false;
     int m_layoutCount = 0, m_themeCount = 0;
     uint32_t m_nextId = 0x80000000;
 };
@@ -1093,12 +1124,20 @@ private:
 ConvertedDeck convert(const Deck &deck, IBreakIO *work)
 {
     ConvertedDeck converted;
+    Budget budget(kMostSteps);
+    const Budget::Use measured(&budget);
+    std::optional<Budget::Rests> air;
+    if (work)
+        air.emplace([work] { return !work->IsCancelled(); });
     QBuffer buffer(&converted.package);
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter package(&buffer);
     KPresentImporter converter(deck, package);
     converter.run(work);
     converted.animations = converter.oldAnimations();
+    converted.damage = converter.damage();
+    if (converter.lacksMasters() || budget.isSpent())
+        converted.damage.append(QCoreApplication::translate("zav_markup", "Pictures or other parts of it may be missing."));
     converted.hasAllLayouts = converter.hasKeptLayouts();
     if (!package.finish())
         converted.package.clear();
@@ -1110,11 +1149,13 @@ bool addLayouts(IPresentation *presentation, ConvertedDeck *deck, double seconds
     const TransactionLockGuard lock(presentation->documentLayer(), true);
     QElapsedTimer time;
     time.start();
-    while (IMaster *master = deck->hasAllLayouts ? nullptr : presentation->designs()->masterItem(deck->completeMasters)) {
-        if (time.elapsed() >= seconds * 1000)
-            return false;
+    constexpr int Most = 100; // whoever has more masters finds layouts enough, and each one costs
+    const int count = deck->hasAllLayouts ? 0 : Most;
+    while (IMaster *master = deck->completeMasters < count ? presentation->designs()->masterItem(deck->completeMasters) : nullptr) {
         CreateLayouts(master);
         ++deck->completeMasters;
+        if (time.elapsed() >= seconds * 1000)
+            return false;
     }
     return true;
 }

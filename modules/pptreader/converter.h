@@ -10,11 +10,12 @@ struct ConvertedDeck {
     QByteArray package;
     // What only the finished presentation can take.
     std::vector<OldAnimation> animations;
+    QStringList damage; ///< sentences for people
     bool hasAllLayouts = false; ///< newer programs left them
     int completeMasters = 0; ///< that addLayouts() gave theirs
 };
 
-/// Any thread. Incomplete when the work is cancelled.
+/// Any thread. Incomplete when the work is cancelled; what would cost too much is left out.
 ConvertedDeck convert(const Deck &deck, IBreakIO *work);
 /// Once the presentation was made of the package: for about so many seconds. False when there is more to do.
 bool addLayouts(IPresentation *presentation, ConvertedDeck *deck, double seconds);

@@ -293,6 +293,12 @@ void Deck::readLists()
         if (entry.type == RtSound)
             addFirst(&m_sounds, entry.find(RtString, Number).string().toUInt(), entry);
     }
+    int shows = 0;
+    for (const Record &show : m_document.find(RtNamedShows).children()) {
+        if (const QString name = show.find(RtString).string(); show.type == RtNamedShow && !m_shows.contains(name))
+            m_shows.insert(name, shows);
+        shows += show.type == RtNamedShow;
+    }
     const Record art = m_document.find(RtDrawingGroup).find(RtArtGroup);
     m_pictureEntries = art.find(RtPictureStore).children();
     const Record packed = taggedBytes(m_document.find(RtList), kPiecesTag);
@@ -314,21 +320,23 @@ void Deck::readLists()
 void Deck::addLaterStyles(std::vector<Page> *pages) const
 {
     const auto kindOf = [](const OutlineText &text) { return text.records.front().cursor().u32(); };
-    uint32_t slide = 0, kind = 0;
+    QHash<uint32_t, Page *> known;
+    for (Page &page : *pages)
+        known.insert(page.id, &page);
+    Page *page = nullptr;
+    uint32_t kind = 0;
     for (const Record &record : taggedRecord(m_document.find(RtList), "___PPT9").find(RtOutlineTextStyle9).children()) {
         if (record.type == RtOutlineTextHeader9) {
             Cursor c = record.cursor();
-            slide = c.u32();
+            page = known.value(c.u32());
             kind = c.u32();
         }
-        for (Page &page : *pages) {
-            if (record.type != RtTextStyle9 || page.id != slide)
-                continue;
-            const auto text = std::find_if(
-                page.texts.begin(), page.texts.end(), [&](const OutlineText &t) { return !t.later && kindOf(t) == kind; });
-            if (text != page.texts.end())
-                text->later = record;
-        }
+        if (record.type != RtTextStyle9 || !page || !Budget::take(int64_t(page->texts.size() / kRecordsOfStep)))
+            continue;
+        const auto text = std::find_if(
+            page->texts.begin(), page->texts.end(), [&](const OutlineText &t) { return !t.later && kindOf(t) == kind; });
+        if (text != page->texts.end())
+            text->later = record;
     }
 }
 
@@ -373,19 +381,6 @@ static Page masterAt(const Deck &deck, int offset)
     Page page;
     page.record = deck.object(c.u32());
     return page;
-}
-
-int Deck::namedShow(const QString &name) const
-{
-    int number = 0;
-    for (const Record &show : m_document.find(RtNamedShows).children()) {
-        if (show.type != RtNamedShow)
-            continue;
-        if (show.find(RtString).string() == name)
-            return number;
-        ++number;
-    }
-    return -1;
 }
 
 Page Deck::notesMaster() const
@@ -666,6 +661,8 @@ Object Deck::oleObjectById(uint32_t id) const
 Sound Deck::soundById(uint32_t number) const
 {
     enum Text { Name = 0, BuiltIn = 3 };
+    if (m_soundsRead.contains(number))
+        return m_soundsRead.value(number);
     const Record entry = number ? m_sounds.value(number) : Record();
     if (!entry)
         return {};
@@ -677,6 +674,7 @@ Sound Deck::soundById(uint32_t number) const
         if (sound.bytes.isEmpty() && known.id == builtIn && file.open(QIODevice::ReadOnly))
             sound.bytes = file.readAll();
     }
+    m_soundsRead.insert(number, sound);
     return sound;
 }
 

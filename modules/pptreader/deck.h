@@ -117,7 +117,7 @@ public:
     Font font(int index) const { return m_fonts.value(index); }
     QList<int> fontNumbers() const { return m_fonts.keys(); }
     /// Its number among the document's shows; -1 when there is none of that name.
-    int namedShow(const QString &name) const;
+    int namedShow(const QString &name) const { return m_shows.value(name, -1); }
     Link hyperlinkById(uint32_t id) const { return m_links.value(id); }
     /// By its number in the store, from 1 on. Unpacks it each time; none once this has been too much.
     Picture pictureById(int number) const { return read(storedPicture(number)); }
@@ -159,8 +159,10 @@ private:
     QMap<int, Font> m_fonts;
     QHash<uint32_t, Link> m_links;
     QHash<uint32_t, Record> m_objects, m_media, m_sounds; ///< by the numbers that pages know them by
+    QHash<QString, int> m_shows; ///< numbers by name
     std::vector<Record> m_pictureEntries;
     QHash<uint32_t, KeptPiece> m_pieces;
+    mutable QHash<uint32_t, Sound> m_soundsRead; ///< any number of shapes may play the same bytes
     mutable Budget m_unpacking { 4000000 }; ///< some hundred megabytes
 };
 

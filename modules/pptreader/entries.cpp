@@ -65,8 +65,8 @@ public:
             ppt::finishImport(presentation.get(), std::move(converted));
         if (SUCCEEDED(result) && presentation)
             keepPasswords(presentation.get(), password, toModify);
-        if (SUCCEEDED(result) && isCutOff)
-            tellDamage({ cutOffText() }, fileName, notifier);
+        if (SUCCEEDED(result))
+            tellDamage(damage, fileName, notifier);
         return result;
     }
 
@@ -74,6 +74,7 @@ public:
     ppt::ConvertedDeck converted;
     QString password, fileName;
     PasswordVerifier toModify;
+    QStringList damage;
     bool isCutOff = false;
 };
 
@@ -153,6 +154,9 @@ static HRESULT prepareDeck(IKFilterEventNotify *notifier, const tagFILTERMEDIUM 
     prepared->converted = ppt::convert(*deck, work);
     prepared->toModify = modifyVerifier(*deck);
     prepared->isCutOff = deck->isCutOff();
+    prepared->damage = prepared->converted.damage;
+    if (prepared->isCutOff)
+        prepared->damage.prepend(cutOffText());
     if (medium.kind == MediumFile)
         prepared->fileName = QFileInfo(bstrToQString(medium.name)).fileName();
     if (work && work->IsCancelled())

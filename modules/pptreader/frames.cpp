@@ -154,6 +154,7 @@ static void writeCell(Part &part, const PageShapes &page, const Cell &cell, cons
 bool writeTable(Part &part, const PageShapes &page, const Shape &group, const std::vector<Record> &members)
 {
     constexpr int IsTable = 1, MostLines = 200;
+    constexpr size_t LinesOfStep = 20; // each cell looks for its borders and diagonals
     if (!(group.options.value(TableSwitches) & IsTable))
         return false;
     std::vector<Shape> cells, lines;
@@ -172,8 +173,10 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
         for (const double y : { shape.place.top(), shape.place.bottom() })
             rows.add(y);
         cells.push_back(std::move(shape));
+        if (rows.count() > MostLines || columns.count() > MostLines)
+            return false;
     }
-    if (rows.count() < 1 || columns.count() < 1 || rows.count() > MostLines || columns.count() > MostLines)
+    if (rows.count() < 1 || columns.count() < 1)
         return false;
     std::vector<std::vector<Cell>> table(size_t(rows.count()), std::vector<Cell>(size_t(columns.count())));
     for (const Shape &shape : cells) {
@@ -193,10 +196,11 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
     for (int i = 0; i < columns.count(); ++i)
         w.empty("a:gridCol").attribute("w", int(columns.size(i) * kEmuPerUnit));
     w.end();
+    const std::vector<Shape> none;
     for (int row = 0; row < rows.count(); ++row) {
         w.start("a:tr").attribute("h", int(rows.size(row) * kEmuPerUnit));
         for (const Cell &cell : table[size_t(row)])
-            writeCell(part, page, cell, lines);
+            writeCell(part, page, cell, part.goesOn(lines.size() / LinesOfStep) ? lines : none);
         w.end();
     }
     w.end();
@@ -206,17 +210,24 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
 
 // ---- Objects of other programs ----
 
-QString addEmbedded(Part &part, const QByteArray &storage)
+QString storedObject(Part &part, uint32_t number)
 {
-    const QString name = part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
-    part.all.package.add(name, QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"), storage);
+    QString &name = part.all.objects[number];
+    if (name.isEmpty()) {
+        name = part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
+        part.all.package.add(name, QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"), part.deck.oleObjectById(number).storage);
+    }
     return name;
+}
+
+static uint32_t objectNumber(const Shape &shape)
+{
+    return shape.client().find(RtExObjRef).cursor().u32();
 }
 
 static Object objectOf(const Part &part, const Shape &shape)
 {
-    const Record reference = shape.client().find(RtExObjRef);
-    return reference ? part.deck.oleObjectById(reference.cursor().u32()) : Object();
+    return shape.client().find(RtExObjRef) ? part.deck.oleObjectById(objectNumber(shape)) : Object();
 }
 
 bool writeObject(Part &part, const Shape &shape, const QString &picture)
@@ -226,7 +237,7 @@ bool writeObject(Part &part, const Shape &shape, const QString &picture)
     if (object.storage.isEmpty() && !isLinked)
         return false;
     const QString item = object.item.isEmpty() ? QString() : QLatin1Char('!') + object.item;
-    const QString target = isLinked ? addressOf(object.file).replace(QLatin1Char('!'), QLatin1String("%21")) + item : addEmbedded(part, object.storage);
+    const QString target = isLinked ? addressOf(object.file).replace(QLatin1Char('!'), QLatin1String("%21")) + item : storedObject(part, objectNumber(shape));
     xml::Writer &w = part.w;
     startFrame(part, shape, "http://schemas.openxmlformats.org/presentationml/2006/ole");
     w.start("p:oleObj").attribute("r:id", part.relate("oleObject", target, isLinked));

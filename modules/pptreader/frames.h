@@ -11,7 +11,7 @@ bool writeObject(Part &part, const Shape &shape, const QString &picture);
 /// Controls lie beside the other shapes of a page. False for others.
 bool isControl(const Part &part, const Shape &shape);
 void writeControl(Part &part, const Shape &shape, const QString &picture);
-/// The name of a new part with what another program stored.
-QString addEmbedded(Part &part, const QByteArray &storage);
+/// The part with what another program stored in the object of that number.
+QString storedObject(Part &part, uint32_t number);
 
 }

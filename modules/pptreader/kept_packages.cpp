@@ -135,12 +135,6 @@ static QByteArray withSlides(Part &part, const QByteArray &markup)
     return out.append(markup.constData() + done, markup.size() - done);
 }
 
-static QString storedObject(Part &part, uint32_t number)
-{
-    QString &name = part.all.objects[number];
-    return name = name.isEmpty() ? addEmbedded(part, part.deck.oleObjectById(number).storage) : name;
-}
-
 QByteArray KAdditionImporter::adopted(Part &part, const QByteArray &markup) const
 {
     xml::Reader reader(markup);

@@ -321,6 +321,8 @@ void Comments::write(Part &slide, const Page &page, int number)
     xml::Writer &w = p.w;
     w.start("p:cmLst").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
     for (const Record &comment : comments) {
+        if (!p.goesOn(m_authors.size() / kRecordsOfStep))
+            break;
         const QString name = comment.find(RtString, 0).string(), initials = comment.find(RtString, 2).string();
         auto author = std::find_if(
             m_authors.begin(), m_authors.end(), [&name](const Author &known) { return known.name == name; });

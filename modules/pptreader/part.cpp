@@ -71,6 +71,13 @@ QString Part::relateSound(uint32_t number, QString *name)
     return relate("audio", file);
 }
 
+bool Part::goesOn(size_t steps)
+{
+    constexpr int BytesOfStep = 100;
+    Budget::rest();
+    return Budget::take(int64_t(steps) + 1 + (w.size() - std::exchange(m_paid, w.size())) / BytesOfStep);
+}
+
 void Part::finish(const char *contentType)
 {
     finish(contentType, w.finish());

@@ -51,7 +51,7 @@ struct KImporterEnv {
     opc::PackageWriter &package;
     QHash<const char *, QString> pictures; ///< parts by their place in the deck; empty for those that are damaged
     QHash<uint32_t, QString> sounds; ///< parts by number
-    QHash<uint32_t, QString> objects; ///< the same for embedded files that kept markup names, maybe several times
+    QHash<uint32_t, QString> objects; ///< the same for embedded files, which any number of shapes may show
     QHash<uint32_t, QString> slides; ///< parts by id of the slide
     TextLevels otherText; ///< that texts follow which are neither titles nor bodies
     std::vector<OldAnimation> oldAnimations;
@@ -76,6 +76,9 @@ public:
     QString relatePicture(const QByteArray &bytes, const char *extension, const char *contentType);
     /// The id of the relationship to a sound of the document; empty when there is none.
     QString relateSound(uint32_t number, QString *name);
+    /// Before each shape, paragraph or the like. False: the deck has cost enough, or nobody waits for it any more. steps: what
+    /// the piece costs beside its markup.
+    bool goesOn(size_t steps = 0);
     /// Adds the part to the package.
     void finish(const char *contentType);
     /// The same with markup that was written elsewhere.
@@ -147,6 +150,7 @@ public:
 
 private:
     opc::Relationships m_relationships;
+    int m_paid = 0; ///< bytes of its markup
     int m_nextShapeId = 2;
     QHash<uint32_t, int> m_promised;
 };

@@ -115,6 +115,7 @@ struct More {
     QByteArray onMaster {}, onSlide {}; ///< shapes
     int mentions = 1; ///< of master and slide in their lists, each time under another number
     int masters = 0; ///< more of them, which are empty
+    QByteArray stored {}; ///< what another program has under number 4
     int edits = 0; ///< before the newest one, with the same directory
     U kindOfTrigger = 1;
     U kindOfText = 0; ///< the title's
@@ -163,6 +164,8 @@ QByteArray smallDeck(const More &more = {})
         record(0x3F8, masterAtom + drawing(more.onMaster) + more.ofMaster),
         record(0x3EE, slideAtom + drawing(title + ellipse + more.onSlide) + later + more.ofSlide),
     };
+    if (!more.stored.isEmpty())
+        objects.push_back(record(0x1011, more.stored));
     objects.insert(objects.end(), size_t(more.masters), record(0x3F8, {}));
     QByteArray stream, places = bytes(U(objects.size() << 20 | 1));
     for (const QByteArray &object : objects) {
@@ -206,6 +209,17 @@ HRESULT read(TestPresentation &presentation, const QByteArray &file, IKFilterEve
     medium.kind = MediumStream;
     createStreamOnBytes(file, &medium.stream);
     return readDocument(QStringLiteral("pptreader"), &medium, static_cast<IPresentation *>(presentation.document.get()), notifier);
+}
+
+HRESULT prepare(const QByteArray &file, IBreakIO *work, IKPrepared **out)
+{
+    static KModule reader(QStringLiteral("pptreader"));
+    auto *entry = reader.load() ? reader.resolve<FilterPrepare>("filterpluginImportPrepare") : nullptr;
+    tagFILTERMEDIUM medium;
+    const KFilterMediumGuardian guardian(medium);
+    medium.kind = MediumStream;
+    createStreamOnBytes(file, &medium.stream);
+    return entry ? entry(0, nullptr, &medium, work, out) : E_FAIL;
 }
 
 KTextStreamBase *textOf(const drawing::AbstractShape *shape)
@@ -822,26 +836,79 @@ TEST(BinaryPresentations, dontGrowByNamingTheSameAgainAndAgain)
     }
 }
 
+// Each letter would be compared with each link.
+TEST(BinaryPresentations, tellWhatWouldCostTooMuch)
+{
+    constexpr U Many = 40000;
+    QByteArray text = record(0xF9F, bytes(U(4))) + record(0xFA0, utf16(QString(int(Many), 'x')));
+    for (U i = 0; i < Many; ++i)
+        text += record(0xFF2, record(0xFF3, bytes(U(0), U(0), uint8_t(3), uint8_t(0), uint8_t(1), uint8_t(0), U(0)))) + record(0xFDF, bytes(i, i + 1));
+    More more;
+    more.onSlide = record(0xF004, record(0xF00A, bytes(U(9), U(0xA00)), 202) + record(0xF010, bytes(H(0), H(0), H(576), H(1152))) + record(0xF00D, text));
+    TestPresentation p;
+    Answers answers;
+    ASSERT_EQ(S_OK, read(p, smallDeck(more), &answers));
+    EXPECT_TRUE(answers.damage.contains("Slide 1 is damaged")) << answers.damage.toStdString();
+    EXPECT_EQ("Hi there", getSlideTitleText(p->slides()->item(0)));
+}
+
+TEST(BinaryPresentations, holdAnObjectOnceHoweverManyShapesShowIt)
+{
+    constexpr int Many = 500, Size = 1 << 20;
+    constexpr U Number = 7;
+    More more;
+    std::minstd_rand random;
+    for (int i = 0; i < Size; ++i)
+        more.stored += char(random() >> 8);
+    more.ofDocument = record(0x409, record(0xFCC, record(0xFC3, bytes(U(1), U(0), Number, U(0), U(4), U(0)))));
+    more.onSlide = record(0xF004, record(0xF00A, bytes(U(9), U(0xA00)), 75) + record(0xF010, bytes(H(0), H(0), H(576), H(1152)))
+        + record(0xF011, record(0xBC1, bytes(Number)))).repeated(Many);
+    zbase::tv_stdptr<IKPrepared> deck;
+    const WorkingTime time;
+    ASSERT_EQ(S_OK, prepare(smallDeck(more), nullptr, deck.put()));
+    EXPECT_LT(time.milliseconds(), 5000);
+}
+
+TEST(BinaryPresentations, areGivenUpWithinASlide)
+{
+    struct Work : zbase::KFakeUnknown<IBreakIO> {
+        explicit Work(bool isCancelled)
+            : isCancelled(isCancelled)
+        {
+        }
+        BOOL IsCancelled() override { return isCancelled && ++asked > 2; } // not before it has begun
+        HRESULT AddProgressTotal(uint64_t) override { return S_OK; }
+        HRESULT StepProgress(uint64_t) override { return S_OK; }
+        void SetProgressPercent(uint64_t) override { }
+        const bool isCancelled;
+        int asked = 0;
+    };
+    More more;
+    more.onSlide = footer(9, "One of many").repeated(20000);
+    const QByteArray file = smallDeck(more);
+    const auto secondsFor = [&file](bool isCancelled) {
+        Work work(isCancelled);
+        zbase::tv_stdptr<IKPrepared> deck;
+        const WorkingTime time;
+        EXPECT_EQ(isCancelled ? HRESULT(IoStoppedByUser) : S_OK, prepare(file, &work, deck.put()));
+        return time.milliseconds();
+    };
+    EXPECT_LT(3 * secondsFor(true), secondsFor(false));
+}
+
 // Each gets eleven layouts, while the window waits.
 TEST(BinaryPresentations, completeTheirMastersInTurns)
 {
-    constexpr int Many = 100;
+    constexpr int Many = 60;
     More more;
     more.masters = Many;
-    KModule reader(QStringLiteral("pptreader"));
-    auto *prepare = reader.load() ? reader.resolve<FilterPrepare>("filterpluginImportPrepare") : nullptr;
-    ASSERT_TRUE(prepare);
-    tagFILTERMEDIUM medium;
-    const KFilterMediumGuardian guardian(medium);
-    medium.kind = MediumStream;
-    createStreamOnBytes(smallDeck(more), &medium.stream);
     zbase::tv_stdptr<IKPrepared> deck;
-    ASSERT_EQ(S_OK, prepare(0, nullptr, &medium, nullptr, deck.put()));
+    ASSERT_EQ(S_OK, prepare(smallDeck(more), nullptr, deck.put()));
     TestPresentation p;
     auto *document = static_cast<IPresentation *>(p.document.get());
     int turns = 0;
-    for (; deck->fillSome(document, 0.01) == S_FALSE; ++turns) { }
-    EXPECT_GT(turns, 10);
+    for (; deck->fillSome(document, 0) == S_FALSE; ++turns) { }
+    EXPECT_GE(turns, Many);
     EXPECT_EQ(S_OK, deck->fill(document, nullptr));
     EXPECT_EQ(11, p->designs()->masterItem(Many)->followLayoutCount());
 }

@@ -1,5 +1,7 @@
 #include "modules/pptreader/records.h"
 
+#include "core/base/budget.h"
+
 namespace ppt {
 
 constexpr int kHeaderSize = 8;
@@ -21,14 +23,16 @@ std::vector<Record> Record::children() const
     Cursor rest = cursor();
     while (rest.left() >= kHeaderSize)
         records.push_back(read(rest));
-    return records;
+    return Budget::take(int64_t(records.size() / kRecordsOfStep)) ? records : std::vector<Record>();
 }
 
 Record Record::find(int type, int instance) const
 {
     Cursor rest = cursor();
-    while (rest.left() >= kHeaderSize) {
+    for (size_t passed = 1; rest.left() >= kHeaderSize; ++passed) {
         const Record record = read(rest);
+        if (passed % kRecordsOfStep == 0 && !Budget::take(1))
+            break;
         if (record.type == type && (instance < 0 || record.instance == instance))
             return record;
     }

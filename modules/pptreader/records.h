@@ -8,6 +8,9 @@
 
 namespace ppt {
 
+/// Long lists cost a Budget, as files may lead to them again and again.
+constexpr size_t kRecordsOfStep = 100;
+
 /// Reads little-endian numbers one after the other; past the end they are 0.
 class Cursor {
 public:

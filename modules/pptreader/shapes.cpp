@@ -165,6 +165,8 @@ std::vector<Shape> placeholdersOf(const Page &page)
     for (const Record &record : drawingOf(page).find(RtShapeGroup).children()) {
         if (record.type != RtShape)
             continue;
+        if (!Budget::take(1)) // each page may ask those of its master
+            break;
         Shape shape(record);
         if (shape.placeholder && !shape.has(Shape::Deleted))
             shapes.push_back(std::move(shape));
@@ -686,7 +688,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Shape &told, co
     writeKeptGroupLook(part, own);
     w.end();
     // Texts keep their size however a group was stretched, so its members are told in lengths of the page.
-    for (size_t i = 1; i < members.size(); ++i) {
+    for (size_t i = 1; i < members.size() && part.goesOn(); ++i) {
         const std::vector<Record> inner = members[i].type == RtShapeGroup ? members[i].children() : std::vector<Record> { members[i] };
         if (inner.empty() || inner.front().type != RtShape)
             continue;
@@ -748,7 +750,7 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
     if (writeBelow)
         writeBelow();
     std::vector<Shape> controls;
-    for (size_t i = 1; i < members.size(); ++i) { // the first one stands for the page
+    for (size_t i = 1; i < members.size() && part.goesOn(); ++i) { // the first one stands for the page
         const std::vector<Record> inner = members[i].type == RtShapeGroup ? members[i].children() : std::vector<Record>();
         if (!inner.empty())
             writeGroup(part, page, Shape(inner.front()), inner, 1);

@@ -71,6 +71,8 @@ Text::Text(const std::vector<Record> &records, const Record &later)
             break;
         }
     }
+    constexpr int LettersOfStep = 100;
+    Budget::take(m_text.size() / LettersOfStep); // many shapes may name one text
     if (ruler)
         readRuler(ruler.cursor());
     m_later = readLaterBullets(later);
@@ -147,20 +149,23 @@ void Text::readRuler(Cursor c)
         m_paragraphs.push_back({ m_text.size() + 1, 0, levels[0] });
 }
 
+/// The run in which a position lies.
+template <class Run> static auto runAt(const std::vector<Run> &runs, int position)
+{
+    return std::upper_bound(runs.begin(), runs.end(), position, [](int position, const Run &run) { return position < run.end; });
+}
+
 const Text::ParagraphRun &Text::paragraphAt(int position) const
 {
     static const ParagraphRun plain { 0, 0, {} };
-    const auto run = std::find_if(
-        m_paragraphs.begin(), m_paragraphs.end(), [position](const ParagraphRun &run) { return position < run.end; });
+    const auto run = runAt(m_paragraphs, position);
     return run == m_paragraphs.end() ? plain : *run;
 }
 
 KSpanPropImp Text::charactersAt(int position, int *end) const
 {
-    const auto run = std::find_if(
-        m_characters.begin(), m_characters.end(), [position](const CharRun &run) { return position < run.end; });
-    const auto language = std::find_if(
-        m_languages.begin(), m_languages.end(), [position](const LanguageRun &run) { return position < run.end; });
+    const auto run = runAt(m_characters, position);
+    const auto language = runAt(m_languages, position);
     *end = run == m_characters.end() ? m_text.size() : run->end;
     KSpanPropImp format = run == m_characters.end() ? KSpanPropImp() : run->format;
     if (language != m_languages.end()) {
@@ -411,7 +416,7 @@ void Text::leaveOut(const LevelFormat &known)
 
 void Text::write(Part &part, const TextStyles &styles) const
 {
-    for (int start = 0; start <= m_text.size();) {
+    for (int start = 0; start <= m_text.size() && part.goesOn();) {
         int end = m_text.indexOf(QLatin1Char('\r'), start);
         if (end < 0)
             end = m_text.size();
@@ -433,7 +438,8 @@ void Text::writeParagraph(Part &part, const TextLevels &levels, int start, int e
     part.w.start("a:p");
     writeParagraphFormat(part, "a:pPr", format, levels[size_t(run.level)].paragraph, run.level);
     part.w.end();
-    for (int position = start; position < end;) {
+    const size_t compared = (m_fields.size() + m_links.size()) / kRecordsOfStep;
+    for (int position = start; position < end && part.goesOn(compared);) {
         const KSpanPropImp characters = charactersAt(position, &runEnd);
         int next = qMin(runEnd, end);
         const Field *field = nullptr;

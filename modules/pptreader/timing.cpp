@@ -113,6 +113,9 @@ private:
         for (const Record &child : record.children()) {
             if (child.type != RtNode && child.type != RtSubNode)
                 continue;
+            constexpr size_t Effect = 20;
+            if (!m_part.goesOn(Effect))
+                break;
             MarkupElement inner = node(child, depth + 1);
             if (!inner.name.isEmpty())
                 (child.type == RtNode ? children : more).add(std::move(inner));

@@ -200,8 +200,9 @@ public:
         settings->setAttribute(QWebEngineSettings::FullScreenSupportEnabled, false);
         settings->setAttribute(QWebEngineSettings::PlaybackRequiresUserGesture, true);
         settings->setAttribute(QWebEngineSettings::LocalContentCanAccessFileUrls, false);
-        // Nobody could answer a page that asks whether to leave it, and it would stay.
-        runFirst(QStringLiteral("leaving"), QStringLiteral("addEventListener('beforeunload', event => event.stopImmediatePropagation(), true)"), QWebEngineScript::ApplicationWorld);
+        // Nobody could answer a page that asks whether to leave it, and it would stay. A box for colours would lie over a show.
+        runFirst(QStringLiteral("dialogs"), QStringLiteral("addEventListener('beforeunload', event => event.stopImmediatePropagation(), true);"
+            "addEventListener('click', event => { if (event.composedPath()[0].type == 'color') event.preventDefault() }, true)"), QWebEngineScript::ApplicationWorld);
         connect(m_profile->cookieStore(), &QWebEngineCookieStore::cookieAdded, this, [this](const QNetworkCookie &cookie) {
             m_cookies.erase(std::remove_if(m_cookies.begin(), m_cookies.end(), [&](const QNetworkCookie &old) { return old.hasSameIdentifier(cookie); }), m_cookies.end());
             m_cookies.push_back(cookie);
@@ -326,7 +327,7 @@ private:
         script.setName(name);
         script.setInjectionPoint(QWebEngineScript::DocumentCreation);
         script.setWorldId(world);
-        script.setRunsOnSubFrames(name == QLatin1String("leaving"));
+        script.setRunsOnSubFrames(name == QLatin1String("dialogs"));
         script.setSourceCode(source);
         scripts.insert(script);
     }

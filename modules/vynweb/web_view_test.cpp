@@ -132,11 +132,13 @@ TEST(WebView, onlyPeopleLeaveTheWeb)
     EXPECT_EQ(QUrl("mailto:a@b?attach=/etc/passwd"), left.value(0)) << "the gate takes the file out";
 }
 
-TEST(WebView, pagesGetNoFilesOfPeoples)
+// Files would be the page's, and a box for colours would lie over a show.
+TEST(WebView, pagesAskForNothingInDialogs)
 {
     qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
     LocalServer server;
-    server.pages = { { "/page", "<input type=file webkitdirectory style='position:fixed;top:0;left:0;width:100%;height:100%' onclick=\"document.title = 'clicked'\">" } };
+    const QByteArray input = "<input type=%1 webkitdirectory style='position:fixed;top:0;left:0;width:100%;height:100%' onclick=\"document.title = 'clicked'\">";
+    server.pages = { { "/file", QByteArray(input).replace("%1", "file") }, { "/color", QByteArray(input).replace("%1", "color") } };
     QWidget window;
     const auto browser = browserIn(&window);
     ASSERT_TRUE(browser);
@@ -147,14 +149,16 @@ TEST(WebView, pagesGetNoFilesOfPeoples)
             isAsked = true, box->reject();
     });
     watch.start(10);
-    browser->loadURL(server.address("/page"), permitFor(server.address({})));
-    KOnlineJSApi page(browser.get());
     ulong time = 0;
-    EXPECT_TRUE(waitUntil([&] { return click(browser.get(), &time), page.evalJavaScript("document.title") == QLatin1String("clicked"); }));
-    QElapsedTimer passed;
-    for (passed.start(); !isAsked && passed.elapsed() < 1000;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 100);
-    EXPECT_FALSE(isAsked);
+    for (const char *name : { "/file", "/color" }) {
+        browser->loadURL(server.address(name), permitFor(server.address({})));
+        KOnlineJSApi page(browser.get());
+        EXPECT_TRUE(waitUntil([&] { return click(browser.get(), &time), page.evalJavaScript("location.pathname + document.title") == QLatin1String(name) + "clicked"; }));
+        QElapsedTimer passed;
+        for (passed.start(); !isAsked && passed.elapsed() < 1000;)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 100);
+        EXPECT_FALSE(std::exchange(isAsked, false)) << name;
+    }
 }
 
 TEST(WebView, noNameLeadsToThisMachineUnasked)

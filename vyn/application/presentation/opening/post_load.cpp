@@ -113,7 +113,7 @@ HRESULT KVPresentation::_FinishLoad(bool withWindow)
     // People come back from the program in which they have retouched a photo.
     QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, &notices(), [this](Qt::ApplicationState state) {
         if (state == Qt::ApplicationActive)
-            m_undo.whenIdle(&notices(), [this] { followPictures(this); });
+            followPicturesSoon(this);
     });
     // The way back begins here.
     const HRESULT started = m_undo.StartTrans(1);

@@ -12,12 +12,14 @@
 #include "core/drawing/picture_colors.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/format_guard.h"
+#include "core/runtime/thread_pool.h"
 #include "core/store/transaction_tool.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/application/gate/gate.h"
+#include "vyn/application/presentation/opening/notices.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/script_objects.h"
@@ -179,18 +181,36 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
     eachKeptAddress(presentation, change);
 }
 
-void followPictures(KVPresentation *presentation)
+static void showChanged(KVPresentation *presentation, const QStringList &files)
 {
     // Whoever holds a closed one keeps it here without its document.
-    drawing::LinkFolder *places = presentation->coreDocument() ? placesOf(presentation) : nullptr;
-    if (!places || !places->followFiles())
+    if (files.isEmpty() || !presentation->coreDocument())
         return;
+    placesOf(presentation)->follow(files);
     const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
     visitAllShapes(presentation->model(), [](drawing::AbstractShape *shape) { shape->notifyModelChanged(ChangeHint::Fill); });
     for (ISlideBase *page : allPages(presentation->model())) {
         page->getSlideLayer()->notifyModelChanged(ChangeHint::Theme); // its background
         presentation->slideChanged(page);
     }
+}
+
+void followPictures(KVPresentation *presentation)
+{
+    if (drawing::LinkFolder *places = presentation->coreDocument() ? placesOf(presentation) : nullptr)
+        showChanged(presentation, places->changedFiles()());
+}
+
+void followPicturesSoon(KVPresentation *presentation)
+{
+    drawing::LinkFolder *places = presentation->coreDocument() ? placesOf(presentation) : nullptr;
+    if (!places)
+        return;
+    inBackground(&presentation->notices(), [presentation, find = places->changedFiles()] {
+        return [presentation, changed = find()] {
+            presentation->undo().whenIdle(&presentation->notices(), [=] { showChanged(presentation, changed); });
+        };
+    }, presentation->fullPath());
 }
 
 void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which)

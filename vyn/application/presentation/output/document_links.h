@@ -34,6 +34,8 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
 
 /// Linked pictures show their files as these are now.
 void followPictures(KVPresentation *presentation);
+/// The same, but nobody waits for a slow server.
+void followPicturesSoon(KVPresentation *presentation);
 
 /// Files that it shows as pictures, or else plays, though nobody chose them for it. Without links in them. shapes: only what these show; empty: all.
 QStringList guessedFiles(KVPresentation *presentation, bool withMedia, const QList<drawing::AbstractShape *> &shapes = {});
