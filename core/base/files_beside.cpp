@@ -66,6 +66,13 @@ static bool isOfChats(const QString &real)
     return real.contains(chats);
 }
 
+/// Where mail programs put what people open. In a closed room, some of them do so among people's downloads.
+static bool isOfMails(const QString &real)
+{
+    static const QRegularExpression mails(QStringLiteral("/(mozilla_[^/]+|thunderbird\\.tmp(/[^/]+)?)$"));
+    return real.contains(mails);
+}
+
 bool isForArrivals(const QString &folder)
 {
     const QString real = realPlace(folder), home = QDir::home().canonicalPath(); // that itself may be hidden
@@ -80,8 +87,7 @@ bool isForStrangers(const QString &folder) { return isForArrivals(folder) || isO
 bool isEmptiedLater(const QString &folder)
 {
     const QString real = realPlace(folder);
-    // Mail programs in a closed room use this folder among people's downloads.
-    return real.contains(QLatin1String("/thunderbird.tmp")) || (isForArrivals(folder) && !isBelowDownloads(folder) && !isOfChats(real));
+    return isOfMails(real) || (isForArrivals(folder) && !isBelowDownloads(folder) && !isOfChats(real));
 }
 
 int secondsToUnpack = 30;
@@ -94,11 +100,7 @@ bool cameTogether(const QString &file, const QString &document)
     return isSoon(QFileInfo(file).metadataChangeTime(), QFileInfo(document).metadataChangeTime());
 }
 
-/// Where one program puts what everybody sends, under names that can be guessed. In their other folders among downloads people work, and add photos for
-/// weeks.
-static bool holdsThingsOfMany(const QString &folder) { return isEmptiedLater(folder) || isOfChats(folder); }
-
-/// What is unpacked makes its folder. Chat and mail programs have one for years.
+/// What is unpacked makes its folder. Other programs have one for years, and put there what everybody sends, under names that can be guessed.
 static bool cameWithFolder(const QString &file, const QString &folder)
 {
     const QDateTime made = QFileInfo(folder).birthTime();
@@ -123,7 +125,9 @@ bool cameAlong(const QString &file, const QString &folder)
     }();
     // Strangers' documents name thousands of files, so the disk is asked for no more than it takes.
     const QString place = wouldCallHost(file, folder) ? QString() : QFileInfo(folder).canonicalFilePath();
-    return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && (!holdsThingsOfMany(place) || cameWithFolder(file, place));
+    // In their other folders among downloads people work, and add photos for weeks. Single files of mails and chats belong to nothing.
+    return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place) && !isOfMails(place)
+        && (!isEmptiedLater(place) || cameWithFolder(file, place));
 }
 
 FileOwner ownerOf(const QString &file, const QString &folder)

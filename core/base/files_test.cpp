@@ -709,6 +709,10 @@ TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
     ASSERT_EQ(0, ::link(QFile::encodeName(file.fileName()).constData(), QFile::encodeName(other).constData()));
     EXPECT_FALSE(cameAlong(other, unpacked.path())) << "another name of it, from an archive";
 
+    const QString mails = folder.filePath(QStringLiteral("mozilla_ann0"));
+    EXPECT_TRUE(QDir().mkdir(mails) && QFile::copy(file.fileName(), mails + QLatin1String("/first.jpg")));
+    EXPECT_FALSE(cameAlong(mails + QLatin1String("/first.jpg"), mails)) << "the folder was made for it, but not for what others send later";
+
     const int usual = std::exchange(secondsToUnpack, 0);
     QThread::sleep(2);
     QFile later(folder.filePath(QStringLiteral("later.jpg")));

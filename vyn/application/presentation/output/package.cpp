@@ -278,9 +278,14 @@ private:
                 return known != m_names.constEnd() ? known.value() : m_files.value(realPath(meantFile(address, folder, *placesOf(m_presentation))), address);
             });
             // Only this computer knows which of the others came with slides of strangers, and may open what is private where the package goes.
-            eachClickedAddress(copy.get(), [&places = *placesOf(m_presentation), packed = m_files.values()](const QString &address) {
-                const bool isGuess = isFileLink(address) && !packed.contains(address) && places.hasMoved(nameOfClick(address));
+            const auto withoutGuess = [&places = *placesOf(m_presentation), packed = m_files.values()](const QString &address) {
+                const bool isGuess = !leadsOut(address) && !address.isEmpty() && !packed.contains(address) && (places.hasMoved(nameOfClick(address)) || places.hasMoved(address));
                 return isGuess ? places.drawName(address) : address;
+            };
+            eachClickedAddress(copy.get(), withoutGuess);
+            eachShownAddress(copy.get(), [&withoutGuess](const QString &address) { // a click shows linked presentations, too
+                const FileType *type = fileType(formatOfPath(pathOfLink(address)));
+                return type && type->directions & FilterOpen ? withoutGuess(address) : address;
             });
             change.done = true;
         }
