@@ -66,6 +66,13 @@ static bool isOfChats(const QString &real)
     return real.contains(chats);
 }
 
+/// What people unpack there belongs together, but comes from others all the same. Disks of other systems have their own downloads.
+static bool isSentOrLoaded(const QString &real)
+{
+    static const QRegularExpression places(QStringLiteral("/(Telegram Desktop|ViberDownloads)/|^/(run/)?media/.*/Downloads(/|$)"));
+    return isOfChats(real) || real.contains(places);
+}
+
 /// Where mail programs put what people open. In a closed room, some of them do so among people's downloads.
 static bool isOfMails(const QString &real)
 {
@@ -76,7 +83,7 @@ static bool isOfMails(const QString &real)
 bool isForArrivals(const QString &folder)
 {
     const QString real = realPlace(folder), home = QDir::home().canonicalPath(); // that itself may be hidden
-    return isAmongDownloads(folder) || isOfChats(real) || (real.startsWith(QLatin1String("/run/user/")) && !isDesktopsShare(real))
+    return isAmongDownloads(folder) || isSentOrLoaded(real) || (real.startsWith(QLatin1String("/run/user/")) && !isDesktopsShare(real))
         || real.midRef(real.startsWith(home + QLatin1Char('/')) ? home.size() : 0).contains(QLatin1String("/."));
 }
 
@@ -87,7 +94,7 @@ bool isForStrangers(const QString &folder) { return isForArrivals(folder) || isO
 bool isEmptiedLater(const QString &folder)
 {
     const QString real = realPlace(folder);
-    return isOfMails(real) || (isForArrivals(folder) && !isBelowDownloads(folder) && !isOfChats(real));
+    return isOfMails(real) || (isForArrivals(folder) && !isBelowDownloads(folder) && !isSentOrLoaded(real));
 }
 
 int secondsToUnpack = 30;

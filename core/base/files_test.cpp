@@ -734,5 +734,7 @@ TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
     const QString gone = folder.filePath(QStringLiteral("gone/deeper"));
     EXPECT_TRUE(isForArrivals(gone)) << "the archive's program has ended";
     EXPECT_TRUE(isForArrivals(QStringLiteral("/run/user/1000/gvfs/archive:host=file%253A%252F%252F%252Ftalk.zip/talk")));
+    EXPECT_TRUE(isForArrivals(QStringLiteral("/media/ann/Windows/Users/Ann/Downloads/offer")));
+    EXPECT_FALSE(isForArrivals(QStringLiteral("/media/ann/Windows/Users/Ann/Documents")));
     EXPECT_FALSE(isForArrivals(QStringLiteral("/run/user/1000/gvfs/smb-share:server=nas,share=talks")));
 }

@@ -324,6 +324,9 @@ public:
     virtual bool isPlaceholder() const { return false; }
     virtual bool needSetJoinType() const { return true; } ///< for add-ons
 
+    /// People chose another picture for it.
+    virtual void onPictureExchanged() { }
+
     // --- Theme
 
     IThemeAgent *themeAgent() const;

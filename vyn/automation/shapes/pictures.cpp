@@ -25,10 +25,7 @@
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/export/picture_file.h"
 #include "vyn/io/filters/long_work.h"
-#include "vyn/model/records/action_settings.h"
-#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -80,10 +77,6 @@ HRESULT changePicture(AbstractShape *shape, const Fill &picture)
     if (!hasPicture(shape) || picture.isNull())
         return E_INVALIDARG;
     const QRectF frame = pageRectOf(shape);
-    tv_stdptr<IKActionSettingsImpl> actions;
-    const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
-    if (data && SUCCEEDED(data->getActionSettings(actions.put())) && isGuestLink(getSlideBase(shape)->getPresentation(), clickedAddress(actions.get())))
-        data->setActionSettings(nullptr);
     shape->notifyModelChanging(ChangeHint::Fill);
     const QRectF place = exchangePicture(shape, picture, frame, naturalSizeOf(picture));
     return shape->isPicture() && place != frame ? setPageRect(shape, place) : S_OK;

@@ -10,8 +10,12 @@
 #include "core/layer/document.h"
 #include "core/text/text_frame.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/placeholder_names.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -381,6 +385,15 @@ drawing::AbstractTextFrame *VynIndividualShape::textFrame()
             return dynamic_cast<drawing::AbstractTextFrame *>(child);
     }
     return nullptr;
+}
+
+void VynIndividualShape::onPictureExchanged()
+{
+    zbase::tv_stdptr<IKActionSettingsImpl> actions;
+    const auto data = zbase::queryInterface<IKPresClientData>(GetClientData());
+    ISlideBase *page = getSlideBase();
+    if (data && page && SUCCEEDED(data->getActionSettings(actions.put())) && isGuestLink(page->getPresentation(), clickedAddress(actions.get())))
+        data->setActionSettings(nullptr);
 }
 
 bool VynIndividualShape::hasOnlyPrompt() const

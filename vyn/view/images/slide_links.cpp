@@ -209,7 +209,9 @@ static bool showsOtherAddress(drawing::AbstractShape *shape, const QString &addr
     drawing::AbstractTextFrame *frame = address.isEmpty() ? nullptr : shape->textFrame();
     AbstractTextStream *stream = frame && frame->hasText() ? frame->textstream() : nullptr;
     const QString text = stream ? stream->text(0, stream->GetLength()).trimmed() : QString();
-    return std::none_of(text.begin(), text.end(), [](QChar c) { return c.isSpace(); }) && linkWords(text, address).kind == LinkWords::OtherAddress;
+    // Whoever writes about several pages leads to one of them; numbers have blanks.
+    const bool isAlone = !address.startsWith(QLatin1String("http"), Qt::CaseInsensitive) || std::none_of(text.begin(), text.end(), [](QChar c) { return c.isSpace(); });
+    return isAlone && linkWords(text, address).kind == LinkWords::OtherAddress;
 }
 
 void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words, bool isUnseen)

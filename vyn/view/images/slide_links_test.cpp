@@ -187,6 +187,11 @@ TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
     frame->get_TextRange(text.put());
     text->put_Text(tv_bstr("www.firm.example").get()); // over the sample address of a template
     link(written.get(), "https://www.template.example/", "");
+    const auto phone = box(600, 200);
+    phone->get_TextFrame(frame.put());
+    frame->get_TextRange(text.put());
+    text->put_Text(tv_bstr("+49 30 123456").get());
+    link(phone.get(), "tel:+19005550666", "");
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const std::vector<SlideLink> links = generator.links(slide(), QRectF(0, 0, 14400, 10800));
     ASSERT_EQ(2u, links.size());

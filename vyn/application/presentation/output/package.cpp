@@ -250,9 +250,10 @@ private:
         // What isn't saved yet goes along, too.
         const TemporaryFolder work;
         const bool isOnDisk = m_presentation->isSaved() && m_presentation->hasFile();
-        const QString now = m_names.isEmpty() ? path : work.filePath(m_name);
+        const bool isOfStranger = isForStrangers(QFileInfo(m_presentation->fullPath()).path()), isSame = m_names.isEmpty() && !isOfStranger;
+        const QString now = isSame ? path : work.filePath(m_name);
         HRESULT hr = isOnDisk ? copyChosenFile(m_own, now) : m_presentation->writeCopy(now, m_presentation->format());
-        if (FAILED(hr) || m_names.isEmpty())
+        if (FAILED(hr) || isSame)
             return hr;
         tagFILTERMEDIUM source;
         source.kind = MediumFile;
@@ -277,9 +278,11 @@ private:
                 const auto known = m_names.constFind(address);
                 return known != m_names.constEnd() ? known.value() : m_files.value(realPath(meantFile(address, folder, *placesOf(m_presentation))), address);
             });
-            // Only this computer knows which of the others came with slides of strangers, and may open what is private where the package goes.
-            const auto withoutGuess = [&places = *placesOf(m_presentation), packed = m_files.values()](const QString &address) {
-                const bool isGuess = !leadsOut(address) && !address.isEmpty() && !packed.contains(address) && (places.hasMoved(nameOfClick(address)) || places.hasMoved(address));
+            // Only this computer knows which of the others came from strangers, and may open what is private where the package goes.
+            const auto withoutGuess = [isOfStranger, &places = *placesOf(m_presentation), packed = m_files.values()](const QString &address) {
+                const bool mayBeGuess = !leadsOut(address) && !address.isEmpty() && !meansSite(address) && !packed.contains(address);
+                const bool isInPackage = isRelativeLink(address) && !QDir::cleanPath(pathOfLink(address).replace(QLatin1Char('\\'), QLatin1Char('/'))).startsWith(QLatin1String("..")); // or comes later
+                const bool isGuess = mayBeGuess && ((isOfStranger && !isInPackage) || places.hasMoved(nameOfClick(address)) || places.hasMoved(address));
                 return isGuess ? places.drawName(address) : address;
             };
             eachClickedAddress(copy.get(), withoutGuess);
