@@ -203,17 +203,6 @@ static bool isUnseen(drawing::AbstractShape *shape)
            });
 }
 
-/// "www.firm.example", written into a box that came with a link to somebody else's page.
-static bool showsOtherAddress(drawing::AbstractShape *shape, const QString &address)
-{
-    drawing::AbstractTextFrame *frame = address.isEmpty() ? nullptr : shape->textFrame();
-    AbstractTextStream *stream = frame && frame->hasText() ? frame->textstream() : nullptr;
-    const QString text = stream ? stream->text(0, stream->GetLength()).trimmed() : QString();
-    // Whoever writes about several pages leads to one of them; numbers have blanks.
-    const bool isAlone = !address.startsWith(QLatin1String("http"), Qt::CaseInsensitive) || std::none_of(text.begin(), text.end(), [](QChar c) { return c.isSpace(); });
-    return isAlone && linkWords(text, address).kind == LinkWords::OtherAddress;
-}
-
 void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words, bool isUnseen)
 {
     zbase::tv_stdptr<IKActionSettingImpl> click;
@@ -265,9 +254,7 @@ void PageLinks::add(ISlideBase *page, AbstractContext *view)
         zbase::tv_stdptr<IKActionSettingsImpl> actions;
         const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
         const QPolygonF place = data && SUCCEEDED(data->getActionSettings(actions.put())) && actions ? clickedPlace(shape) : QPolygonF();
-        if (showsOtherAddress(shape, clickedAddress(actions.get())))
-            paint(place, NoLink);
-        else if (Budget::take(0)) // else this is only its frame
+        if (Budget::take(0)) // else this is only its frame
             addClick(actions.get(), place, page, nullptr, isUnseen(shape));
     };
     const auto addWords = [&](drawing::AbstractShape *shape) {

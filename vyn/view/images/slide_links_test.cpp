@@ -180,18 +180,6 @@ TEST_F(ShapesTest, shapesLeadSomewhereInDocumentsToo)
     ASSERT_EQ(S_OK, below->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 100, 50, button.put()));
     link(button.get(), "talks.pptx", "3");
     link(box(400).get(), " java\tscript:app.alert(1)", "");
-    const auto written = box(600);
-    tv_stdptr<vynoldapi::TextFrame> frame;
-    tv_stdptr<vynoldapi::TextRange> text;
-    written->get_TextFrame(frame.put());
-    frame->get_TextRange(text.put());
-    text->put_Text(tv_bstr("www.firm.example").get()); // over the sample address of a template
-    link(written.get(), "https://www.template.example/", "");
-    const auto phone = box(600, 200);
-    phone->get_TextFrame(frame.put());
-    frame->get_TextRange(text.put());
-    text->put_Text(tv_bstr("+49 30 123456").get());
-    link(phone.get(), "tel:+19005550666", "");
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
     const std::vector<SlideLink> links = generator.links(slide(), QRectF(0, 0, 14400, 10800));
     ASSERT_EQ(2u, links.size());
