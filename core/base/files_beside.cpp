@@ -62,14 +62,14 @@ static bool isDesktopsShare(const QString &real)
 /// Where chat programs put what everybody sends, whatever else lies around.
 static bool isOfChats(const QString &real)
 {
-    static const QRegularExpression chats(QStringLiteral("/(Telegram Desktop|ViberDownloads|(xwechat_files|WeChat Files|Tencent Files)/.*)$"));
+    static const QRegularExpression chats(QStringLiteral("/(Telegram Desktop|ViberDownloads|Warpinator|(xwechat_files|WeChat Files|Tencent Files)/.*)$"));
     return real.contains(chats);
 }
 
 /// What people unpack there belongs together, but comes from others all the same. Disks of other systems have their own downloads.
 static bool isSentOrLoaded(const QString &real)
 {
-    static const QRegularExpression places(QStringLiteral("/(Telegram Desktop|ViberDownloads)/|^/(run/)?media/.*/Downloads(/|$)"));
+    static const QRegularExpression places(QStringLiteral("/(Telegram Desktop|ViberDownloads|Warpinator)/|^/(run/media|media|mnt)/.*/Downloads(/|$)"));
     return isOfChats(real) || real.contains(places);
 }
 

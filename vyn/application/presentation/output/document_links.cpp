@@ -299,7 +299,7 @@ QString MovedLinks::source(const QString &address)
         const bool isOwn = places->isChosen(address, file) || (!file.isEmpty() && !places->isOfStranger(address, m_from));
         const bool staysNear = isOwn && there == file && isRelativeLink(link) && !m_to.isEmpty();
         m_sources.insert(address, staysNear ? nearLink(file, m_to) : isOwn ? there : address);
-        const bool isGuess = isFileLink(address) && !isRelativeLink(address) && places->isOfStranger(address, m_from); // such as a linked presentation
+        const bool isGuess = isFileLink(address) && places->isOfStranger(address, m_from) && (!isRelativeLink(address) || hasParts(address, false)); // such as a linked presentation
         if (!isOwn && (there != address || !file.isEmpty() || isGuess || places->hasMoved(address)))
             m_meanings.insert(linkOfTarget(address), there);
         if (!isOwn && m_isNoted)
@@ -331,8 +331,8 @@ QString MovedLinks::target(const QString &address)
         const bool isOfOthers = places->hasMoved(name) || (isForStrangers(m_from) && !(tellsNoFolder(there) && isOwnLink(address)));
         const bool keepsName = there != address && isOfOthers;
         m_targets.insert(address, keepsName ? address : there);
-        const bool isWhole = isOfOthers && isFileLink(there) && !isRelativeLink(there); // it goes on saying so, but stays a guess of theirs
-        const bool hasMeaning = keepsName || isWhole || places->hasMoved(name);
+        const bool isGuess = isOfOthers && !there.isEmpty() && !leadsOut(there) && !there.startsWith(QLatin1Char('#')); // also where it goes on saying the same
+        const bool hasMeaning = keepsName || isGuess || places->hasMoved(name);
         if (hasMeaning)
             m_meanings.insert(linkOfTarget(name), there);
         if (hasMeaning && m_isNoted)

@@ -278,18 +278,20 @@ private:
                 const auto known = m_names.constFind(address);
                 return known != m_names.constEnd() ? known.value() : m_files.value(realPath(meantFile(address, folder, *placesOf(m_presentation))), address);
             });
-            // Only this computer knows which of the others came from strangers, and may open what is private where the package goes.
-            const auto withoutGuess = [isOfStranger, &places = *placesOf(m_presentation), packed = m_files.values()](const QString &address) {
+            // Only this computer knows which of the others came from strangers, and may show what is private where the package goes. Shows ask before they open
+            // anything but presentations.
+            const auto isShown = [](const QString &address) {
+                const FileType *type = fileType(formatOfPath(pathOfLink(address)));
+                return type && type->directions & FilterOpen;
+            };
+            const auto withoutGuess = [&, packed = m_files.values(), &places = *placesOf(m_presentation)](const QString &address) {
                 const bool mayBeGuess = !leadsOut(address) && !address.isEmpty() && !meansSite(address) && !packed.contains(address);
                 const bool isInPackage = isRelativeLink(address) && !QDir::cleanPath(pathOfLink(address).replace(QLatin1Char('\\'), QLatin1Char('/'))).startsWith(QLatin1String("..")); // or comes later
-                const bool isGuess = mayBeGuess && ((isOfStranger && !isInPackage) || places.hasMoved(nameOfClick(address)) || places.hasMoved(address));
-                return isGuess ? places.drawName(address) : address;
+                const bool isOfOthers = places.hasMoved(nameOfClick(address)) || places.hasMoved(address) || (isOfStranger && !isInPackage && isShown(address));
+                return mayBeGuess && isOfOthers ? places.drawName(address) : address;
             };
             eachClickedAddress(copy.get(), withoutGuess);
-            eachShownAddress(copy.get(), [&withoutGuess](const QString &address) { // a click shows linked presentations, too
-                const FileType *type = fileType(formatOfPath(pathOfLink(address)));
-                return type && type->directions & FilterOpen ? withoutGuess(address) : address;
-            });
+            eachShownAddress(copy.get(), [&](const QString &address) { return isShown(address) ? withoutGuess(address) : address; }); // linked presentations
             change.done = true;
         }
         hr = copy->writeCopy(path, copy->format());

@@ -680,6 +680,18 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     }
 }
 
+TEST_F(PackageTest, guessesOfOthersStayGuessesInAFolderBesideTheOldOne)
+{
+    for (const char *file : { "documents/Presentation1.pptx", "downloads/other", "desktop/other" })
+        write(file, "text");
+    const QString guess = QStringLiteral("../documents/Presentation1.pptx"); // from there it says the same
+    addLink(qPrintable(guess));
+    for (const char *file : { "downloads/talk.pptx", "desktop/talk.pptx" })
+        ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file(file)).get(), KVariant::missing(), 11, {}));
+    EXPECT_EQ(QStringList(guess), addresses(presentation));
+    EXPECT_TRUE(Gate::isOfGuest(Asker::of(presentation), guess));
+}
+
 TEST_F(PackageTest, slidesOfANewOneMadeFromATemplateDoSoToo)
 {
     for (const char *name : { "one/plan.txt", "two/plan.txt" })
