@@ -244,13 +244,37 @@ private:
         }
     }
 
+    /// Only this computer knows which links came from strangers, and may show what is private where the package goes. Shows ask before they open anything
+    /// but presentations. Answers whether there are any.
+    bool changeGuesses(KVPresentation *copy) const
+    {
+        const drawing::LinkFolder &places = *placesOf(m_presentation);
+        const bool isOfStranger = isForStrangers(QFileInfo(m_presentation->fullPath()).path()), isOwn = copy == m_presentation;
+        const QStringList packed = m_files.values();
+        bool hasSome = false;
+        const auto isShown = [](const QString &address) {
+            const FileType *type = fileType(formatOfPath(pathOfLink(address)));
+            return type && type->directions & FilterOpen;
+        };
+        const auto change = [&](const QString &address) {
+            const bool mayBeGuess = !leadsOut(address) && !address.isEmpty() && !meansSite(address) && !packed.contains(address);
+            const bool isInPackage = isRelativeLink(address) && !QDir::cleanPath(pathOfLink(address).replace(QLatin1Char('\\'), QLatin1Char('/'))).startsWith(QLatin1String("..")); // or comes later
+            const bool isOfOthers = places.hasMoved(nameOfClick(address)) || places.hasMoved(address) || (isOfStranger && !isInPackage && isShown(address));
+            hasSome |= mayBeGuess && isOfOthers;
+            return mayBeGuess && isOfOthers && !isOwn ? places.drawName(address) : address;
+        };
+        eachClickedAddress(copy, change);
+        eachShownAddress(copy, [&](const QString &address) { return isShown(address) ? change(address) : address; }); // linked presentations
+        return hasSome;
+    }
+
     /// The copy leads to the files beside it.
     HRESULT copyPresentation(const QString &path)
     {
         // What isn't saved yet goes along, too.
         const TemporaryFolder work;
         const bool isOnDisk = m_presentation->isSaved() && m_presentation->hasFile();
-        const bool isOfStranger = isForStrangers(QFileInfo(m_presentation->fullPath()).path()), isSame = m_names.isEmpty() && !isOfStranger;
+        const bool isSame = m_names.isEmpty() && !changeGuesses(m_presentation); // else it would lose its signatures
         const QString now = isSame ? path : work.filePath(m_name);
         HRESULT hr = isOnDisk ? copyChosenFile(m_own, now) : m_presentation->writeCopy(now, m_presentation->format());
         if (FAILED(hr) || isSame)
@@ -278,20 +302,7 @@ private:
                 const auto known = m_names.constFind(address);
                 return known != m_names.constEnd() ? known.value() : m_files.value(realPath(meantFile(address, folder, *placesOf(m_presentation))), address);
             });
-            // Only this computer knows which of the others came from strangers, and may show what is private where the package goes. Shows ask before they open
-            // anything but presentations.
-            const auto isShown = [](const QString &address) {
-                const FileType *type = fileType(formatOfPath(pathOfLink(address)));
-                return type && type->directions & FilterOpen;
-            };
-            const auto withoutGuess = [&, packed = m_files.values(), &places = *placesOf(m_presentation)](const QString &address) {
-                const bool mayBeGuess = !leadsOut(address) && !address.isEmpty() && !meansSite(address) && !packed.contains(address);
-                const bool isInPackage = isRelativeLink(address) && !QDir::cleanPath(pathOfLink(address).replace(QLatin1Char('\\'), QLatin1Char('/'))).startsWith(QLatin1String("..")); // or comes later
-                const bool isOfOthers = places.hasMoved(nameOfClick(address)) || places.hasMoved(address) || (isOfStranger && !isInPackage && isShown(address));
-                return mayBeGuess && isOfOthers ? places.drawName(address) : address;
-            };
-            eachClickedAddress(copy.get(), withoutGuess);
-            eachShownAddress(copy.get(), [&](const QString &address) { return isShown(address) ? withoutGuess(address) : address; }); // linked presentations
+            changeGuesses(copy.get());
             change.done = true;
         }
         hr = copy->writeCopy(path, copy->format());
