@@ -130,7 +130,7 @@ void KShowView::follow(const SlideAction &action)
         auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
         const QString shown = presentation ? OpenedObjects::get().fileToShow(presentation, shape) : QString();
         if (!shown.isEmpty())
-            followLink({ shown, links::isGuessedPart(shape) });
+            followLink({ shown, links::mayBeGuessed(shape) });
         else if (presentation)
             OpenedObjects::get().open(presentation, shape, true);
     } else if (action.kind == CustomShow) {

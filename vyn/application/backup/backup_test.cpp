@@ -106,6 +106,16 @@ TEST(Backups, thoseOfTheSameSecondDontRemoveEachOther)
     }
 }
 
+/// As after a crash.
+static KVPresentation *openLost(TestProgram &program, KVPresentation *presentation)
+{
+    const QString folder = program.application->autoRecoverFolder(), lost = folder + '/' + QDir(folder).entryList(QDir::Files).value(0);
+    EXPECT_TRUE(QFile::rename(lost, lost + "-"));
+    presentation->Close(VARIANT_FALSE);
+    EXPECT_TRUE(QFile::rename(lost + "-", lost));
+    return program.open(lost);
+}
+
 TEST(Backups, knowWhichLinksAreOfOthers)
 {
     TestProgram program;
@@ -119,15 +129,12 @@ TEST(Backups, knowWhichLinksAreOfOthers)
         change(presentation);
         placesOf(presentation)->moveLink(nameOfClick(link), link); // copied from a download
         ASSERT_EQ(S_OK, presentation->autoSave().backUp());
-        const QString lost = folder + '/' + QDir(folder).entryList(QDir::Files).value(0);
-        ASSERT_TRUE(QFile::rename(lost, lost + "-"));
-        presentation->Close(VARIANT_FALSE);
-        ASSERT_TRUE(QFile::rename(lost + "-", lost));
-        presentation = program.open(lost);
+        presentation = openLost(program, presentation);
         ASSERT_TRUE(presentation);
         EXPECT_TRUE(placesOf(presentation)->hasMoved(nameOfClick(link))) << isNew;
         presentation->Close(VARIANT_FALSE);
-        QFile::remove(lost);
+        for (const QString &lost : QDir(folder).entryList(QDir::Files))
+            QFile::remove(folder + '/' + lost);
     }
 }
 
@@ -265,11 +272,7 @@ TEST(Backups, withoutFilmsWhoseDiskHasGoneReplaceNothingUnasked)
         ASSERT_EQ(S_OK, presentation->autoSave().backUp());
     }
     EXPECT_EQ(2, backup::findAll(folder).size()) << "the last with the film, and the latest";
-    const QString lost = folder + '/' + QDir(folder).entryList(QDir::Files).value(0);
-    ASSERT_TRUE(QFile::rename(lost, lost + "-"));
-    presentation->Close(VARIANT_FALSE);
-    ASSERT_TRUE(QFile::rename(lost + "-", lost));
-    presentation = program.open(lost);
+    presentation = openLost(program, presentation);
     ASSERT_TRUE(presentation);
     program.shell.answer = AnswerNo;
     EXPECT_LT(presentation->Save(), 0);

@@ -108,6 +108,13 @@ bool belongsTo(KVPresentation *presentation, const QString &link, const QString 
     return !real.contains(QLatin1String("/.")) && isAllowed && (isFilm || isPicture(real));
 }
 
+/// By its name, whether a show goes on with it when it is clicked.
+bool isShown(const QString &path)
+{
+    const FileType *type = fileType(formatOfPath(path));
+    return type && type->directions & FilterOpen;
+}
+
 /// By address in the presentation.
 QMap<QString, QString> filesByAddress(KVPresentation *presentation)
 {
@@ -244,28 +251,29 @@ private:
         }
     }
 
-    /// Only this computer knows which links came from strangers, and may show what is private where the package goes. Shows ask before they open anything
-    /// but presentations. Answers whether there are any.
-    bool changeGuesses(KVPresentation *copy) const
+    /// Links that strangers may have guessed, and that don't go along. Only this computer knows that of them; where the package goes, a click would show
+    /// what is private there.
+    void eachGuess(KVPresentation *of, const LinkChange &change) const
     {
         const drawing::LinkFolder &places = *placesOf(m_presentation);
-        const bool isOfStranger = isForStrangers(QFileInfo(m_presentation->fullPath()).path()), isOwn = copy == m_presentation;
+        const bool isOfStranger = isForStrangers(QFileInfo(m_presentation->fullPath()).path());
         const QStringList packed = m_files.values();
-        bool hasSome = false;
-        const auto isShown = [](const QString &address) {
-            const FileType *type = fileType(formatOfPath(pathOfLink(address)));
-            return type && type->directions & FilterOpen;
+        const auto visit = [&](const QString &address) {
+            const bool leadsToFile = !address.isEmpty() && !leadsOut(address) && !meansSite(address) && !packed.contains(address);
+            const QString path = QDir::cleanPath(pathOfLink(address).replace(QLatin1Char('\\'), QLatin1Char('/')));
+            const bool isInPackage = isRelativeLink(address) && !path.startsWith(QLatin1String("..")); // or comes later
+            const bool isOfOthers = places.hasMoved(nameOfClick(address)) || places.hasMoved(address) || (isOfStranger && !isInPackage && isShown(path));
+            return leadsToFile && isOfOthers ? change(address) : address;
         };
-        const auto change = [&](const QString &address) {
-            const bool mayBeGuess = !leadsOut(address) && !address.isEmpty() && !meansSite(address) && !packed.contains(address);
-            const bool isInPackage = isRelativeLink(address) && !QDir::cleanPath(pathOfLink(address).replace(QLatin1Char('\\'), QLatin1Char('/'))).startsWith(QLatin1String("..")); // or comes later
-            const bool isOfOthers = places.hasMoved(nameOfClick(address)) || places.hasMoved(address) || (isOfStranger && !isInPackage && isShown(address));
-            hasSome |= mayBeGuess && isOfOthers;
-            return mayBeGuess && isOfOthers && !isOwn ? places.drawName(address) : address;
-        };
-        eachClickedAddress(copy, change);
-        eachShownAddress(copy, [&](const QString &address) { return isShown(address) ? change(address) : address; }); // linked presentations
-        return hasSome;
+        eachClickedAddress(of, visit);
+        eachShownAddress(of, [&](const QString &address) { return isShown(pathOfLink(address)) ? visit(address) : address; }); // linked presentations
+    }
+
+    bool hasGuesses() const
+    {
+        bool found = false;
+        eachGuess(m_presentation, [&found](const QString &address) { return found = true, address; });
+        return found;
     }
 
     /// The copy leads to the files beside it.
@@ -274,7 +282,7 @@ private:
         // What isn't saved yet goes along, too.
         const TemporaryFolder work;
         const bool isOnDisk = m_presentation->isSaved() && m_presentation->hasFile();
-        const bool isSame = m_names.isEmpty() && !changeGuesses(m_presentation); // else it would lose its signatures
+        const bool isSame = m_names.isEmpty() && !hasGuesses(); // written anew, it would lose its signatures
         const QString now = isSame ? path : work.filePath(m_name);
         HRESULT hr = isOnDisk ? copyChosenFile(m_own, now) : m_presentation->writeCopy(now, m_presentation->format());
         if (FAILED(hr) || isSame)
@@ -302,7 +310,7 @@ private:
                 const auto known = m_names.constFind(address);
                 return known != m_names.constEnd() ? known.value() : m_files.value(realPath(meantFile(address, folder, *placesOf(m_presentation))), address);
             });
-            changeGuesses(copy.get());
+            eachGuess(copy.get(), [this](const QString &address) { return placesOf(m_presentation)->drawName(address); });
             change.done = true;
         }
         hr = copy->writeCopy(path, copy->format());

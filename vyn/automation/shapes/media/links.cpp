@@ -220,9 +220,15 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
     }
 }
 
-bool isGuessedPart(const AbstractShape *shape)
+/// Strangers may know a file that the presentation reads, and want other parts of it.
+static bool isGuessedPart(const AbstractShape *shape)
 {
     return (kindOf(shape) == Kind::Object || kindOf(shape) == Kind::Chart) && isGuessedLink(linkOf(shape));
+}
+
+bool mayBeGuessed(const AbstractShape *shape)
+{
+    return isGuessedPart(shape) || Gate::isOfGuest(Asker::of(documentOf(shape)), recordOf(shape).linkFile);
 }
 
 /// Whether it is an object with a slide of the very presentation that it stands in.

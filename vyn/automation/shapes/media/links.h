@@ -39,8 +39,8 @@ QString pathOfFile(const QString &file);
 bool isLost(const drawing::AbstractShape *shape);
 /// Whether what is made of the presentation may hold that file: it lies beside it, or people agreed. For others, see FileForOthers.
 bool mayTravel(const drawing::AbstractShape *shape, const QString &file);
-/// Strangers may know a file that the presentation reads, and want other parts of it.
-bool isGuessedPart(const drawing::AbstractShape *shape);
+/// For clicks in shows: whether others may have linked it. They know no place of people's files, but usual names.
+bool mayBeGuessed(const drawing::AbstractShape *shape);
 /// What follows its file without being asked for each time. Pictures and media always do.
 bool updatesByItself(const drawing::AbstractShape *shape);
 
