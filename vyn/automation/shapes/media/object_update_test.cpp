@@ -699,6 +699,22 @@ TEST_F(ObjectUpdate, linksInPresentationsOfPeoplesOwnFoldersAreTheirs)
     }
 }
 
+TEST_F(ObjectUpdate, clicksOnLinkedSlidesOfOthersAskAsOnTheirPresentations)
+{
+    drawing::AbstractShape *object = add(deck(true), true);
+    const QString guess = QStringLiteral("../own/Budget.pptx");
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    ASSERT_EQ(S_OK, presentation->coreDocument()->getDrawingDataManager(data.put()));
+    drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+    for (const char *slide : { "", "!256" }) {
+        ASSERT_EQ(S_OK, link(object, guess + QLatin1String(slide)));
+        places.moveLink(guess, {});
+        EXPECT_FALSE(links::mayBeGuessed(object));
+        places.moveLink(guess, guess); // as when others' work is saved elsewhere
+        EXPECT_TRUE(links::mayBeGuessed(object)) << slide;
+    }
+}
+
 TEST_F(ObjectUpdate, copiedFilesArePicturesOrObjects)
 {
     QFile notes(program.file("notes.txt"));
