@@ -38,7 +38,6 @@
 #include <QFileInfo>
 #include <QMimeDatabase>
 #include <QRegularExpression>
-#include <QStorageInfo>
 
 #include <algorithm>
 
@@ -346,6 +345,8 @@ Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
     return only({ wish }, answersOf(whoAnswers(asker, wish)));
 }
 
+Gate::Answers Gate::answersOfCopy(const Asker &asker) { return only({ Wish::ReadFile, Wish::OwnLink }, answersOf(asker.alone())); }
+
 void Gate::inherit(const Asker &version, const Asker &document) { s_ofLife[version.m_life] = answersOf(document); }
 
 void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers)
@@ -380,9 +381,9 @@ static Gate::Answers answersOfFormerName(const QString &path)
 
 drawing::KnownLinks Gate::linksOf(const Asker &asker)
 {
-    // Under another name it goes on showing what once lay beside it. All else is asked for anew.
+    // Under another name it goes on showing what once lay beside it, and leading where people want it to. All else is asked for anew.
     const bool isRenamed = asker.m_hasFile && asker.m_inside.isEmpty() && !hasAnswers(asker.m_path);
-    const Answers answers = isRenamed ? only({ Wish::ShowFile, Wish::MovedLink }, answersOfFormerName(asker.m_path)) : answersOf(asker.alone());
+    const Answers answers = isRenamed ? only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink }, answersOfFormerName(asker.m_path)) : answersOf(asker.alone());
     if (isRenamed && !answers.isEmpty())
         keep(asker, answers, asker.m_path, asker.m_contents);
     drawing::KnownLinks known;
@@ -482,6 +483,20 @@ void Gate::allowLink(const Asker &asker, const QString &address)
         places->moveLink(nameOfClick(address), {});
     if (const QUrl target = namedTarget(address, asker.folder()); target.isLocalFile())
         allow(asker, Wish::OwnLink, target.toString(QUrl::FullyEncoded));
+}
+
+void Gate::allowObject(const Asker &asker, const QString &file)
+{
+    allow(asker, Wish::ReadFile, file);
+    allow(asker, Wish::OwnLink, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded));
+}
+
+void Gate::allowLinksOf(const Asker &other, const Asker &asker)
+{
+    QStringList addresses;
+    for (const QString &file : answersAbout(Wish::OwnLink, other))
+        addresses.append(QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded));
+    allow(asker, Wish::OwnLink, addresses);
 }
 
 // ---- The question
@@ -604,7 +619,7 @@ static QStringList documentsOf(const Asker &asker)
         if (Asker::of(presentation) != asker)
             continue;
         eachAddress(presentation, [&](const QString &address) {
-            if (const QUrl target = Gate::targetOf(asker, address); target.isLocalFile() && isDocument(target.toLocalFile()) && !Gate::isOfGuest(asker, address))
+            if (const QUrl target = Gate::targetOf(asker, address); target.isLocalFile() && !Gate::isOfGuest(asker, address))
                 documents.append(target.toString(QUrl::FullyEncoded));
             return address;
         });
@@ -672,17 +687,10 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
     return !wouldCallHost(file, asker.folder()) || ask(asker, Wish::OpenFile, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
-/// A stranger's presentation may lead to what people have at home. Their own lead there, too, from all places where they keep them, but to nothing hidden.
+/// Whoever wrote a link may have guessed what people have. Only what lies beside the presentation came along with it.
 static bool mayBePrivate(const Asker &asker, const QString &file, Gate::Click click)
 {
-    if (click != Gate::Click::InShow)
-        return click == Gate::Click::OfGuest;
-    const QStorageInfo disk(asker.folder());
-    const bool isOnStick = disk == QStorageInfo(file) && disk != QStorageInfo(QDir::homePath()); // all of it came together
-    if (ownerOf(file, asker.folder()) != FileOwner::People)
-        return true;
-    // Anybody can name a folder above, which shows what people have.
-    return !cameAlong(file, asker.folder()) && (QFileInfo(file).isDir() || isForArrivals(asker.folder()) || (!isOnStick && mayComeFromOthers(asker.folder())));
+    return click == Gate::Click::OfGuest || (click == Gate::Click::InShow && !cameAlong(file, asker.folder()));
 }
 
 bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Click click)
@@ -691,7 +699,8 @@ bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Cli
         return mayReach(asker, file, parent);
     // Shown from a folder of ours. Archives may bring one of that name, with a way out of it.
     const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)) && liesBeside(file, QDir::tempPath());
-    return isPartOfIt || !mayBePrivate(asker, file, click) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+    const bool isItself = realFile(asker, file) == realFile(asker, asker.m_path);
+    return isPartOfIt || isItself || !mayBePrivate(asker, file, click) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
 // ---- Opening

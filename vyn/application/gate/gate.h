@@ -120,6 +120,10 @@ public:
 
     /// The same for a link that they make, as an OwnLink.
     static void allowLink(const Asker &asker, const QString &address);
+    /// The same for an object: it shows what the file holds.
+    static void allowObject(const Asker &asker, const QString &file);
+    /// All that people made in the other one, whose pages they take over.
+    static void allowLinksOf(const Asker &other, const Asker &asker);
 
     /// People embed this: there it goes on showing what it may read now.
     static void allowEmbedded(const QString &name, const QByteArray &contents, const QStringList &files);
@@ -145,6 +149,7 @@ public:
     using Answers = QMap<QString, QString>;
     static Answers answersOf(const Asker &asker);
     static Answers answersAbout(Wish wish, const Asker &asker);
+    static Answers answersOfCopy(const Asker &asker); ///< about files that people linked
     /// Another version of a document is open: it may the same. The file keeps its answers until that is saved.
     static void inherit(const Asker &version, const Asker &document);
     /// moved: what links mean there. shown: the files behind them.

@@ -14,7 +14,11 @@
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/gate/link_target.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/slides/slide_clipboard.h"
+#include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/ui/dialogs/macros/security_fields.h"
 
 #include <gtest/gtest.h>
@@ -116,7 +120,7 @@ TEST_F(GateTest, asksForAllThatIsMoreThanSeen)
     EXPECT_EQ(1, desktop.opened.size());
 }
 
-TEST_F(GateTest, onlyTalksOfOthersAskBeforeTheyShowWhatPeopleHaveAtHome)
+TEST_F(GateTest, showsAskBeforeTheyLeadToWhatLiesElsewhere)
 {
     cameAlong({}, {}); // remembers the usual folders
     const QByteArray before = qgetenv("TMPDIR");
@@ -137,8 +141,8 @@ TEST_F(GateTest, onlyTalksOfOthersAskBeforeTheyShowWhatPeopleHaveAtHome)
         QString talk, file;
         bool asks;
         Gate::Click click = Gate::Click::InShow;
-    } cases[] = { { home + "/Course/one/talk.pptx", target.fileName(), false },
-        { home + "/Course/one/talk.pptx", target.fileName(), true, Gate::Click::OfGuest }, { home + "/Course/one/talk.pptx", secret.fileName(), true }, { home + "/Course/one/talk.pptx", home + "/Course/one/agenda.txt", true },
+    } cases[] = { { home + "/Course/talk.pptx", target.fileName(), false }, { home + "/Course/one/talk.pptx", target.fileName(), true },
+        { home + "/Course/talk.pptx", target.fileName(), true, Gate::Click::OfGuest }, { home + "/talk.pptx", home + "/talk.pptx", false }, { home + "/talk.pptx", target.fileName(), true }, { home + "/Course/one/talk.pptx", secret.fileName(), true }, { home + "/Course/one/talk.pptx", home + "/Course/one/agenda.txt", true },
         { home + "/Course/one/talk.pptx", QStringLiteral("/dev/null"), true }, { home + "/Course/one/talk.pptx", home + "/Course", true }, { downloads + "/talk.pptx", target.fileName(), true }, { home + "/.cache/archive/talk.pptx", target.fileName(), true },
         { downloads + "/talk.pptx", part.fileName(), false }, { downloads + "/talk.pptx", object.filePath("way.pptx"), true } };
     for (const auto &[talk, file, asks, click] : cases) {
@@ -259,6 +263,33 @@ TEST_F(GateTest, linksOfPeopleAreOnlyTheFilesThatTheyName)
         Gate::allowLink(Asker::of(deck), address);
         EXPECT_EQ(address[0] != '/', Gate::isAllowed(Asker::of(deck), Wish::OpenDocuments, QUrl::fromLocalFile(file.fileName()).toString(QUrl::FullyEncoded))) << address;
     }
+}
+
+// Nobody asks them about these before an audience.
+TEST_F(GateTest, linksOfPeopleGoAlongWithTheirPages)
+{
+    const QString talk = program.file("talk.pptx"), copy = program.file("copy.pptx"), renamed = program.file("renamed.pptx"), lesson = program.file("lesson.pptx");
+    ASSERT_TRUE(QFile(lesson).open(QIODevice::WriteOnly));
+    const auto mayOpen = [&](const Asker &asker) { return Gate::isAllowed(asker, Wish::OpenDocuments, QUrl::fromLocalFile(lesson).toString(QUrl::FullyEncoded)); };
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    Gate::allowLink(Asker::of(deck), lesson);
+    ASSERT_EQ(S_OK, deck->SaveCopyAs(zbase::tv_bstr(copy).get(), KVariant(), {}));
+    EXPECT_TRUE(mayOpen(Asker::ofFile(copy)));
+    KVPresentation *receiver = program.addPresentation();
+    EXPECT_FALSE(mayOpen(Asker::of(receiver)));
+    const auto copied = vynMimeData::copyOfPages({ deck->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr));
+    EXPECT_TRUE(mayOpen(Asker::of(receiver)));
+    deck->Close(VARIANT_FALSE);
+    bool isKept = false;
+    for (int patience = 20; !isKept && patience < 5000; patience *= 2) {
+        QThread::msleep(patience); // what the file holds is read in the background
+        ASSERT_TRUE(QFile::rename(talk, renamed));
+        Gate::linksOf(Asker::ofFile(renamed)); // as when it is opened
+        isKept = mayOpen(Asker::ofFile(renamed));
+        ASSERT_TRUE(QFile::rename(renamed, talk));
+    }
+    EXPECT_TRUE(isKept);
 }
 
 // Else a stranger's link would mean people's own file of that name.

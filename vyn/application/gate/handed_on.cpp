@@ -42,8 +42,11 @@ void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::S
 WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, const QByteArray &pages)
 {
     WholeLinks::Source source = vynMimeData::sourceOfLinks(data, target);
-    KVPresentation *origin = originOf(data);
-    askForPictures(origin ? Asker::of(origin) : Asker::ofFile(source.file), opc::Package::fromBytes(pages).get(), &source);
+    KVPresentation *origin = originOf(data), *receiver = KVApplication::getInstance()->presentations()->findByIdentity(static_cast<KPresentation *>(target)->identity());
+    const Asker owner = origin ? Asker::of(origin) : Asker::ofFile(source.file);
+    askForPictures(owner, opc::Package::fromBytes(pages).get(), &source);
+    if (source.isOther && !source.isSame && receiver)
+        Gate::allowLinksOf(owner, Asker::of(receiver));
     return source;
 }
 

@@ -248,6 +248,21 @@ QStringList WholeLinks::unaskedPictures(const opc::Package &pages, const Source 
     return files;
 }
 
+/// Where people's own links lead, by nameOfClick.
+static QSet<QString> ownTargets(IPresentation *document, int count, const drawing::LinkFolder &places)
+{
+    QSet<QString> names;
+    tv_stdptr<IKHyperlinkMgr> links;
+    document->hyperlinkManager(links.put());
+    for (int i = 0; links && i < std::min<int>(count, links->GetCount()); ++i) {
+        tv_stdptr<IKHyperlink> link;
+        links->GetItem(i, link.put());
+        if (const QString name = nameOfClick(toQString(link->GetAddress())); !places.hasMoved(name))
+            names.insert(name);
+    }
+    return names;
+}
+
 void WholeLinks::apply(IPresentation *receiver) const
 {
     if (!m_source.isOther)
@@ -269,12 +284,13 @@ void WholeLinks::apply(IPresentation *receiver) const
         places.learn({ {}, {}, m_places->known().moved });
     // All that lies on a stick came together.
     const bool isOfStrangers = isForStrangers(m_source.folder) && (isForArrivals(m_source.folder) || QStorageInfo(m_source.folder) != QStorageInfo(places.path()));
+    const QSet<QString> own = ownTargets(receiver ? receiver : m_document, receiver ? INT_MAX : m_hyperlinks, places);
     for (int i = m_hyperlinks; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
         const QString address = toQString(link->GetAddress()), now = movedLink(address, m_source.folder, {}, m_known), here = meaningOfClick(address, places);
         const bool isOfGuest = isOfStrangers || m_known.hasMoved(nameOfClick(address));
-        if (isOfGuest && !m_source.isSame && !now.isEmpty() && !isFileLink(now)) // it stays what it is, but see PageLinks
+        if (isOfGuest && !m_source.isSame && !now.isEmpty() && !isFileLink(now) && !own.contains(nameOfClick(address))) // it stays what it is, but see PageLinks
             places.moveLink(nameOfClick(address), now);
         // Between presentations side by side, and within one, it goes on saying the way.
         const bool isNear = !places.path().isEmpty() && (m_source.isSame || m_source.folder == places.path());
@@ -289,8 +305,8 @@ void WholeLinks::apply(IPresentation *receiver) const
                 link->SetAddress(wstr(now));
             continue;
         }
-        const bool isWhole = !leadsOut(now) && !isRelativeLink(now); // other computers would open what lies there unasked
-        if (here == now && !isLost && !isWhole) {
+        // It goes on saying where it leads, which may be a share of everybody's, but asks first.
+        if (here == now && !isLost) {
             places.moveLink(nameOfClick(address), now);
             continue;
         }

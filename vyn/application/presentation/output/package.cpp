@@ -108,13 +108,6 @@ bool belongsTo(KVPresentation *presentation, const QString &link, const QString 
     return !real.contains(QLatin1String("/.")) && isAllowed && (isFilm || isPicture(real));
 }
 
-/// By its name, whether a show goes on with it when it is clicked.
-bool isShown(const QString &path)
-{
-    const FileType *type = fileType(formatOfPath(path));
-    return type && type->directions & FilterOpen;
-}
-
 /// By address in the presentation.
 QMap<QString, QString> filesByAddress(KVPresentation *presentation)
 {
@@ -251,38 +244,13 @@ private:
         }
     }
 
-    /// Links that strangers may have guessed, and that don't go along. Only this computer knows that of them; where the package goes, a click would show
-    /// what is private there.
-    void eachGuess(KVPresentation *of, const LinkChange &change) const
-    {
-        const drawing::LinkFolder &places = *placesOf(m_presentation);
-        const bool isOfStranger = isForStrangers(QFileInfo(m_presentation->fullPath()).path());
-        const QStringList packed = m_files.values();
-        const auto visit = [&](const QString &address) {
-            const bool leadsToFile = !address.isEmpty() && !leadsOut(address) && !meansSite(address) && !packed.contains(address);
-            const QString path = QDir::cleanPath(pathOfLink(address).replace(QLatin1Char('\\'), QLatin1Char('/')));
-            const bool isInPackage = isRelativeLink(address) && !path.startsWith(QLatin1String("..")); // or comes later
-            const bool isOfOthers = places.hasMoved(nameOfClick(address)) || places.hasMoved(address) || (isOfStranger && !isInPackage && isShown(path));
-            return leadsToFile && isOfOthers ? change(address) : address;
-        };
-        eachClickedAddress(of, visit);
-        eachShownAddress(of, [&](const QString &address) { return isShown(pathOfLink(address)) ? visit(address) : address; }); // linked presentations
-    }
-
-    bool hasGuesses() const
-    {
-        bool found = false;
-        eachGuess(m_presentation, [&found](const QString &address) { return found = true, address; });
-        return found;
-    }
-
     /// The copy leads to the files beside it.
     HRESULT copyPresentation(const QString &path)
     {
         // What isn't saved yet goes along, too.
         const TemporaryFolder work;
         const bool isOnDisk = m_presentation->isSaved() && m_presentation->hasFile();
-        const bool isSame = m_names.isEmpty() && !hasGuesses(); // written anew, it would lose its signatures
+        const bool isSame = m_names.isEmpty(); // written anew, it would lose its signatures
         const QString now = isSame ? path : work.filePath(m_name);
         HRESULT hr = isOnDisk ? copyChosenFile(m_own, now) : m_presentation->writeCopy(now, m_presentation->format());
         if (FAILED(hr) || isSame)
@@ -310,7 +278,6 @@ private:
                 const auto known = m_names.constFind(address);
                 return known != m_names.constEnd() ? known.value() : m_files.value(realPath(meantFile(address, folder, *placesOf(m_presentation))), address);
             });
-            eachGuess(copy.get(), [this](const QString &address) { return placesOf(m_presentation)->drawName(address); });
             change.done = true;
         }
         hr = copy->writeCopy(path, copy->format());

@@ -48,6 +48,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 
@@ -99,14 +100,14 @@ struct PackageTest : testing::Test {
         chart->setParts(parts);
     }
     /// A shape on the first slide that leads there.
-    void addLink(const char *address) const
+    void addLink(const char *address, KVPresentation *other = nullptr) const
     {
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> shape;
         tv_stdptr<vynoldapi::ActionSettings> actions;
         tv_stdptr<vynoldapi::ActionSetting> click;
         tv_stdptr<vynoldapi::Hyperlink> link;
-        slide(presentation)->get_Shapes(shapes.put());
+        slide(other ? other : presentation)->get_Shapes(shapes.put());
         ASSERT_EQ(shapes->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, shape.put()), S_OK);
         ASSERT_EQ(shape->get_ActionSettings(actions.put()), S_OK);
         ASSERT_EQ(actions->Item(1, click.put()), S_OK);
@@ -672,12 +673,28 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
         EXPECT_EQ(targets(program.file("other.pptx")).mid(0, 3), QStringList({ whole, whole, whole })) << (i ? "inserted" : "pasted");
         const QStringList said = addresses(program.file("other.pptx"));
         EXPECT_EQ(outside, said.mid(3)) << "others can follow these";
-        EXPECT_FALSE(said.join(' ').contains(QFileInfo(whole).path())) << "a place of people's own, or one that others guessed";
+        EXPECT_FALSE(said.mid(0, 2).join(' ').contains(QFileInfo(whole).path())) << "a place of people's own";
+        EXPECT_EQ(whole, pathOfLink(said.value(2))) << "others may know that place, too";
         for (const QString &address : addresses(receiver))
             EXPECT_TRUE(Gate::isOfGuest(Asker::of(receiver), address)) << address.toStdString();
         receiver->coreDocument()->slides()->item(0)->remove();
         receiver->Save();
     }
+}
+
+// Their own logo lost its link when they exchanged its picture.
+TEST_F(PackageTest, copiedSlidesTakeNoAddressFromPeople)
+{
+    const char *own = "http://firm.example/", *other = "http://sponsor.example/";
+    addLink(own);
+    KVPresentation *sent = program.addPresentation();
+    addLink(own, sent);
+    addLink(other, sent);
+    ASSERT_EQ(S_OK, sent->SaveAs(tv_bstr(program.file("sent.pptx")).get(), KVariant::missing(), 11, {}));
+    const auto copied = vynMimeData::copyOfPages({ sent->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), presentation->coreDocument(), 0, PastedDesign::Usual, nullptr));
+    EXPECT_FALSE(isGuestLink(presentation->coreDocument(), own));
+    EXPECT_TRUE(isGuestLink(presentation->coreDocument(), other));
 }
 
 TEST_F(PackageTest, guessesOfOthersStayGuessesInAFolderBesideTheOldOne)
@@ -1395,14 +1412,10 @@ TEST_F(PackageTest, privateFilesNeedAWord)
     const QVector<LinkedFile> now = linkedFiles(presentation);
     EXPECT_TRUE(std::any_of(now.begin(), now.end(), [](const LinkedFile &file) { return file.belongs && file.path.endsWith(QLatin1String("plan.txt")); })) << "that is its whole way";
 
-    const QString guess = QStringLiteral("/home/rossi/Salaries.pptx");
-    addLink(qPrintable(guess));
-    placesOf(presentation)->moveLink(nameOfClick(guess), guess); // came with a copied slide
     const PackageRequest request { program.folder.path(), QStringLiteral("package"), true, false, going };
     ASSERT_EQ(packagePresentation(presentation, request, [](int, int) { return true; }), S_OK);
     EXPECT_EQ(QDir(program.file("package")).entryList(QDir::Files), QStringList({ "near.txt", "talk.pptx" }));
-    const QStringList links = addresses(program.file("package/talk.pptx"));
-    EXPECT_TRUE(links.contains(QStringLiteral("near.txt")) && !links.contains(guess)) << "where the package goes, that may be private";
+    EXPECT_TRUE(addresses(program.file("package/talk.pptx")).contains(QStringLiteral("near.txt")));
 }
 
 TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)

@@ -485,9 +485,9 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     const SaveLogScope log(path, hr);
     if (SUCCEEDED(hr))
         hr = leaveOut(job->file.missing(), request.quiet);
-    // Copies show what people linked, but their macros ask anew.
+    // Copies show what people linked, and lead there, but their macros ask anew.
     Gate::Answers allowed = FAILED(hr) || (request.copy && !request.isOwn) ? Gate::Answers()
-        : request.copy                                                            ? Gate::answersAbout(Wish::ReadFile, Asker::of(p))
+        : request.copy                                                            ? Gate::answersOfCopy(Asker::of(p))
                                                                                   : Gate::answersOf(Asker::of(p).alone());
     if (const drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn))
         Gate::noteLinks(meaningsOfLinks(p, job->links.get()), job->links ? job->links->shown() : places->known().shown, &allowed);

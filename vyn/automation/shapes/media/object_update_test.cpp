@@ -869,6 +869,7 @@ TEST_F(ObjectUpdate, showsAskBeforeTheyOpenWhatPeopleHaveElsewhere)
     ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("mail/talk.pptx")).get(), KVariant::missing(), 11, {}));
     drawing::AbstractShape *object = add(path, true);
     ASSERT_TRUE(object);
+    Gate::keep(Asker::of(presentation), {}); // as if people hadn't linked it themselves
     prepareTestAnswers({ AnswerNo });
     EXPECT_EQ(S_FALSE, OpenedObjects::get().open(presentation, object, true));
     EXPECT_FALSE(program.application->presentations()->findByPath(path));
