@@ -581,15 +581,19 @@ void rememberCut(Cuts *all, const QString &name, const QByteArray &data, const Q
         cuts.append(cut);
 }
 
-/// Fonts of one name and different makers must not lend each other letters. owner: what tells one document's fonts from those of others.
+/// Fonts of one name and different makers must not lend each other letters, and none of a document may be taken for an installed one: systems look for
+/// these by names that are only nearly the same. owner: what tells one document's fonts from those of others; empty for all texts.
 QString freeFamily(const QString &name, const QByteArray &owner)
 {
+    static const QRegularExpression others(QStringLiteral("[^\\w -]"), QRegularExpression::UseUnicodePropertiesOption);
     static QHash<QString, QVector<QByteArray>> owners;
-    QVector<QByteArray> &all = owners[name.toCaseFolded()];
+    if (owner.isEmpty())
+        return name;
+    const QString plain = QString(name).remove(others).simplified();
+    QVector<QByteArray> &all = owners[plain.toCaseFolded()];
     if (!all.contains(owner))
         all.append(owner);
-    const int number = all.indexOf(owner) + 1;
-    return number == 1 ? name : QStringLiteral("%1 (%2)").arg(name).arg(number);
+    return QStringLiteral("%1 (%2)").arg(plain).arg(all.indexOf(owner) + 1);
 }
 
 QString nearest(const Cuts &all, const QString &name, bool bold, bool italic)
