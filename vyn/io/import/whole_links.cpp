@@ -107,7 +107,8 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
     if (waits)
         return guessedLink(file);
     // What people copy there later, perhaps with its folder, is found by its name, which nothing else has.
-    const bool isFree = !to.isEmpty() && localFile(file.mid(1).section(QLatin1Char('/'), -3), to).isEmpty();
+    const auto isOther = [&file](const QFileInfo &there) { return there.canonicalFilePath() != QFileInfo(file).canonicalFilePath(); };
+    const bool isFree = !to.isEmpty() && localFile(file.mid(1).section(QLatin1Char('/'), -3), to, isOther).isEmpty();
     return isFree ? file : exactLink(file);
 }
 

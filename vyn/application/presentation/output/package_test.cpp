@@ -824,6 +824,16 @@ TEST_F(PackageTest, picturesOfAFolderBesideAreFoundWhereBothGo)
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
 }
 
+/// An exact link is found on no other computer.
+TEST_F(PackageTest, picturesBelowTheFolderOfEverythingAreNoOthersOfTheirName)
+{
+    const QString link = QStringLiteral("vyn-truck.png"), photo = program.file("vyn-truck.png");
+    write("vyn-truck.png", "photo");
+    write("other/vyn-truck.png", "another");
+    EXPECT_EQ(photo.toStdString(), movedSource(link, photo, program.folder.path(), QDir::tempPath(), Moving::Document).toStdString());
+    EXPECT_TRUE(isExactLink(movedSource(link, photo, program.folder.path(), program.file("other"), Moving::Document)));
+}
+
 /// People keep what others sent them in folders of their own.
 TEST_F(PackageTest, linksThatNobodyChoseTellOfNoFolder)
 {
