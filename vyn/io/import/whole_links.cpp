@@ -190,8 +190,11 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
                                     : movedSource(there, file, m_source.folder, m_folder, m_source.isSame ? Moving::Document : Moving::Pages);
     if (!m_places || (!isGuess && m_known.isChosen(link, file)))
         return meaning;
-    if (!m_source.isSame)
-        return isGuess || m_known.isOfStranger(link, m_source.folder) ? m_places->nameFor(link, m_known, meaning) : meaning;
+    if (!m_source.isSame) {
+        // Others find nothing by that, and would only learn where people keep what they copy from.
+        const bool isUseless = isGuess || file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file);
+        return isUseless || m_known.isOfStranger(link, m_source.folder) ? m_places->nameFor(link, m_known, meaning) : meaning;
+    }
     if (link != meaning)
         m_places->moveLink(link, meaning);
     return link;
