@@ -34,6 +34,11 @@ bool isSameContent(const ByteSource &a, const ByteSource &b)
     return a.size() > Piece ? digestOf(a) == digestOf(b) : a.read() == b.read();
 }
 
+QString tokenOf(const ByteSourcePtr &bytes)
+{
+    return QStringLiteral("%1-%2-%3").arg(bytes->size()).arg(bytes->checksum()).arg(quintptr(bytes.get()));
+}
+
 namespace {
 
 /// Of all bytes so far; begins with 0.

@@ -30,6 +30,9 @@ public:
 using ByteSourcePtr = std::shared_ptr<const ByteSource>;
 
 bool isSameContent(const ByteSource &a, const ByteSource &b);
+/// Tells whether something still holds what it held before in this program, without reading. Equal checksums don't: others can make a picture that has
+/// the one of people's own.
+QString tokenOf(const ByteSourcePtr &bytes);
 /// A source over bytes that are in memory already.
 ByteSourcePtr byteSource(const QByteArray &bytes, const QString &name = {});
 /// The file as it is now, whatever happens to it later. Large ones are copied beside other temporary files and take no

@@ -334,7 +334,7 @@ void KCTTextFrame::relatePictures(Node &text)
         const IKBlipAtom *picture = fill ? fill->inner().blip().blipAtom() : nullptr;
         const zbase::ByteSourcePtr bytes = picture ? const_cast<IKBlipAtom *>(picture)->source() : nullptr;
         if (bytes)
-            ids.insert(QStringLiteral("%1-%2").arg(bytes->size()).arg(bytes->checksum()), chart()->relate(picture));
+            ids.insert(zbase::tokenOf(bytes), chart()->relate(picture));
     }
     std::vector<Node *> open;
     for (open.push_back(&text); !ids.isEmpty() && !open.empty();) {

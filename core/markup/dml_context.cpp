@@ -376,7 +376,7 @@ QString WriteContext::relate(IKBlipAtom *picture)
 {
     const zbase::ByteSourcePtr bytes = picture->source();
     if (bytes && !package) // only compared
-        return QStringLiteral("%1-%2").arg(bytes->size()).arg(bytes->checksum());
+        return zbase::tokenOf(bytes);
     if (!bytes)
         return relateLink(picture);
     const QString own = bytes->name();

@@ -704,11 +704,16 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
         const int before = countForAllTexts();
         if (renamed.isEmpty())
             KxLogger::writeWarning(QStringLiteral("fonts"), QStringLiteral("“%1” is left out: it would take too long to write with it").arg(family));
-        if (renamed.isEmpty() || QFontDatabase::addApplicationFontFromData(renamed) < 0)
-            return Unreadable;
-        loaded.insert(key, shown);
+        const int id = renamed.isEmpty() ? -1 : QFontDatabase::addApplicationFontFromData(renamed);
         if (!owner.isEmpty())
             keepFromOtherTexts(before);
+        if (!owner.isEmpty() && QFontDatabase::applicationFontFamilies(id) != QStringList(shown)) { // it would pass for an installed one
+            QFontDatabase::removeApplicationFont(id);
+            return Unreadable;
+        }
+        if (id < 0)
+            return Unreadable;
+        loaded.insert(key, shown);
         if (!owner.isEmpty())
             brought().ofDocuments.insert(shown, family.isEmpty() ? own : family);
         else

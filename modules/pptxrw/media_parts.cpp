@@ -9,7 +9,7 @@ namespace pptxrw {
 QString mediaDigest(const IKExObjAtom *medium)
 {
     const zbase::ByteSourcePtr data = medium->data();
-    return data ? QStringLiteral("%1-%2").arg(data->size()).arg(data->checksum()) : medium->text(MediaLink);
+    return data ? zbase::tokenOf(data) : medium->text(MediaLink);
 }
 
 QString mediaUseDigest(IKExObjAtom *medium)

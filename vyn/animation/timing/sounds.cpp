@@ -67,8 +67,7 @@ bool KEzuSoundEffect::isSameAs(const KEzuSoundEffect &other) const
         return false;
     if (kind != Plays || (data == other.data && name == other.name))
         return true;
-    return name == other.name && data && other.data && data->size() == other.data->size()
-        && data->checksum() == other.data->checksum();
+    return name == other.name && data && other.data && isSameContent(*data, *other.data);
 }
 
 KEzuSoundEffect soundOfFile(const QString &path)

@@ -187,7 +187,10 @@ static bool isAboutMacros(Wish wish) { return wish == Wish::RunMacros || wish ==
 static QString nameOf(const Asker &asker, Wish wish, const QString &target)
 {
     const QString inside = isAboutMacros(wish) ? asker.inside() : QString();
-    return QStringLiteral("%1-%2").arg(int(wish)).arg(digest(inside.isEmpty() ? target.toUtf8() : digestOfEmbedded(inside) + target.toUtf8()));
+    QByteArray what = inside.isEmpty() ? target.toUtf8() : digestOfEmbedded(inside) + target.toUtf8();
+    if (const QFileInfo file(target); wish == Wish::HandOnFile) // next week's scan has the same name
+        what += QByteArray::number(file.lastModified().toMSecsSinceEpoch()) + ' ' + QByteArray::number(file.size());
+    return QStringLiteral("%1-%2").arg(int(wish)).arg(digest(what));
 }
 
 /// The file behind links: a packed folder may bring some to people's own, under the names of its parts.

@@ -25,6 +25,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDateTime>
 #include <QDir>
 #include <QDirIterator>
 #include <QElapsedTimer>
@@ -132,6 +133,10 @@ TEST_F(HandedOnTest, filesForOthersHoldLinkedPicturesWhenPeopleAgreeOrChoseThem)
     EXPECT_TRUE(holdsScan());
     tryAll(AnswerNo, 0, true);
     EXPECT_EQ(0, answered(AnswerNo, [this] { EXPECT_EQ(S_OK, save(program.file("made/a.pptx"), FormatPptx)); }));
+    QFile later(scan);
+    ASSERT_TRUE(later.open(QIODevice::ReadWrite) && later.setFileTime(QDateTime::currentDateTime().addDays(7), QFileDevice::FileModificationTime));
+    EXPECT_EQ(1, answered(AnswerYes, [this] { EXPECT_EQ(S_OK, save(program.file("made/a.pdf"), FormatPdf)); })) << "next week's scan has the same name";
+    EXPECT_TRUE(holdsScan());
     Gate::takeBack({ program.file("own/deck.pptx"), Wish::HandOnFile, scan });
     EXPECT_EQ(1, answered(AnswerNo, [this] { EXPECT_EQ(S_OK, save(program.file("made/a.pdf"), FormatPdf)); }));
     EXPECT_FALSE(holdsScan());

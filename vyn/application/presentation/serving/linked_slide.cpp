@@ -18,13 +18,17 @@
 #include <QFileInfo>
 #include <QImage>
 
+#include <algorithm>
+
 static HRESULT pictureOfSlide(IPresentation *presentation, const Asker &owner, int number, QImage *picture)
 {
     constexpr double Part = 0.5;
     ISlide *slide = number ? slideOfNumber(presentation, number) : presentation->slides()->item(0);
     if (!slide)
         return number ? LinkedPartMissing : E_FAIL;
-    const drawing::WrittenForOthers kept(Gate::answersAbout(Wish::HandOnFile, owner).values());
+    QStringList handedOn = Gate::answersAbout(Wish::HandOnFile, owner).values();
+    handedOn.erase(std::remove_if(handedOn.begin(), handedOn.end(), [&owner](const QString &file) { return !Gate::isAllowed(owner, Wish::HandOnFile, file); }), handedOn.end());
+    const drawing::WrittenForOthers kept(handedOn);
     const KDrawUtil4IO drawing(slide);
     *picture = drawing.image((drawing.size() * Part / TwipsPerInch * LinkedSlideDpi).toSize());
     picture->setDotsPerMeterX(qRound(LinkedSlideDpi / MetersPerInch));
