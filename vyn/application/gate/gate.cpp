@@ -23,6 +23,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/server.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/macros.h"
@@ -256,8 +257,11 @@ static Gate::Answers answersWith(const QString &group, const QString &path, cons
     if (answers.isEmpty() || (!opened.valid() && s_known.value(group) == now && knowsItsWriters(path)))
         return answers;
     const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
-    if (allowed.isEmpty() || allowed != (opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path))) // neither is known of a file that was taken away early
-        return only({ Wish::MovedLink }, answers); // colleagues and other programs save it, too, and meanings allow nothing
+    if (allowed.isEmpty() || allowed != (opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path))) { // neither is known of a file that was taken away early
+        // Colleagues and other programs save it, too. Meanings allow nothing, and people's links go on leading there, unless a stranger's file may have its name.
+        const bool mayBeAnother = isForArrivals(QFileInfo(path).path());
+        return mayBeAnother ? only({ Wish::MovedLink }, answers) : only({ Wish::MovedLink, Wish::OwnLink }, answers);
+    }
     if (!opened.valid())
         s_known[group] = now;
     return answers;
@@ -361,6 +365,18 @@ void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &sh
         answers->insert(nameOfMeanings(), QString::fromLatin1(qCompress(meanings).toBase64()));
 }
 
+/// What people linked around a presentation that lay there, where all of it was moved or copied to another folder.
+static void followFolder(const QString &former, const QString &path, Gate::Answers *answers)
+{
+    const QDir from(QFileInfo(former).path()), to(QFileInfo(Gate::placeOf(path)).path());
+    for (const QString &file : only({ Wish::OwnLink }, *answers)) {
+        const QString now = QDir::cleanPath(to.filePath(from.relativeFilePath(file)));
+        // Archives may bring links to people's own files under these names.
+        if (!wouldCallHost(now, to.path()) && QFileInfo(now).canonicalFilePath() == now)
+            answers->insert(nameOf(Asker::people(), Wish::OwnLink, now), now);
+    }
+}
+
 /// People give presentations other names and places in their file manager. Empty where none like it is known.
 static Gate::Answers answersOfFormerName(const QString &path)
 {
@@ -373,8 +389,11 @@ static Gate::Answers answersOfFormerName(const QString &path)
             continue;
         if (contents.isEmpty())
             contents = zrt::gpcrypt::digestOfFile(path);
-        if (!contents.isEmpty() && store.value(group, kContents).toByteArray() == contents)
-            return storedIn(group);
+        if (contents.isEmpty() || store.value(group, kContents).toByteArray() != contents)
+            continue;
+        Gate::Answers answers = storedIn(group);
+        followFolder(store.value(group, kFile).toString(), path, &answers);
+        return answers;
     }
     return {};
 }
@@ -700,7 +719,10 @@ bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Cli
     // Shown from a folder of ours. Archives may bring one of that name, with a way out of it.
     const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)) && liesBeside(file, QDir::tempPath());
     const bool isItself = realFile(asker, file) == realFile(asker, asker.m_path);
-    return isPartOfIt || isItself || !mayBePrivate(asker, file, click) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+    // Lessons lead back to the talk that opened them, which the audience has seen.
+    KVPresentation *open = KVApplication::getInstance()->presentations()->findByPath(file);
+    const bool isOnScreen = open && open->showWindows()->GetCount();
+    return isPartOfIt || isItself || isOnScreen || !mayBePrivate(asker, file, click) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
 // ---- Opening

@@ -820,6 +820,7 @@ TEST_F(DeskTest, linksBackToTheTalkLeaveNoOtherShowBehind)
         ASSERT_EQ(S_OK, playFile(step.link, {}));
         label("");
         EXPECT_EQ(step.shows, application->slideShowWindows()->GetCount()) << qPrintable(step.link);
+        EXPECT_TRUE(Gate::mayShow(Asker::ofFile(program->file("lessons/one.pptx")), talk)) << "the audience has seen it";
     }
     EXPECT_EQ(second->showWindows()->activeWindow(), application->slideShowWindows()->activeWindow());
     EXPECT_FALSE(application->presentations()->findByPath(guest));

@@ -1367,11 +1367,14 @@ TEST_F(PackageTest, wordsTakeTheirLinksAlong)
     const auto copied = vynMimeData::copyOfTexts({ { text, { 0, text->GetLength() - 1 } } });
     KVPresentation *receiver = program.addPresentation();
     ASSERT_EQ(receiver->ensureFirstSlide(), S_OK);
+    Gate::allowLink(Asker::of(presentation), "notes.txt");
     for (KVPresentation *to : { receiver, presentation }) {
         KTextStreamBase *pasted = addBox(to);
         ASSERT_EQ(pasteText(copied.get(), pasted, {}, PasteMode::Usual), S_OK);
         const QString said = htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).section("href=\"", 1).section('"', 0, 0);
-        EXPECT_EQ(program.file("one/notes.txt"), Gate::targetOf(Asker::of(to), said).toLocalFile()) << said.toStdString();
+        const QUrl target = Gate::targetOf(Asker::of(to), said);
+        EXPECT_EQ(program.file("one/notes.txt"), target.toLocalFile()) << said.toStdString();
+        EXPECT_TRUE(Gate::isAllowed(Asker::of(to), Wish::OpenDocuments, target.toString(QUrl::FullyEncoded))) << "nobody asks people about it before an audience";
     }
 }
 
