@@ -2,7 +2,9 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/tick_box.h"
+#include "core/base/files.h"
 #include "core/base/files_beside.h"
+#include "core/base/link_address.h"
 #include "core/base/new_file.h"
 #include "core/base/server_files.h"
 #include "core/drawing/link_folder.h"
@@ -500,7 +502,10 @@ void Gate::allowLink(const Asker &asker, const QString &address)
 {
     if (drawing::LinkFolder *places = placesIn(asker.m_self)) // it means what it says, whatever was called so in another folder
         places->moveLink(nameOfClick(address), {});
-    if (const QUrl target = namedTarget(address, asker.folder()); target.isLocalFile())
+    QUrl target = namedTarget(address, asker.folder());
+    if (target.isEmpty() && !address.isEmpty() && !leadsOut(address) && !meansSite(address)) // menus are made before their lessons
+        target = QUrl::fromLocalFile(placeOf(wholePathOfLink(address, asker.folder())));
+    if (target.isLocalFile())
         allow(asker, Wish::OwnLink, target.toString(QUrl::FullyEncoded));
 }
 
@@ -706,10 +711,20 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
     return !wouldCallHost(file, asker.folder()) || ask(asker, Wish::OpenFile, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
-/// Whoever wrote a link may have guessed what people have. Only what lies beside the presentation came along with it.
-static bool mayBePrivate(const Asker &asker, const QString &file, Gate::Click click)
+/// Whoever wrote a link may have guessed what people have. Only what lies beside the presentation came along with it, or did when that lay elsewhere.
+bool Gate::mayBePrivate(const Asker &asker, const QString &file, Click click)
 {
-    return click == Gate::Click::OfGuest || (click == Gate::Click::InShow && !cameAlong(file, asker.folder()));
+    const drawing::LinkFolder *places = placesIn(asker.m_self);
+    if (click != Click::InShow || cameAlong(file, asker.folder()) || (places && places->mayShow(realFile(asker, file))))
+        return click == Click::OfGuest;
+    // Lessons lead on to others of the course whose menu opened them.
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
+        const QString folder = presentation->hasFile() && presentation->showWindows()->GetCount() ? QFileInfo(presentation->fullPath()).path() : QString();
+        if (!folder.isEmpty() && cameAlong(asker.m_path, folder) && cameAlong(file, folder))
+            return false;
+    }
+    return true;
 }
 
 bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Click click)
@@ -744,13 +759,13 @@ static bool openOutside(const Pass &pass, bool mayRun)
     return file.isEmpty() ? QDesktopServices::openUrl(target) : openInItsProgram(file);
 }
 
-static Wish wishTo(const Asker &asker, const QUrl &target, Gate::Click click)
+Wish Gate::wishTo(const Asker &asker, const QUrl &target, Click click)
 {
     const QString file = target.toLocalFile();
     if (file.isEmpty())
         return Wish::OpenAddress;
     // What may be worse is asked for each time.
-    const bool isHarmless = Gate::isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded));
+    const bool isHarmless = isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded));
     return isHarmless && (isDocument(file) || mayBePrivate(asker, file, click)) ? Wish::OpenDocuments : Wish::OpenFile;
 }
 

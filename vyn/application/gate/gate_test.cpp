@@ -264,6 +264,9 @@ TEST_F(GateTest, linksOfPeopleAreOnlyTheFilesThatTheyName)
         Gate::allowLink(Asker::of(deck), address);
         EXPECT_EQ(address[0] != '/', Gate::isAllowed(Asker::of(deck), Wish::OpenDocuments, QUrl::fromLocalFile(file.fileName()).toString(QUrl::FullyEncoded))) << address;
     }
+    Gate::allowLink(Asker::of(deck), "lessons/later.pptx");
+    ASSERT_TRUE(QDir().mkpath(program.file("lessons")) && QFile(program.file("lessons/later.pptx")).open(QIODevice::WriteOnly));
+    EXPECT_TRUE(Gate::isAllowed(Asker::of(deck), Wish::OpenDocuments, QUrl::fromLocalFile(program.file("lessons/later.pptx")).toString(QUrl::FullyEncoded)));
 }
 
 // Nobody asks them about these before an audience.

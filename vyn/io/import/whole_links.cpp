@@ -301,6 +301,8 @@ void WholeLinks::apply(IPresentation *receiver) const
         if (isNear && !isLost && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))
             continue;
         if (!isOfOthers) {
+            if (const QString file = localFile(now, m_source.folder); !file.isEmpty() && (cameAlong(file, m_source.folder) || m_known.mayShow(QFileInfo(file).canonicalFilePath())))
+                places.showAgain(file);
             if (here != now)
                 link->SetAddress(wstr(now));
             continue;

@@ -682,6 +682,30 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     }
 }
 
+// Last year's lessons lie beside last year's talk.
+TEST_F(PackageTest, whatOpenedUnaskedDoesSoFromWherePeopleTakeItsLink)
+{
+    cameAlong({}, {}); // remembers the usual folders
+    const QByteArray usual = qgetenv("TMPDIR");
+    qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // where others' files arrive
+    for (const char *name : { "old/lesson.pptx", "elsewhere/budget.pptx", "new/other", "temporary/other" })
+        write(name, "text");
+    addLink("lesson.pptx");
+    addLink("../elsewhere/budget.pptx");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("old/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    KVPresentation *receiver = program.addPresentation();
+    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr), S_OK);
+    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("new/own.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("new/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    receiver->Close(VARIANT_FALSE);
+    for (KVPresentation *now : { presentation, program.open(program.file("new/own.pptx")) }) {
+        EXPECT_TRUE(Gate::mayShow(Asker::of(now), program.file("old/lesson.pptx")));
+        EXPECT_FALSE(Gate::mayShow(Asker::of(now), program.file("elsewhere/budget.pptx"))) << "it asked there, too";
+    }
+    usual.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
+}
+
 // Their own logo lost its link when they exchanged its picture.
 TEST_F(PackageTest, copiedSlidesTakeNoAddressFromPeople)
 {
