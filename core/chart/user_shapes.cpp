@@ -2,6 +2,8 @@
 
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
@@ -225,6 +227,9 @@ void readUserShapes(dml::ReadContext &c, KCTChartLayer *chart)
     for (int i = 0; !size.isEmpty() && i < tree->childCount() && size_t(i) < anchors.size(); ++i)
         anchors[size_t(i)].place(tree->childAt(i), size);
     tree->setExtents(size);
+    // What comes from another document was changed while it was read.
+    if (c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn())
+        return;
     RawParts read;
     read.append({ kRead, dml::contentDigest(tree), QString(), zbase::byteSource({}) });
     tree->setRawParts(read);

@@ -351,7 +351,11 @@ void writeInkPart(WriteContext &c, AbstractShape *shape)
     c.package->add(part, InkType, writeInk(writtenInk(shape)));
     c.xml.start("p:contentPart").attribute("ink:bwMode", "auto").attribute("r:id", c.relate("customXml", part));
     c.xml.start("ink:nvContentPartPr");
-    c.xml.empty("ink:cNvPr").attribute("id", int64_t(std::max(shape->id(), 1u))).attribute("name", shape->nameValue().isEmpty() ? shape->getEnglishName() : shape->nameValue());
+    c.xml.start("ink:cNvPr");
+    writeNames(c.xml, shape, shape->isHidden());
+    if (c.host)
+        c.host->writeActions(c, shape, nullptr);
+    c.xml.end();
     c.xml.empty("ink:cNvContentPartPr");
     c.xml.empty("ink:nvPr");
     c.xml.end();
@@ -446,12 +450,17 @@ IKFontTable *fontsOf(const AbstractShape *shape)
     return fonts.get();
 }
 
-static QByteArray plainMarkup(AbstractShape *shape)
+/// targets: what its links lead to, which stands beside the markup.
+static QByteArray plainMarkup(AbstractShape *shape, QStringList *targets = nullptr)
 {
     xml::Writer out;
     const LinkHosts hosts = linkHostsOf(shape);
     WriteContext c { out, nullptr, QString(), {}, fontsOf(shape), hosts.writer.get(), nullptr, "" };
     writeOwn(c, shape);
+    for (const opc::Relationship &way : c.relationships) {
+        if (targets && way.external)
+            targets->append(way.target);
+    }
     return out.finish();
 }
 
@@ -462,7 +471,9 @@ static QString digestOf(const QByteArray &markup)
 
 QString shapeDigest(AbstractShape *shape)
 {
-    return digestOf(plainMarkup(shape));
+    QStringList targets;
+    const QByteArray markup = plainMarkup(shape, &targets);
+    return digestOf(markup + targets.join(QLatin1Char('\n')).toUtf8());
 }
 
 /// Behind the start tag in which `at` lies, or its slash.

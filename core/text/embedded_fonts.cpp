@@ -581,15 +581,20 @@ void rememberCut(Cuts *all, const QString &name, const QByteArray &data, const Q
         cuts.append(cut);
 }
 
-/// Fonts of one name and different makers must not lend each other letters. owner: what tells one document's fonts from those of others.
+/// Fonts of one name and different makers must not lend each other letters, and none of a document may be taken for an installed one: systems look for
+/// these by names that are only nearly the same. owner: what tells one document's fonts from those of others; empty for all texts.
 QString freeFamily(const QString &name, const QByteArray &owner)
 {
+    static const QRegularExpression others(QStringLiteral("[^\\w -]"), QRegularExpression::UseUnicodePropertiesOption);
     static QHash<QString, QVector<QByteArray>> owners;
-    QVector<QByteArray> &all = owners[name.toCaseFolded()];
+    if (owner.isEmpty())
+        return name;
+    constexpr int Longest = 60;
+    const QString plain = QString(name).remove(others).simplified().left(Longest);
+    QVector<QByteArray> &all = owners[plain.toCaseFolded()];
     if (!all.contains(owner))
         all.append(owner);
-    const int number = all.indexOf(owner) + 1;
-    return number == 1 ? name : QStringLiteral("%1 (%2)").arg(name).arg(number);
+    return QStringLiteral("%1 (%2)").arg(plain).arg(all.indexOf(owner) + 1);
 }
 
 QString nearest(const Cuts &all, const QString &name, bool bold, bool italic)
@@ -652,17 +657,17 @@ bool isRefused(const QString &name)
 }
 
 /// The toolkit takes letters that a font lacks from any other one, also for what the program asks people: a document whose file has a rare letter
-/// in its name could write over the question. Found by its name, it needs no place in the list where the toolkit looks for these.
-static void keepFromOtherTexts(const QString &family)
+/// in its name could write over the question. Found by its name, it needs no place in the list where the toolkit looks for these. before: how many had one.
+static void keepFromOtherTexts(int before)
 {
-    FcFontSet *all = FcConfigGetFonts(nullptr, FcSetApplication);
-    const auto isLast = [&] {
-        FcChar8 *name = nullptr;
-        return all && all->nfont > 0 && FcPatternGetString(all->fonts[all->nfont - 1], FC_FAMILY, 0, &name) == FcResultMatch
-            && family == QString::fromUtf8(reinterpret_cast<const char *>(name));
-    };
-    while (isLast())
-        --all->nfont; // it stays alive, as other threads may be looking at it
+    if (FcFontSet *all = FcConfigGetFonts(nullptr, FcSetApplication))
+        all->nfont = std::min(all->nfont, before); // they stay alive, as other threads may be looking at them
+}
+
+static int countForAllTexts()
+{
+    const FcFontSet *all = FcConfigGetFonts(nullptr, FcSetApplication);
+    return all ? all->nfont : 0;
 }
 
 /// owner: empty for all texts.
@@ -696,13 +701,14 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     if (!loaded.contains(key)) {
         const QString shown = freeFamily(own, owner);
         const QByteArray renamed = called(shown, font);
+        const int before = countForAllTexts();
         if (renamed.isEmpty())
             KxLogger::writeWarning(QStringLiteral("fonts"), QStringLiteral("“%1” is left out: it would take too long to write with it").arg(family));
         if (renamed.isEmpty() || QFontDatabase::addApplicationFontFromData(renamed) < 0)
             return Unreadable;
         loaded.insert(key, shown);
         if (!owner.isEmpty())
-            keepFromOtherTexts(shown);
+            keepFromOtherTexts(before);
         if (!owner.isEmpty())
             brought().ofDocuments.insert(shown, family.isEmpty() ? own : family);
         else

@@ -30,11 +30,13 @@
 #include <QDesktopServices>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QFont>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QMessageBox>
 #include <QProcess>
 #include <QPushButton>
+#include <QRawFont>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTemporaryDir>
@@ -380,11 +382,18 @@ TEST(HostileFiles, bringFontsForTheirOwnTextsAlone)
     ASSERT_EQ(S_OK, readWith(font, stranger));
     ASSERT_EQ(S_OK, readWith(font, again));
     ASSERT_EQ(S_OK, readWith(font + "other letters", other));
-    EXPECT_EQ("Warlito", shown(stranger));
-    EXPECT_EQ("Warlito", shown(again));
+    EXPECT_EQ("Warlito (1)", shown(stranger));
+    EXPECT_EQ("Warlito (1)", shown(again));
     EXPECT_EQ("Warlito (2)", shown(other));
     EXPECT_EQ(usual, shown(own));
     EXPECT_EQ("", TxFonts::installedFamily(name).toStdString()) << "charts ask by name";
+
+    // The system finds fonts by names that are only nearly the same.
+    const auto installed = [](int size) { return QRawFont::fromFont(QFont(QStringLiteral("Arial"), size)).familyName().toStdString(); }; // remembers sizes
+    const std::string arial = installed(31);
+    TestPresentation nearly;
+    ASSERT_EQ(S_OK, readWith(QByteArray(font).replace(QByteArray("\0W\0a\0r\0l\0i\0t\0o", 14), QByteArray("\0A\0r\0i\0a\0l\0 \0 ", 14)), nearly));
+    EXPECT_EQ(arial, installed(37));
 
     TestPresentation named;
     zbase::tv_stdptr<IKFontTable> table, brought;

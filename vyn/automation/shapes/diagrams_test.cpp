@@ -17,6 +17,7 @@
 #include "core/text/text_target.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_services.h"
+#include "vyn/api/interfaces/links.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/design/page_theme.h"
 
@@ -414,5 +415,33 @@ TEST_F(DiagramsTest, coloursFollowTheTheme)
         presentation->undo().Undo(0, 1);
         presentation->undo().Undo(0, 1);
         EXPECT_EQ(before, fills(group));
+    }
+}
+
+// The old address came back with the file.
+TEST_F(DiagramsTest, changedLinksOfTheirShapesAreSaved)
+{
+    ASSERT_TRUE(makeSteps());
+    const QString path = program.file("steps.pptx");
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}));
+    QString expected;
+    for (const char *address : { "https://one.example/", "https://two.example/", "" }) {
+        presentation->Close(VARIANT_FALSE);
+        presentation = program.open(path);
+        ASSERT_TRUE(presentation);
+        const VynShapeTree *tree = slide()->getShapeTree();
+        const auto *group = static_cast<const GroupShape *>(tree->childAt(tree->childCount() - 1));
+        zbase::tv_stdptr<vynoldapi::Shape> shape;
+        zbase::tv_stdptr<vynoldapi::ActionSettings> actions;
+        zbase::tv_stdptr<vynoldapi::ActionSetting> click;
+        zbase::tv_stdptr<vynoldapi::Hyperlink> link;
+        zbase::tv_bstr now;
+        ASSERT_EQ(S_OK, createZavShape(presentation, group->childAt(0), shape.put()));
+        ASSERT_TRUE(shape->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK && click->get_Hyperlink(link.put()) == S_OK);
+        link->get_Address(now.put());
+        EXPECT_EQ(expected, now.toQString());
+        expected = QString::fromLatin1(address);
+        link->put_Address(zbase::tv_bstr(expected).get());
+        ASSERT_EQ(S_OK, presentation->Save());
     }
 }

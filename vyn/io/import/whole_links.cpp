@@ -107,7 +107,8 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
     if (waits)
         return guessedLink(file);
     // What people copy there later, perhaps with its folder, is found by its name, which nothing else has.
-    const bool isFree = !to.isEmpty() && localFile(file.mid(1).section(QLatin1Char('/'), -3), to).isEmpty();
+    const auto isOther = [&file](const QFileInfo &there) { return there.canonicalFilePath() != QFileInfo(file).canonicalFilePath(); };
+    const bool isFree = !to.isEmpty() && localFile(file.mid(1).section(QLatin1Char('/'), -3), to, isOther).isEmpty();
     return isFree ? file : exactLink(file);
 }
 
@@ -189,8 +190,11 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
                                     : movedSource(there, file, m_source.folder, m_folder, m_source.isSame ? Moving::Document : Moving::Pages);
     if (!m_places || (!isGuess && m_known.isChosen(link, file)))
         return meaning;
-    if (!m_source.isSame)
-        return isGuess || m_known.isOfStranger(link, m_source.folder) ? m_places->nameFor(link, m_known, meaning) : meaning;
+    if (!m_source.isSame) {
+        // Others find nothing by that, and would only learn where people keep what they copy from.
+        const bool isUseless = isGuess || file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file);
+        return isUseless || m_known.isOfStranger(link, m_source.folder) ? m_places->nameFor(link, m_known, meaning) : meaning;
+    }
     if (link != meaning)
         m_places->moveLink(link, meaning);
     return link;

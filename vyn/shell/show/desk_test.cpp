@@ -56,6 +56,7 @@
 #include <QDropEvent>
 #include <QFile>
 #include <QLabel>
+#include <QMessageBox>
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QShortcut>
@@ -731,6 +732,26 @@ TEST_F(DeskTest, linksToOtherPresentationsFindTheirSlide)
         EXPECT_EQ(c.expected, progress->GetIndex()) << qPrintable(c.link);
         second->ExitSlideShow();
     }
+}
+
+TEST_F(DeskTest, lostLinksNameTheirFileAsPeopleKnowIt)
+{
+    const std::pair<const char *, const char *> cases[] = {
+        { "lost/Salaries.pptx", "“lost/Salaries.pptx” can't be opened." },
+        { "link-5036df1cc001/Salaries.pptx", "“Salaries.pptx” can't be opened." },
+        { "link-5036df1cc001/Salaries.pptx#610,10,Sums", "“Salaries.pptx” can't be opened." },
+    };
+    for (const auto &[link, told] : cases) {
+        QString shown;
+        prepareTestAnswers({ QVariant::fromValue<KDialogScript>([&](QDialog *box) {
+            shown = qobject_cast<QMessageBox *>(box)->text().remove(QChar(0x200B));
+            box->accept();
+        }) });
+        followShowLink(window, { link }, Asker::of(second));
+        label("");
+        EXPECT_EQ(told, shown.toStdString());
+    }
+    prepareTestAnswers({});
 }
 
 TEST_F(DeskTest, linksAreFollowedOnceTheyAreOpen)

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/files.h"
+#include "core/base/link_address.h"
 #include "core/runtime/name_list.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/serving/play_file.h"
@@ -67,8 +68,11 @@ static bool follow(QWidget *show, const ClickedLink &link, const Asker &asker)
     if (!file.isEmpty() && isPresentation(QFileInfo(file)))
         return Gate::mayShow(asker, file, asking, click) && showPresentation(asking, file, place);
     const Gate::Result result = Gate::open(asker, target.toString(QUrl::FullyEncoded), asking, click);
-    if (result == Gate::Failed)
-        zMessageBox(asking, withNames(text("“%1” can't be opened."), { pathOfLink(address) }), {}, BoxWarning);
+    if (result == Gate::Failed) {
+        const QString unopened = text("“%1” can't be opened."), path = pathOfLink(address);
+        // Drawn folders mean nothing to people.
+        zMessageBox(asking, isDrawnName(address) ? withFile(unopened, path.section(QLatin1Char('#'), 0, 0)) : withNames(unopened, { path }), {}, BoxWarning);
+    }
     return result == Gate::Opened;
 }
 

@@ -42,8 +42,8 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/slides/slide_clipboard.h"
-#include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/html_for_tests.h"
+#include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -848,6 +848,16 @@ TEST_F(PackageTest, picturesOfAFolderBesideAreFoundWhereBothGo)
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
 }
 
+/// An exact link is found on no other computer.
+TEST_F(PackageTest, picturesBelowTheFolderOfEverythingAreNoOthersOfTheirName)
+{
+    const QString link = QStringLiteral("vyn-truck.png"), photo = program.file("vyn-truck.png");
+    write("vyn-truck.png", "photo");
+    write("other/vyn-truck.png", "another");
+    EXPECT_EQ(photo.toStdString(), movedSource(link, photo, program.folder.path(), QDir::tempPath(), Moving::Document).toStdString());
+    EXPECT_TRUE(isExactLink(movedSource(link, photo, program.folder.path(), program.file("other"), Moving::Document)));
+}
+
 /// People keep what others sent them in folders of their own.
 TEST_F(PackageTest, linksThatNobodyChoseTellOfNoFolder)
 {
@@ -880,6 +890,26 @@ TEST_F(PackageTest, linksThatNobodyChoseTellOfNoFolder)
         EXPECT_EQ(2, links.size()) << name;
         EXPECT_FALSE(links.join(' ').contains("Acme")) << links.join(' ').toStdString();
     }
+}
+
+TEST_F(PackageTest, copiedSlidesTellNoFolderByPicturesThatAreNowhere)
+{
+    const QByteArray usual = qgetenv("TMPDIR");
+    ASSERT_TRUE(QDir().mkpath(program.file("temporary")) && QDir().mkpath(program.file("Divorce")));
+    qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // there, all came from others
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file("Divorce/form.pptx")).get(), KVariant::missing(), 11, {}));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, QStringLiteral("logo.png")));
+    }
+    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    KVPresentation *receiver = program.addPresentation();
+    ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr));
+    QStringList links;
+    eachAddress(receiver, [&links](const QString &link) { return links << link, link; });
+    EXPECT_EQ(1, links.size());
+    EXPECT_FALSE(links.join(' ').contains("Divorce")) << links.join(' ').toStdString();
+    usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
 }
 
 /// A stranger may have guessed which workbook or photo people link to themselves.

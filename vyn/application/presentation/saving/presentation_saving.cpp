@@ -487,8 +487,8 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         hr = leaveOut(job->file.missing(), request.quiet);
     // Copies show what people linked, and lead there, but their macros ask anew.
     Gate::Answers allowed = FAILED(hr) || (request.copy && !request.isOwn) ? Gate::Answers()
-        : request.copy                                                            ? Gate::answersOfCopy(Asker::of(p))
-                                                                                  : Gate::answersOf(Asker::of(p).alone());
+        : request.copy                                                     ? Gate::answersOfCopy(Asker::of(p))
+                                                                           : Gate::answersOf(Asker::of(p).alone());
     if (const drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn))
         Gate::noteLinks(meaningsOfLinks(p, job->links.get()), job->links ? job->links->shown() : places->known().shown, &allowed);
     QFile fresh(job->file.written()); // in a shared folder, others may put theirs in its place at once

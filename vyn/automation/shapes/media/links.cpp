@@ -264,6 +264,7 @@ bool updatesByItself(const AbstractShape *shape)
         const chart::Node *data = chart::chartOf(shape)->shown().find("c:externalData");
         return data && data->flag("c:autoUpdate");
     }
+    case Kind::Picture: return !linkedPicture(shape) || !linkedPicture(shape)->source(); // else it shows the copy that the document holds
     default: return true;
     }
 }
