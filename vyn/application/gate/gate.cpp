@@ -503,7 +503,7 @@ void Gate::allowLink(const Asker &asker, const QString &address)
     if (drawing::LinkFolder *places = placesIn(asker.m_self)) // it means what it says, whatever was called so in another folder
         places->moveLink(nameOfClick(address), {});
     QUrl target = namedTarget(address, asker.folder());
-    if (target.isEmpty() && !address.isEmpty() && !leadsOut(address) && !meansSite(address)) // menus are made before their lessons
+    if (target.isEmpty() && !leadsOut(address) && !meansSite(address) && !QFileInfo(address).suffix().isEmpty()) // menus are made before their lessons
         target = QUrl::fromLocalFile(placeOf(wholePathOfLink(address, asker.folder())));
     if (target.isLocalFile())
         allow(asker, Wish::OwnLink, target.toString(QUrl::FullyEncoded));
