@@ -312,7 +312,7 @@ void WholeLinks::apply(IPresentation *receiver) const
             continue;
         }
         // It goes on saying where it leads, which may be a share of everybody's, but asks first.
-        if (here == now && !isLost) {
+        if (here == now && !isLost && !own.contains(nameOfClick(address))) {
             places.moveLink(nameOfClick(address), now);
             continue;
         }

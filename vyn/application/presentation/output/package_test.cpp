@@ -709,15 +709,20 @@ TEST_F(PackageTest, whatOpenedUnaskedDoesSoFromWherePeopleTakeItsLink)
 // Their own logo lost its link when they exchanged its picture.
 TEST_F(PackageTest, copiedSlidesTakeNoAddressFromPeople)
 {
+    write("prices.pptx", "text");
+    const QByteArray prices = program.file("prices.pptx").toUtf8();
     const char *own = "http://firm.example/", *other = "http://sponsor.example/";
-    addLink(own);
     KVPresentation *sent = program.addPresentation();
-    addLink(own, sent);
+    for (const char *address : { own, prices.constData() }) {
+        addLink(address);
+        addLink(address, sent); // as when a colleague sends their slides back
+    }
     addLink(other, sent);
     ASSERT_EQ(S_OK, sent->SaveAs(tv_bstr(program.file("sent.pptx")).get(), KVariant::missing(), 11, {}));
     const auto copied = vynMimeData::copyOfPages({ sent->coreDocument()->slides()->item(0) });
     ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), presentation->coreDocument(), 0, PastedDesign::Usual, nullptr));
     EXPECT_FALSE(isGuestLink(presentation->coreDocument(), own));
+    EXPECT_FALSE(isGuestLink(presentation->coreDocument(), prices));
     EXPECT_TRUE(isGuestLink(presentation->coreDocument(), other));
 }
 
