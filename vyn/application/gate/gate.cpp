@@ -2,7 +2,9 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/tick_box.h"
+#include "core/base/files.h"
 #include "core/base/files_beside.h"
+#include "core/base/link_address.h"
 #include "core/base/new_file.h"
 #include "core/base/server_files.h"
 #include "core/drawing/link_folder.h"
@@ -23,6 +25,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/server.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/macros.h"
@@ -259,8 +262,11 @@ static Gate::Answers answersWith(const QString &group, const QString &path, cons
     if (answers.isEmpty() || (!opened.valid() && s_known.value(group) == now && knowsItsWriters(path)))
         return answers;
     const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
-    if (allowed.isEmpty() || allowed != (opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path))) // neither is known of a file that was taken away early
-        return only({ Wish::MovedLink }, answers); // colleagues and other programs save it, too, and meanings allow nothing
+    if (allowed.isEmpty() || allowed != (opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path))) { // neither is known of a file that was taken away early
+        // Colleagues and other programs save it, too. Meanings allow nothing, and people's links go on leading there, unless a stranger's file may have its name.
+        const bool mayBeAnother = isForArrivals(QFileInfo(path).path());
+        return mayBeAnother ? only({ Wish::MovedLink }, answers) : only({ Wish::MovedLink, Wish::OwnLink }, answers);
+    }
     if (!opened.valid())
         s_known[group] = now;
     return answers;
@@ -364,6 +370,18 @@ void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &sh
         answers->insert(nameOfMeanings(), QString::fromLatin1(qCompress(meanings).toBase64()));
 }
 
+/// What people linked around a presentation that lay there, where all of it was moved or copied to another folder.
+static void followFolder(const QString &former, const QString &path, Gate::Answers *answers)
+{
+    const QDir from(QFileInfo(former).path()), to(QFileInfo(Gate::placeOf(path)).path());
+    for (const QString &file : only({ Wish::OwnLink }, *answers)) {
+        const QString now = QDir::cleanPath(to.filePath(from.relativeFilePath(file)));
+        // Archives may bring links to people's own files under these names.
+        if (!wouldCallHost(now, to.path()) && QFileInfo(now).canonicalFilePath() == now)
+            answers->insert(nameOf(Asker::people(), Wish::OwnLink, now), now);
+    }
+}
+
 /// People give presentations other names and places in their file manager. Empty where none like it is known.
 static Gate::Answers answersOfFormerName(const QString &path)
 {
@@ -376,8 +394,11 @@ static Gate::Answers answersOfFormerName(const QString &path)
             continue;
         if (contents.isEmpty())
             contents = zrt::gpcrypt::digestOfFile(path);
-        if (!contents.isEmpty() && store.value(group, kContents).toByteArray() == contents)
-            return storedIn(group);
+        if (contents.isEmpty() || store.value(group, kContents).toByteArray() != contents)
+            continue;
+        Gate::Answers answers = storedIn(group);
+        followFolder(store.value(group, kFile).toString(), path, &answers);
+        return answers;
     }
     return {};
 }
@@ -484,7 +505,10 @@ void Gate::allowLink(const Asker &asker, const QString &address)
 {
     if (drawing::LinkFolder *places = placesIn(asker.m_self)) // it means what it says, whatever was called so in another folder
         places->moveLink(nameOfClick(address), {});
-    if (const QUrl target = namedTarget(address, asker.folder()); target.isLocalFile())
+    QUrl target = namedTarget(address, asker.folder());
+    if (target.isEmpty() && !leadsOut(address) && !meansSite(address) && !QFileInfo(address).suffix().isEmpty()) // menus are made before their lessons
+        target = QUrl::fromLocalFile(placeOf(wholePathOfLink(address, asker.folder())));
+    if (target.isLocalFile())
         allow(asker, Wish::OwnLink, target.toString(QUrl::FullyEncoded));
 }
 
@@ -690,10 +714,20 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
     return !wouldCallHost(file, asker.folder()) || ask(asker, Wish::OpenFile, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
-/// Whoever wrote a link may have guessed what people have. Only what lies beside the presentation came along with it.
-static bool mayBePrivate(const Asker &asker, const QString &file, Gate::Click click)
+/// Whoever wrote a link may have guessed what people have. Only what lies beside the presentation came along with it, or did when that lay elsewhere.
+bool Gate::mayBePrivate(const Asker &asker, const QString &file, Click click)
 {
-    return click == Gate::Click::OfGuest || (click == Gate::Click::InShow && !cameAlong(file, asker.folder()));
+    const drawing::LinkFolder *places = placesIn(asker.m_self);
+    if (click != Click::InShow || cameAlong(file, asker.folder()) || (places && places->mayShow(realFile(asker, file))))
+        return click == Click::OfGuest;
+    // Lessons lead on to others of the course whose menu opened them.
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
+        const QString folder = presentation->hasFile() && presentation->showWindows()->GetCount() ? QFileInfo(presentation->fullPath()).path() : QString();
+        if (!folder.isEmpty() && cameAlong(asker.m_path, folder) && cameAlong(file, folder))
+            return false;
+    }
+    return true;
 }
 
 bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Click click)
@@ -703,7 +737,10 @@ bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Cli
     // Shown from a folder of ours. Archives may bring one of that name, with a way out of it.
     const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)) && liesBeside(file, QDir::tempPath());
     const bool isItself = realFile(asker, file) == realFile(asker, asker.m_path);
-    return isPartOfIt || isItself || !mayBePrivate(asker, file, click) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+    // Lessons lead back to the talk that opened them, which the audience has seen.
+    KVPresentation *open = KVApplication::getInstance()->presentations()->findByPath(file);
+    const bool isOnScreen = open && open->showWindows()->GetCount();
+    return isPartOfIt || isItself || isOnScreen || !mayBePrivate(asker, file, click) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
 // ---- Opening
@@ -725,13 +762,13 @@ static bool openOutside(const Pass &pass, bool mayRun)
     return file.isEmpty() ? QDesktopServices::openUrl(target) : openInItsProgram(file);
 }
 
-static Wish wishTo(const Asker &asker, const QUrl &target, Gate::Click click)
+Wish Gate::wishTo(const Asker &asker, const QUrl &target, Click click)
 {
     const QString file = target.toLocalFile();
     if (file.isEmpty())
         return Wish::OpenAddress;
     // What may be worse is asked for each time.
-    const bool isHarmless = Gate::isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded));
+    const bool isHarmless = isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded));
     return isHarmless && (isDocument(file) || mayBePrivate(asker, file, click)) ? Wish::OpenDocuments : Wish::OpenFile;
 }
 

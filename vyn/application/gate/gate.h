@@ -167,6 +167,8 @@ public:
 private:
     /// Nothing when people have to be asked.
     static std::optional<bool> decided(const Asker &asker, Wish wish, const QString &target);
+    static bool mayBePrivate(const Asker &asker, const QString &file, Click click);
+    static Wish wishTo(const Asker &asker, const QUrl &target, Click click);
 };
 
 /// While it lives, macros of this owner run: what they ask for is the owner's wish.

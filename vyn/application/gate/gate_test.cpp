@@ -14,6 +14,7 @@
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/gate/link_target.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/filters/file_types.h"
@@ -263,6 +264,9 @@ TEST_F(GateTest, linksOfPeopleAreOnlyTheFilesThatTheyName)
         Gate::allowLink(Asker::of(deck), address);
         EXPECT_EQ(address[0] != '/', Gate::isAllowed(Asker::of(deck), Wish::OpenDocuments, QUrl::fromLocalFile(file.fileName()).toString(QUrl::FullyEncoded))) << address;
     }
+    Gate::allowLink(Asker::of(deck), "lessons/later.pptx");
+    ASSERT_TRUE(QDir().mkpath(program.file("lessons")) && QFile(program.file("lessons/later.pptx")).open(QIODevice::WriteOnly));
+    EXPECT_TRUE(Gate::isAllowed(Asker::of(deck), Wish::OpenDocuments, QUrl::fromLocalFile(program.file("lessons/later.pptx")).toString(QUrl::FullyEncoded)));
 }
 
 // Nobody asks them about these before an audience.
@@ -290,6 +294,40 @@ TEST_F(GateTest, linksOfPeopleGoAlongWithTheirPages)
         ASSERT_TRUE(QFile::rename(renamed, talk));
     }
     EXPECT_TRUE(isKept);
+}
+
+// Courses go to other computers and come back, and get other names each year.
+TEST_F(GateTest, linksOfPeopleOutlastOtherProgramsAndNames)
+{
+    cameAlong({}, {}); // remembers the usual folders
+    const QByteArray before = qgetenv("TMPDIR");
+    qputenv("TMPDIR", QFile::encodeName(QTemporaryDir().path())); // tests work among the temporary files
+    const auto mayOpen = [&](const QString &folder) {
+        const Asker talk = Asker::ofFile(folder + "/start/talk.pptx");
+        Gate::linksOf(talk); // as when it is opened
+        return Gate::isAllowed(talk, Wish::OpenDocuments, QUrl::fromLocalFile(folder + "/lessons/one.pptx").toString(QUrl::FullyEncoded));
+    };
+    const QString course = program.file("course"), next = program.file("next");
+    ASSERT_TRUE(QDir().mkpath(course + "/start") && QDir().mkpath(course + "/lessons") && QFile(course + "/lessons/one.pptx").open(QIODevice::WriteOnly));
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(course + "/start/talk.pptx").get(), KVariant::missing(), 11, {}));
+    Gate::allowLink(Asker::of(deck), "../lessons/one.pptx");
+    VynOpenArgs made;
+    made.untitled = true;
+    EXPECT_TRUE(Gate::isAllowed(Asker::of(program.open(course + "/start/talk.pptx", made)), Wish::OpenDocuments, QUrl::fromLocalFile(course + "/lessons/one.pptx").toString(QUrl::FullyEncoded)));
+    deck->Close(VARIANT_FALSE);
+    EXPECT_TRUE(QTest::qWaitFor([&] { // what the file holds is read in the background
+        EXPECT_TRUE(QFile::rename(course, next));
+        const bool isKept = mayOpen(next);
+        EXPECT_TRUE(QFile::rename(next, course));
+        return isKept;
+    }, 5000));
+    QFile edited(course + "/start/talk.pptx");
+    ASSERT_TRUE(edited.open(QIODevice::Append) && edited.write("x") == 1);
+    edited.close();
+    EXPECT_TRUE(mayOpen(course));
+    qputenv("TMPDIR", QFile::encodeName(program.folder.path()));
+    EXPECT_FALSE(mayOpen(course)) << "among downloads, another one may have its name";
+    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }
 
 // Else a stranger's link would mean people's own file of that name.

@@ -39,15 +39,24 @@ void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::S
     source->handedOn = agreedFiles(owner, pages ? WholeLinks::unaskedPictures(*pages, *source) : QStringList());
 }
 
+static Asker ownerOf(const QMimeData *data)
+{
+    const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data);
+    KVPresentation *origin = originOf(data);
+    return origin ? Asker::of(origin) : Asker::ofFile(own ? own->file : QString());
+}
+
 WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, const QByteArray &pages)
 {
     WholeLinks::Source source = vynMimeData::sourceOfLinks(data, target);
-    KVPresentation *origin = originOf(data), *receiver = KVApplication::getInstance()->presentations()->findByIdentity(static_cast<KPresentation *>(target)->identity());
-    const Asker owner = origin ? Asker::of(origin) : Asker::ofFile(source.file);
-    askForPictures(owner, opc::Package::fromBytes(pages).get(), &source);
-    if (source.isOther && !source.isSame && receiver)
-        Gate::allowLinksOf(owner, Asker::of(receiver));
+    askForPictures(ownerOf(data), opc::Package::fromBytes(pages).get(), &source);
     return source;
+}
+
+void takeOwnLinks(const QMimeData *data, IPresentation *target)
+{
+    if (KVPresentation *receiver = KVApplication::getInstance()->presentations()->findByIdentity(static_cast<KPresentation *>(target)->identity()))
+        Gate::allowLinksOf(ownerOf(data), Asker::of(receiver));
 }
 
 QStringList askForGuesses(IKDocument *presentation, HandedOn what, const QList<drawing::AbstractShape *> &shapes)

@@ -305,12 +305,14 @@ void WholeLinks::apply(IPresentation *receiver) const
         if (isNear && !isLost && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))
             continue;
         if (!isOfOthers) {
+            if (const QString file = localFile(now, m_source.folder); !file.isEmpty() && (cameAlong(file, m_source.folder) || m_known.mayShow(QFileInfo(file).canonicalFilePath())))
+                places.showAgain(file);
             if (here != now)
                 link->SetAddress(wstr(now));
             continue;
         }
         // It goes on saying where it leads, which may be a share of everybody's, but asks first.
-        if (here == now && !isLost) {
+        if (here == now && !isLost && !own.contains(nameOfClick(address))) {
             places.moveLink(nameOfClick(address), now);
             continue;
         }

@@ -841,7 +841,13 @@ TEST_F(DeskTest, linksBackToTheTalkLeaveNoOtherShowBehind)
         ASSERT_EQ(S_OK, playFile(step.link, {}));
         label("");
         EXPECT_EQ(step.shows, application->slideShowWindows()->GetCount()) << qPrintable(step.link);
+        EXPECT_TRUE(Gate::mayShow(Asker::ofFile(program->file("lessons/one.pptx")), talk)) << "the audience has seen it";
     }
+    const QString lesson = program->file("one/lesson.pptx"), next = program->file("two/lesson.pptx");
+    for (const QString &file : { lesson, next })
+        ASSERT_TRUE(QDir().mkpath(QFileInfo(file).path()) && QFile::copy(guest, file));
+    EXPECT_TRUE(Gate::mayShow(Asker::ofFile(lesson), next)) << "of the same course";
+    EXPECT_FALSE(Gate::mayShow(Asker::ofFile("/mail/lesson.pptx"), next));
     EXPECT_EQ(second->showWindows()->activeWindow(), application->slideShowWindows()->activeWindow());
     EXPECT_FALSE(application->presentations()->findByPath(guest));
 }
