@@ -363,12 +363,15 @@ HRESULT KCTChartLayerControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift
         if (event == MouseRightPress && m_wasSelected && !isTyping())
             selectAt(event, { x, y });
     } else if (event == MouseClick && m_wasSelected && !(shift & (ShiftKey | CtrlKey)) && isFrameSelected()) {
-        if (!selectAt(event, { x, y }) && editText(m_selected)) {
-            // The caret stands where the user clicked.
+        const bool isNew = selectAt(event, { x, y });
+        const ZAV_ShiftState second = shift & SecondPress;
+        // Words in which people work have had the click themselves.
+        if ((!isNew || second) && !isTyping() && editText(m_selected)) {
+            // The caret stands where the user clicked, and a third click knows of the second.
             drawing::AbstractTextframeVisual *text = textAt(m_selected);
             const QPointF point = text->mapFromParent({ x, y });
-            text->getLayerControl()->onMouse(MousePress, LeftButton, point.x(), point.y());
-            return text->getLayerControl()->onMouse(MouseRelease, 0, point.x(), point.y());
+            text->getLayerControl()->onMouse(MousePress, LeftButton | second, point.x(), point.y());
+            return text->getLayerControl()->onMouse(MouseRelease, second, point.x(), point.y());
         }
         return S_OK;
     }

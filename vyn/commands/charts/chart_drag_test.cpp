@@ -52,3 +52,37 @@ TEST_F(InteractionTest, formatsGoToThePartOfAChartThatWasClickedLast)
     EXPECT_TRUE(isTitleMeant()) << "people go on there";
     EXPECT_EQ(chart::Part::Title, chart->selectedElement().part);
 }
+
+TEST_F(InteractionTest, quickClicksOnATitleOfAChartSelectItsWords)
+{
+    use(SlideView);
+    pane->Activate();
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, shapesOfSlide()->AddChart2(-1, 51, 100, 100, 400, 200, true, shape.put()));
+    chart::KCTChartLayer *chart = chart::chartOf(getCoreShapeOfApiShape(shape.get()));
+    const QPointF title = QPointF(115, 100) + chart::placeOfPart(chart, { chart::Part::Title }).center(), empty(600, 400);
+    const auto clickAgain = [&] {
+        for (const uint32_t action : { MousePress, MouseDoubleClick, MouseRelease, MouseClick })
+            mouse(action, title, SecondPress);
+        QCoreApplication::processEvents();
+    };
+    const struct {
+        int before, quick; ///< clicks
+        const char *typed;
+    } cases[] = { { 0, 3, "a" }, { 1, 3, "a" }, { 2, 2, "Chart a" }, { 2, 3, "a" }, { 3, 2, "Chart a" }, { 3, 3, "a" } };
+    for (const auto &c : cases) {
+        clickSlide(empty);
+        for (int i = 0; i < c.before; ++i)
+            clickSlide(title);
+        clickSlide(title);
+        clickAgain();
+        if (c.quick == 3)
+            clickSlide(title);
+        pane->OnWideChar('a');
+        QString words;
+        for (const chart::SceneText::Run &run : chart->wordsOf({ chart::Part::Title }).front()->runs)
+            words += run.text;
+        ASSERT_EQ(c.typed, words.toStdString()) << c.before << ", " << c.quick;
+        presentation->undo().Undo(0, 1);
+    }
+}
