@@ -183,7 +183,12 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
 {
     Change change(this, pos);
     // People's own words don't lead where others want, such as the maker of a template whose samples they write over.
-    std::vector<TxLink> links = m_data.linksIn(m_data.linkedWord({ pos, removed }));
+    const auto linkOf = [](const KPropertyBagRef &look) { return look.has(Chp::Actions) ? look.value(Chp::Actions) : 0; };
+    const auto joinsNext = [&] { // as at the start of a line
+        const ZVALUE link = text.isEmpty() || text.back().isSpace() ? 0 : linkOf(chp ? chp : m_data.lookOfNew(pos, 0));
+        return link && pos < m_data.text.size() && link == linkOf(m_data.spans.at(m_data.spanAt(pos)).chp);
+    };
+    std::vector<TxLink> links = m_data.linksIn(m_data.linkedWord({ pos, removed || !joinsNext() ? removed : 1 }));
     const bool isSame = !QStringView(m_data.text).mid(pos, removed).compare(text, Qt::CaseInsensitive); // only in other letters
     const auto isEdge = [this](int at) { return at < 0 || at >= m_data.text.size() || m_data.text.at(at) == QChar(TxParagraphMark); };
     const bool isNewLine = removed && !text.isEmpty() && isEdge(pos - 1) && isEdge(pos + removed);

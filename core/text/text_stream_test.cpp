@@ -462,6 +462,25 @@ TEST(TextStream, partsOfAnAddressEndTogether)
     }
 }
 
+TEST(TextStream, addressesAtTheStartOfALineEndWithWhatIsTypedBeforeThem)
+{
+    const struct {
+        const char *words, *typed;
+        bool isLinked;
+    } cases[] = { { "www.your.com", "x", false }, { "www.your.com", "\r", true }, { "Prices", "x", true } };
+    for (const auto &c : cases) {
+        Document document;
+        zbase::tv_stdptr<TextOfLinks> stream;
+        ASSERT_EQ(S_OK, zav::createAtom(document.layer.get(), stream.put()));
+        document.stream = stream.get();
+        document.insert(0, 0, QStringLiteral("see\r") + c.words);
+        const auto actions = zbase::adoptPtr(new zbase::KUnknown<IUnknown>);
+        document.format({ 4, int(qstrlen(c.words)) }, Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
+        document.insert(4, 0, c.typed);
+        EXPECT_EQ(c.isLinked, document.formatAt(5, Chp::Actions) != 0) << c.words << c.typed;
+    }
+}
+
 TEST(TextStream, whatIsTypedOverALinkIsLinkedAsAWhole)
 {
     Document document("call 12 now");

@@ -609,7 +609,12 @@ TEST_F(OutlinePaneTest, whateverIsTypedGoesBackStepByStep)
 TEST_F(OutlinePaneTest, whoeverWritesOverALinkedAddressEndsTheLink)
 {
     ASSERT_TRUE(view);
-    for (const bool isDeleted : { false, true }) {
+    const struct {
+        Qt::Key key;
+        Qt::KeyboardModifiers held;
+        const char *typed;
+    } ways[] = { { Qt::Key_Left, Qt::ShiftModifier, "n" }, { Qt::Key_Backspace, {}, "" }, { Qt::Key_Home, {}, "n" } };
+    for (const auto &way : ways) {
         key(Qt::Key_Home, {}, Qt::ShiftModifier);
         type("www.old.example");
         AbstractTextStream *title = outline()->textFrame()->outline()->units().front().shape->textFrame()->textstream();
@@ -630,8 +635,8 @@ TEST_F(OutlinePaneTest, whoeverWritesOverALinkedAddressEndsTheLink)
             title->SetTextProp({ 0, 15 }, look.get(), TxMerge, 0, 0, nullptr);
             step.done = true;
         }
-        isDeleted ? key(Qt::Key_Backspace) : key(Qt::Key_Left, {}, Qt::ShiftModifier);
-        type(isDeleted ? "" : "n");
+        key(way.key, {}, way.held);
+        type(way.typed);
         zav::KPropertyBagRef look;
         title->GetCurChpx(0, look.put(), nullptr);
         EXPECT_FALSE(look.value(Chp::Actions)) << text().toStdString();
