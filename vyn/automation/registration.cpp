@@ -11,7 +11,6 @@
 #include "vyn/api/framework/api_events.h"
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/services.h"
-#include "vyn/application/gate/handed_on.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/script_objects.h"
@@ -27,7 +26,6 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_objects.h"
-#include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
 #include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -106,7 +104,6 @@ void registerScriptObjects()
             KVApplication::getInstance()->showMessageBox(text, BoxWarning);
         });
     };
-    vynMimeData::onLinksOfAnother() = takeOwnLinks;
     KVynApiEventTransTool::instance().setIdleListener([] {
         KVApplication *application = KVApplication::getInstance();
         zavNotify notice(NotifyTransactionsIdle, application);

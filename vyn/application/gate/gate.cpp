@@ -370,18 +370,6 @@ void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &sh
         answers->insert(nameOfMeanings(), QString::fromLatin1(qCompress(meanings).toBase64()));
 }
 
-/// What people linked around a presentation that lay there, where all of it was moved or copied to another folder.
-static void followFolder(const QString &former, const QString &path, Gate::Answers *answers)
-{
-    const QDir from(QFileInfo(former).path()), to(QFileInfo(Gate::placeOf(path)).path());
-    for (const QString &file : only({ Wish::OwnLink }, *answers)) {
-        const QString now = QDir::cleanPath(to.filePath(from.relativeFilePath(file)));
-        // Archives may bring links to people's own files under these names.
-        if (!wouldCallHost(now, to.path()) && QFileInfo(now).canonicalFilePath() == now)
-            answers->insert(nameOf(Asker::people(), Wish::OwnLink, now), now);
-    }
-}
-
 /// People give presentations other names and places in their file manager. Empty where none like it is known.
 static Gate::Answers answersOfFormerName(const QString &path)
 {
@@ -394,11 +382,8 @@ static Gate::Answers answersOfFormerName(const QString &path)
             continue;
         if (contents.isEmpty())
             contents = zrt::gpcrypt::digestOfFile(path);
-        if (contents.isEmpty() || store.value(group, kContents).toByteArray() != contents)
-            continue;
-        Gate::Answers answers = storedIn(group);
-        followFolder(store.value(group, kFile).toString(), path, &answers);
-        return answers;
+        if (!contents.isEmpty() && store.value(group, kContents).toByteArray() == contents)
+            return storedIn(group);
     }
     return {};
 }
@@ -518,12 +503,16 @@ void Gate::allowObject(const Asker &asker, const QString &file)
     allow(asker, Wish::OwnLink, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded));
 }
 
-void Gate::allowLinksOf(const Asker &other, const Asker &asker)
+void Gate::allowLinksOf(const Asker &other, const QStringList &addresses, const Asker &asker)
 {
-    QStringList addresses;
-    for (const QString &file : answersAbout(Wish::OwnLink, other))
-        addresses.append(QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded));
-    allow(asker, Wish::OwnLink, addresses);
+    const Answers own = answersAbout(Wish::OwnLink, other);
+    QStringList targets;
+    for (const QString &address : own.isEmpty() ? QStringList() : addresses) {
+        const QString target = targetOf(other, address).toString(QUrl::FullyEncoded);
+        if (own.contains(nameOf(other, Wish::OwnLink, subjectOf(other, Wish::OwnLink, target))))
+            targets.append(target);
+    }
+    allow(asker, Wish::OwnLink, targets);
 }
 
 // ---- The question
@@ -714,11 +703,10 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
     return !wouldCallHost(file, asker.folder()) || ask(asker, Wish::OpenFile, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
-/// Whoever wrote a link may have guessed what people have. Only what lies beside the presentation came along with it, or did when that lay elsewhere.
+/// Whoever wrote a link may have guessed what people have. Only what lies beside the presentation came along with it.
 bool Gate::mayBePrivate(const Asker &asker, const QString &file, Click click)
 {
-    const drawing::LinkFolder *places = placesIn(asker.m_self);
-    if (click != Click::InShow || cameAlong(file, asker.folder()) || (places && places->mayShow(realFile(asker, file))))
+    if (click != Click::InShow || cameAlong(file, asker.folder()))
         return click == Click::OfGuest;
     // Lessons lead on to others of the course whose menu opened them.
     KVPresentations *open = KVApplication::getInstance()->presentations();

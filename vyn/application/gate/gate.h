@@ -122,8 +122,8 @@ public:
     static void allowLink(const Asker &asker, const QString &address);
     /// The same for an object: it shows what the file holds.
     static void allowObject(const Asker &asker, const QString &file);
-    /// All that people made in the other one, whose pages they take over.
-    static void allowLinksOf(const Asker &other, const Asker &asker);
+    /// The same for those of these addresses that people made in the other one, whose pages they copy.
+    static void allowLinksOf(const Asker &other, const QStringList &addresses, const Asker &asker);
 
     /// People embed this: there it goes on showing what it may read now.
     static void allowEmbedded(const QString &name, const QByteArray &contents, const QStringList &files);

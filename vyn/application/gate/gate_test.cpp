@@ -275,6 +275,13 @@ TEST_F(GateTest, linksOfPeopleGoAlongWithTheirPages)
     const QString talk = program.file("talk.pptx"), copy = program.file("copy.pptx"), renamed = program.file("renamed.pptx"), lesson = program.file("lesson.pptx");
     ASSERT_TRUE(QFile(lesson).open(QIODevice::WriteOnly));
     const auto mayOpen = [&](const Asker &asker) { return Gate::isAllowed(asker, Wish::OpenDocuments, QUrl::fromLocalFile(lesson).toString(QUrl::FullyEncoded)); };
+    tv_stdptr<vynoldapi::Shape> shape;
+    tv_stdptr<vynoldapi::ActionSettings> actions;
+    tv_stdptr<vynoldapi::ActionSetting> click;
+    tv_stdptr<vynoldapi::Hyperlink> link;
+    ASSERT_EQ(S_OK, shapesOf(deck)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, shape.put()));
+    ASSERT_TRUE(shape->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK && click->get_Hyperlink(link.put()) == S_OK);
+    ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(lesson).get()));
     ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
     Gate::allowLink(Asker::of(deck), lesson);
     ASSERT_EQ(S_OK, deck->SaveCopyAs(zbase::tv_bstr(copy).get(), KVariant(), {}));
@@ -284,6 +291,10 @@ TEST_F(GateTest, linksOfPeopleGoAlongWithTheirPages)
     const auto copied = vynMimeData::copyOfPages({ deck->coreDocument()->slides()->item(0) });
     ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr));
     EXPECT_TRUE(mayOpen(Asker::of(receiver)));
+    receiver = program.addPresentation();
+    ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr("other.pptx").get()));
+    ASSERT_EQ(S_OK, pasteSlidesFromPackage(vynMimeData::copyOfPages({ deck->coreDocument()->slides()->item(0) }).get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr));
+    EXPECT_FALSE(mayOpen(Asker::of(receiver))) << "that slide doesn't lead there";
     deck->Close(VARIANT_FALSE);
     bool isKept = false;
     for (int patience = 20; !isKept && patience < 5000; patience *= 2) {
@@ -296,37 +307,24 @@ TEST_F(GateTest, linksOfPeopleGoAlongWithTheirPages)
     EXPECT_TRUE(isKept);
 }
 
-// Courses go to other computers and come back, and get other names each year.
-TEST_F(GateTest, linksOfPeopleOutlastOtherProgramsAndNames)
+// Courses go to other computers and come back.
+TEST_F(GateTest, linksOfPeopleOutlastOtherPrograms)
 {
     cameAlong({}, {}); // remembers the usual folders
     const QByteArray before = qgetenv("TMPDIR");
     qputenv("TMPDIR", QFile::encodeName(QTemporaryDir().path())); // tests work among the temporary files
-    const auto mayOpen = [&](const QString &folder) {
-        const Asker talk = Asker::ofFile(folder + "/start/talk.pptx");
-        Gate::linksOf(talk); // as when it is opened
-        return Gate::isAllowed(talk, Wish::OpenDocuments, QUrl::fromLocalFile(folder + "/lessons/one.pptx").toString(QUrl::FullyEncoded));
-    };
-    const QString course = program.file("course"), next = program.file("next");
-    ASSERT_TRUE(QDir().mkpath(course + "/start") && QDir().mkpath(course + "/lessons") && QFile(course + "/lessons/one.pptx").open(QIODevice::WriteOnly));
-    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(course + "/start/talk.pptx").get(), KVariant::missing(), 11, {}));
+    const QString talk = program.file("start/talk.pptx"), lesson = program.file("lessons/one.pptx");
+    const auto mayOpen = [&] { return Gate::isAllowed(Asker::ofFile(talk), Wish::OpenDocuments, QUrl::fromLocalFile(lesson).toString(QUrl::FullyEncoded)); };
+    ASSERT_TRUE(QDir().mkpath(program.file("start")) && QDir().mkpath(program.file("lessons")) && QFile(lesson).open(QIODevice::WriteOnly));
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
     Gate::allowLink(Asker::of(deck), "../lessons/one.pptx");
-    VynOpenArgs made;
-    made.untitled = true;
-    EXPECT_TRUE(Gate::isAllowed(Asker::of(program.open(course + "/start/talk.pptx", made)), Wish::OpenDocuments, QUrl::fromLocalFile(course + "/lessons/one.pptx").toString(QUrl::FullyEncoded)));
     deck->Close(VARIANT_FALSE);
-    EXPECT_TRUE(QTest::qWaitFor([&] { // what the file holds is read in the background
-        EXPECT_TRUE(QFile::rename(course, next));
-        const bool isKept = mayOpen(next);
-        EXPECT_TRUE(QFile::rename(next, course));
-        return isKept;
-    }, 5000));
-    QFile edited(course + "/start/talk.pptx");
+    QFile edited(talk);
     ASSERT_TRUE(edited.open(QIODevice::Append) && edited.write("x") == 1);
     edited.close();
-    EXPECT_TRUE(mayOpen(course));
+    EXPECT_TRUE(mayOpen());
     qputenv("TMPDIR", QFile::encodeName(program.folder.path()));
-    EXPECT_FALSE(mayOpen(course)) << "among downloads, another one may have its name";
+    EXPECT_FALSE(mayOpen()) << "among downloads, another one may have its name";
     before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }
 

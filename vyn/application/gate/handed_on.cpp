@@ -39,24 +39,21 @@ void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::S
     source->handedOn = agreedFiles(owner, pages ? WholeLinks::unaskedPictures(*pages, *source) : QStringList());
 }
 
-static Asker ownerOf(const QMimeData *data)
-{
-    const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data);
-    KVPresentation *origin = originOf(data);
-    return origin ? Asker::of(origin) : Asker::ofFile(own ? own->file : QString());
-}
-
 WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, const QByteArray &pages)
 {
     WholeLinks::Source source = vynMimeData::sourceOfLinks(data, target);
-    askForPictures(ownerOf(data), opc::Package::fromBytes(pages).get(), &source);
+    KVPresentation *origin = originOf(data), *receiver = KVApplication::getInstance()->presentations()->findByIdentity(static_cast<KPresentation *>(target)->identity());
+    const Asker owner = origin ? Asker::of(origin) : Asker::ofFile(source.file);
+    const auto package = opc::Package::fromBytes(pages);
+    askForPictures(owner, package.get(), &source);
+    QStringList clicked;
+    for (const QString &part : package && source.isOther && !source.isSame && receiver ? package->partNames() : QStringList()) {
+        for (const opc::Relationship *way : package->relationships(part).all("hyperlink"))
+            clicked.append(linkOfTarget(way->target));
+    }
+    if (!clicked.isEmpty())
+        Gate::allowLinksOf(owner, clicked, Asker::of(receiver));
     return source;
-}
-
-void takeOwnLinks(const QMimeData *data, IPresentation *target)
-{
-    if (KVPresentation *receiver = KVApplication::getInstance()->presentations()->findByIdentity(static_cast<KPresentation *>(target)->identity()))
-        Gate::allowLinksOf(ownerOf(data), Asker::of(receiver));
 }
 
 QStringList askForGuesses(IKDocument *presentation, HandedOn what, const QList<drawing::AbstractShape *> &shapes)

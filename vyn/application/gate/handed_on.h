@@ -19,8 +19,6 @@ QStringList agreedFiles(const Asker &owner, const QStringList &files);
 void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::Source *source);
 /// The same for a copy. pages: what of it comes in.
 WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, const QByteArray &pages);
-/// Where people linked something themselves, its copy leads there, too, unasked.
-void takeOwnLinks(const QMimeData *data, IPresentation *target);
 
 /// What a file for others holds of linked ones.
 enum class HandedOn { Nothing, Pictures, PicturesAndMedia };

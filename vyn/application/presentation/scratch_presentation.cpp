@@ -101,7 +101,6 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     if (const Asker owner = Asker::ofFile(path, prepared.contents); receiver) {
         source = { true, QFileInfo(path).absolutePath(), Gate::linksOf(owner), false, false, path };
         askForPictures(owner, SUCCEEDED(prepared.result) ? opc::Package::open(path).get() : nullptr, &source);
-        Gate::allowLinksOf(owner, Asker::of(receiver));
     }
     const WholeLinks links(m_document.get(), source);
     auto *document = static_cast<IPresentation *>(m_document.get());

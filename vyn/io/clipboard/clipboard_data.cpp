@@ -187,15 +187,7 @@ WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target)
         && drawing::linkFolderOf(pictures->pictureStore()).path() != folder; // it was saved elsewhere since
     if (isSame && !hasMoved)
         return {};
-    if (own && !isSame && onLinksOfAnother())
-        onLinksOfAnother()(data, target);
     return { true, folder, own ? own->links : drawing::KnownLinks(), !own, isSame, own ? own->file : QString() };
-}
-
-std::function<void(const QMimeData *, IPresentation *)> &onLinksOfAnother()
-{
-    static std::function<void(const QMimeData *, IPresentation *)> hears;
-    return hears;
 }
 
 // ---- Copying

@@ -7,7 +7,6 @@
 
 #include <QMimeData>
 
-#include <functional>
 #include <memory>
 #include <optional>
 
@@ -65,8 +64,6 @@ bool comesFrom(const QMimeData *data, IPresentation *presentation);
 bool comesFromPage(const QMimeData *data, ISlideBase *page);
 /// The presentation that it was copied from.
 WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target);
-/// Hears when that brings links of another presentation.
-std::function<void(const QMimeData *, IPresentation *target)> &onLinksOfAnother();
 
 /// Its pixels. What other programs call a picture may be anything, and the toolkit would follow what that names.
 QImage pictureIn(const QMimeData *data);

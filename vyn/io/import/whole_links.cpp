@@ -191,9 +191,9 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
     if (!m_places || (!isGuess && m_known.isChosen(link, file)))
         return meaning;
     if (!m_source.isSame) {
-        // Others find nothing by that, and would only learn where people keep what they copy from.
-        const bool isUseless = isGuess || file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file);
-        return isUseless || m_known.isOfStranger(link, m_source.folder) ? m_places->nameFor(link, m_known, meaning) : meaning;
+        // Only pictures, films and sounds have to be found by others. By all else they would just learn where people keep what they copy from.
+        const bool isNeeded = !isGuess && !file.isEmpty() && !hasParts(file);
+        return isNeeded && !m_known.isOfStranger(link, m_source.folder) ? meaning : m_places->nameFor(link, m_known, meaning);
     }
     if (link != meaning)
         m_places->moveLink(link, meaning);
@@ -305,8 +305,6 @@ void WholeLinks::apply(IPresentation *receiver) const
         if (isNear && !isLost && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))
             continue;
         if (!isOfOthers) {
-            if (const QString file = localFile(now, m_source.folder); !file.isEmpty() && (cameAlong(file, m_source.folder) || m_known.mayShow(QFileInfo(file).canonicalFilePath())))
-                places.showAgain(file);
             if (here != now)
                 link->SetAddress(wstr(now));
             continue;

@@ -172,10 +172,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     }
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
-        if (isFile) {
+        if (isFile)
             keepLinks(this, QFileInfo(path).path(), {});
-            Gate::allowLinksOf(Asker::ofFile(path, args.contents), Asker::of(this));
-        }
         stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
         if (const int format = formatMadeFrom(m_format)) {
             setFormat(format);

@@ -329,9 +329,6 @@ QString MovedLinks::target(const QString &address)
         // Whoever sent a presentation would learn in which folders people keep things, while colleagues and other programs follow people's own by what
         // these say.
         const bool isOfOthers = places->hasMoved(name) || (isForStrangers(m_from) && !(tellsNoFolder(there) && isOwnLink(address)));
-        const QString file = isOfOthers ? QString() : localFile(address, m_from), real = QFileInfo(file).canonicalFilePath();
-        if (!real.isEmpty() && (cameAlong(file, m_from) || places->mayShow(real)))
-            m_shown.insert(real);
         const bool keepsName = there != address && isOfOthers;
         m_targets.insert(address, keepsName ? address : there);
         const bool isGuess = isOfOthers && !there.isEmpty() && !leadsOut(there) && !there.startsWith(QLatin1Char('#')); // also where it goes on saying the same

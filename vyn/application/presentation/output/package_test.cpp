@@ -682,30 +682,6 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
     }
 }
 
-// Last year's lessons lie beside last year's talk.
-TEST_F(PackageTest, whatOpenedUnaskedDoesSoFromWherePeopleTakeItsLink)
-{
-    cameAlong({}, {}); // remembers the usual folders
-    const QByteArray usual = qgetenv("TMPDIR");
-    qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // where others' files arrive
-    for (const char *name : { "old/lesson.pptx", "elsewhere/budget.pptx", "new/other", "temporary/other" })
-        write(name, "text");
-    addLink("lesson.pptx");
-    addLink("../elsewhere/budget.pptx");
-    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("old/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
-    KVPresentation *receiver = program.addPresentation();
-    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
-    EXPECT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr), S_OK);
-    ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("new/own.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
-    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("new/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
-    receiver->Close(VARIANT_FALSE);
-    for (KVPresentation *now : { presentation, program.open(program.file("new/own.pptx")) }) {
-        EXPECT_TRUE(Gate::mayShow(Asker::of(now), program.file("old/lesson.pptx")));
-        EXPECT_FALSE(Gate::mayShow(Asker::of(now), program.file("elsewhere/budget.pptx"))) << "it asked there, too";
-    }
-    usual.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
-}
-
 // Their own logo lost its link when they exchanged its picture.
 TEST_F(PackageTest, copiedSlidesTakeNoAddressFromPeople)
 {
@@ -808,6 +784,7 @@ TEST_F(PackageTest, linksOfPeoplesOwnSayWhereTheyLead)
     ASSERT_TRUE(QDir().mkpath(program.file("temporary")) && QDir().mkpath(program.file("two")));
     qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // there, all came from others
     write("one/plan.txt", "text");
+    write("one/photo.png", "picture");
     addLink("plan.txt");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     {
@@ -1426,14 +1403,11 @@ TEST_F(PackageTest, wordsTakeTheirLinksAlong)
     const auto copied = vynMimeData::copyOfTexts({ { text, { 0, text->GetLength() - 1 } } });
     KVPresentation *receiver = program.addPresentation();
     ASSERT_EQ(receiver->ensureFirstSlide(), S_OK);
-    Gate::allowLink(Asker::of(presentation), "notes.txt");
     for (KVPresentation *to : { receiver, presentation }) {
         KTextStreamBase *pasted = addBox(to);
         ASSERT_EQ(pasteText(copied.get(), pasted, {}, PasteMode::Usual), S_OK);
         const QString said = htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).section("href=\"", 1).section('"', 0, 0);
-        const QUrl target = Gate::targetOf(Asker::of(to), said);
-        EXPECT_EQ(program.file("one/notes.txt"), target.toLocalFile()) << said.toStdString();
-        EXPECT_TRUE(Gate::isAllowed(Asker::of(to), Wish::OpenDocuments, target.toString(QUrl::FullyEncoded))) << "nobody asks people about it before an audience";
+        EXPECT_EQ(program.file("one/notes.txt"), Gate::targetOf(Asker::of(to), said).toLocalFile()) << said.toStdString();
     }
 }
 
