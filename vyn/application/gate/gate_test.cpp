@@ -157,6 +157,17 @@ TEST_F(GateTest, showsAskBeforeTheyLeadToWhatLiesElsewhere)
     before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }
 
+// A stranger's link to a folder that isn't there would bring up what lies beside people's talk.
+TEST_F(GateTest, onlyWhatLinksSayThemselvesCameAlong)
+{
+    ASSERT_TRUE(QDir().mkpath(program.file("lessons")) && QFile(program.file("lessons/#1.pptx")).open(QIODevice::WriteOnly));
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}));
+    const std::pair<QString, bool> cases[] = { { "lessons/#1.pptx", true }, { "lessons/%231.pptx", true }, { "lessons/#1.pptx#3,2,End", true },
+        { program.file("lessons/#1.pptx"), false }, { "/x/talk.pptx", false }, { "../x/talk.pptx", false }, { "file:///proc/self/cwd/talk.pptx", false } };
+    for (const auto &[link, isBeside] : cases)
+        EXPECT_EQ(isBeside, Gate::clickOn(Asker::of(deck), link) == Gate::Click::InShow) << link.toStdString();
+}
+
 // Who may write in a shared folder puts his own file there as soon as people have saved theirs.
 TEST_F(GateTest, answersAreKeptForWhatWasSavedOnly)
 {
