@@ -592,5 +592,6 @@ QString nameOfClick(const QString &address)
     QString plain = address;
     for (int i = 0; i < Deepest; ++i)
         plain = pathOfLink(plain);
-    return markOfClicks() + plain;
+    // Some formats write them anew.
+    return markOfClicks() + (leadsOut(plain) ? plain : QDir::cleanPath(plain.trimmed().replace(QLatin1Char('\\'), QLatin1Char('/'))));
 }

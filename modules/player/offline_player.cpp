@@ -74,6 +74,14 @@ static GstPadProbeReturn refuseHugePicture(GstPad *pad, GstPadProbeInfo *informa
     return GST_PAD_PROBE_DROP;
 }
 
+/// What a pixel takes at most, compared with those of usual films. Decoders keep many pictures.
+static double weightOfPixel(const GstStructure *pictures)
+{
+    const QByteArray profile = gst_structure_get_string(pictures, "profile"); // "main-10", "high-4:2:2", "main-444"
+    const bool isFull = profile.contains("4:4:4") || profile.contains("444"), isHalf = profile.contains("4:2:2") || profile.contains("422");
+    return (isFull ? 2 : isHalf ? 4 / 3. : 1) * (isFull || isHalf || profile.contains("-1") ? 2 : 1);
+}
+
 static GstPadProbeReturn refuseHuge(GstPad *pad, GstPadProbeInfo *information, gpointer)
 {
     GstEvent *event = GST_PAD_PROBE_INFO_EVENT(information);
@@ -87,8 +95,10 @@ static GstPadProbeReturn refuseHuge(GstPad *pad, GstPadProbeInfo *information, g
         return GST_PAD_PROBE_OK;
     const qint64 pixels = qint64(width) * height;
     const std::unique_ptr<GstElement, void (*)(gpointer)> decoder(gst_pad_get_parent_element(pad), gst_object_unref);
-    const qint64 together = decoder && GST_PAD_IS_SINK(pad) && pixels <= MostPixels ? countPixels(decoder.get(), int(pixels)) : pixels;
-    if (pixels <= MostPixels && together <= MostTogether) {
+    const qint64 weighed = qint64(double(pixels) * weightOfPixel(pictures));
+    const bool isUsual = pixels <= MostPixels && weighed <= 2 * MostPixels;
+    const qint64 together = decoder && GST_PAD_IS_SINK(pad) && isUsual ? countPixels(decoder.get(), int(weighed)) : weighed;
+    if (isUsual && together <= MostTogether) {
         constexpr int Usual = 4; // films beside each other
         // Each thread holds some pictures of its own.
         if (decoder && GST_PAD_IS_SINK(pad) && g_object_class_find_property(G_OBJECT_GET_CLASS(decoder.get()), "max-threads"))

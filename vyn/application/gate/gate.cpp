@@ -713,7 +713,8 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
 /// Whoever wrote a link may have guessed what people have. Only what lies beside the presentation came along with it.
 bool Gate::mayBePrivate(const Asker &asker, const QString &file, Click click)
 {
-    if (click != Click::InShow || cameAlong(file, asker.folder()))
+    const bool isBeside = cameAlong(file, asker.folder()) && !QFileInfo(file).isDir(); // a folder shows what people have
+    if (click != Click::InShow || isBeside)
         return click == Click::OfGuest;
     // Lessons lead on to others of the course whose menu opened them.
     KVPresentations *open = KVApplication::getInstance()->presentations();
@@ -750,7 +751,7 @@ void Gate::askForVisitors(KVPresentation *presentation)
     eachClickedAddress(presentation, [&](const QString &address) {
         const QUrl target = targetOf(asker, address);
         const QString file = target.toLocalFile(), wanted = target.toString(QUrl::FullyEncoded);
-        const Click click = isOfGuest(asker, address) ? Click::OfGuest : Click::InShow;
+        const Click click = clickOn(asker, address);
         const bool mayAsk = wishTo(asker, target, click) == Wish::OpenDocuments;
         if (mayAsk && !(isShownByLinks(file) && showsUnasked(asker, file, click)) && !isAllowed(asker, Wish::OpenDocuments, wanted))
             documents.append(wanted);
@@ -793,6 +794,17 @@ bool Gate::isOfGuest(const Asker &asker, const QString &address)
     const drawing::LinkFolder *places = placesIn(asker.m_self);
     const bool isOwn = asker.m_inside.isEmpty() || answersAbout(Wish::OwnPages, asker.alone()).size();
     return !isOwn || isGuessedLink(address) || (places && (places->hasMoved(nameOfClick(address)) || places->hasMoved(linkOfTarget(address))));
+}
+
+Gate::Click Gate::clickOn(const Asker &asker, const QString &address)
+{
+    bool saysWay = false;
+    for (const QString &link : { address, address.left(address.lastIndexOf(QLatin1Char('#'))) }) {
+        if (isOfGuest(asker, link))
+            return Click::OfGuest;
+        saysWay = saysWay || (isRelativeLink(link) && namedTarget(link, asker.folder()).isLocalFile());
+    }
+    return saysWay ? Click::InShow : Click::OfGuest;
 }
 
 QUrl Gate::targetOf(const Asker &asker, const QString &address)

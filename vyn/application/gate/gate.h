@@ -105,6 +105,8 @@ public:
         InShow,
         OfGuest, ///< in a show, on what may have come from elsewhere: others guess what people have
     };
+    /// On that link of its, in a show. Only what a link says itself can have come along with its presentation, not what bears the same name.
+    static Click clickOn(const Asker &asker, const QString &address);
     /// A presentation in a show: before an audience, what didn't come along with the asker may be private.
     static bool mayShow(const Asker &asker, const QString &file, QWidget *parent = nullptr, Click click = Click::InShow);
     /// Before its show begins at a kiosk, where visitors aren't asked: for all documents that its links open.

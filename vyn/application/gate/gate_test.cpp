@@ -165,6 +165,7 @@ TEST_F(GateTest, whoStartsAKioskAnswersForItsVisitors)
     const QString beside = program.file("menu/beside.pptx"), plan = program.file("menu/plan.pdf"), lesson = program.file("lessons/one.pptx"),
                   ofGuest = program.file("menu/guest.pptx");
     ASSERT_TRUE(QDir().mkpath(program.file("menu")) && QDir().mkpath(program.file("lessons")));
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(program.file("menu/talk.pptx")).get(), KVariant::missing(), 11, {}));
     for (const QString &path : { beside, plan, lesson, ofGuest }) {
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("%PDF-1.4") > 0);
@@ -174,10 +175,9 @@ TEST_F(GateTest, whoStartsAKioskAnswersForItsVisitors)
         tv_stdptr<vynoldapi::Hyperlink> link;
         ASSERT_EQ(S_OK, shapesOf(deck)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, shape.put()));
         ASSERT_TRUE(shape->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK && click->get_Hyperlink(link.put()) == S_OK);
-        ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(path).get()));
+        ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(QDir(program.file("menu")).relativeFilePath(path)).get()));
     }
-    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(program.file("menu/talk.pptx")).get(), KVariant::missing(), 11, {}));
-    placesOf(deck)->moveLink(ofGuest, ofGuest);
+    placesOf(deck)->moveLink("guest.pptx", ofGuest);
     tv_stdptr<ISlideShowSettings> settings;
     ASSERT_EQ(S_OK, deck->coreDocument()->createSlideShowSettings(settings.put()));
     const struct {
@@ -199,6 +199,17 @@ TEST_F(GateTest, whoStartsAKioskAnswersForItsVisitors)
     }
     prepareTestAnswers({});
     EXPECT_TRUE(Gate::mayShow(Asker::of(deck), lesson));
+}
+
+// A stranger's link to a folder that isn't there would bring up what lies beside people's talk.
+TEST_F(GateTest, onlyWhatLinksSayThemselvesCameAlong)
+{
+    ASSERT_TRUE(QDir().mkpath(program.file("lessons")) && QFile(program.file("lessons/#1.pptx")).open(QIODevice::WriteOnly));
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}));
+    const std::pair<QString, bool> cases[] = { { "lessons/#1.pptx", true }, { "lessons/%231.pptx", true }, { "lessons/#1.pptx#3,2,End", true },
+        { program.file("lessons/#1.pptx"), false }, { "/x/talk.pptx", false }, { "../x/talk.pptx", false }, { "file:///proc/self/cwd/talk.pptx", false } };
+    for (const auto &[link, isBeside] : cases)
+        EXPECT_EQ(isBeside, Gate::clickOn(Asker::of(deck), link) == Gate::Click::InShow) << link.toStdString();
 }
 
 // Who may write in a shared folder puts his own file there as soon as people have saved theirs.

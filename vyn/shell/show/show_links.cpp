@@ -43,8 +43,7 @@ static bool follow(QWidget *show, const ClickedLink &link, const Asker &asker)
     const QString &address = link.address;
     const QPointer<QWidget> asking(windowOfSpeaker(show));
     const int hash = address.lastIndexOf(QLatin1Char('#'));
-    const bool isOfGuest = link.mayBeGuessed || Gate::isOfGuest(asker, address) || Gate::isOfGuest(asker, address.left(hash));
-    const Gate::Click click = isOfGuest ? Gate::Click::OfGuest : Gate::Click::InShow;
+    const Gate::Click click = link.mayBeGuessed ? Gate::Click::OfGuest : Gate::clickOn(asker, address);
     QUrl target = Gate::targetOf(asker, address);
     QString place = target.isLocalFile() ? QUrl(address).fragment(QUrl::FullyEncoded) : QString();
     if (!target.isLocalFile() && hash > 0) {

@@ -880,9 +880,15 @@ TEST_F(PackageTest, copiedSlidesTellNoFolderByPicturesThatAreNowhere)
     ASSERT_TRUE(QDir().mkpath(program.file("temporary")) && QDir().mkpath(program.file("Divorce")));
     qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // there, all came from others
     ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file("Divorce/form.pptx")).get(), KVariant::missing(), 11, {}));
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> picture;
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("logo.png"), picture.put()));
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(picture.get()));
     {
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, QStringLiteral("logo.png")));
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fill);
     }
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
     KVPresentation *receiver = program.addPresentation();

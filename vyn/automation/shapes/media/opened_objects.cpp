@@ -211,7 +211,7 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
         return E_FAIL;
     if (file.isLinked) {
         const Asker asker = Asker::of(presentation);
-        const Gate::Click click = !isShow ? Gate::Click::AtWork : links::mayBeGuessed(shape) ? Gate::Click::OfGuest : Gate::Click::InShow;
+        const Gate::Click click = !isShow ? Gate::Click::AtWork : links::mayBeGuessed(shape) ? Gate::Click::OfGuest : Gate::clickOn(asker, file.name);
         const QString path = Gate::targetOf(asker, file.name).toLocalFile();
         if (path.isEmpty() || !isPaintedHere(path))
             return openFile(presentation, file.name, click);
