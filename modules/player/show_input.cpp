@@ -491,8 +491,7 @@ HRESULT KShowView::takeMouse(bool ofSpeaker, int action, int button, ZAV_ShiftSt
         return NotHandled;
     m_isSpeakersMouse = ofSpeaker;
     m_pointer.at = point;
-    if (m_alone.isActive())
-        m_alone.start();
+    noteVisitor();
     if (useTool(uint32_t(action), button, shift, point)) {
         showPointer();
         return S_OK;
@@ -592,8 +591,7 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
     if (!m_order || event != KeyDown)
         return NotHandled;
     const bool isKiosk = IsAtKiosk();
-    if (m_alone.isActive())
-        m_alone.start();
+    noteVisitor();
     if (shift & AltKey)
         return key == 'P' && !isKiosk && playByKey() ? S_OK : NotHandled;
     if (shift & CtrlKey) {

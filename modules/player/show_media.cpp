@@ -249,6 +249,11 @@ std::vector<ShowMedia::Playing> ShowMedia::playing() const
     return found;
 }
 
+bool ShowMedia::playsToItsEnd() const
+{
+    return std::any_of(m_players.begin(), m_players.end(), [](const auto &player) { return player->graph->GetState() == IKMediaGraph::Playing && !player->graph->GetSettings().loops; });
+}
+
 MediumLook ShowMedia::lookOf(ISlideBase *slide, unsigned medium) const
 {
     const Player *player = find(slide, medium);

@@ -47,6 +47,8 @@ public:
         bool isPaused;
     };
     std::vector<Playing> playing() const;
+    /// Something that isn't repeated for ever.
+    bool playsToItsEnd() const;
 
 private:
     class Player;

@@ -6,6 +6,9 @@
 #include "modules/player/picture_drop.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/serving/play_file.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/slides/slide_objects.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -151,21 +154,48 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     // The next visitor begins at the beginning.
     if (show->GetShowType() == IKPlayerCtrlPara::AtKiosk && show->GetRestartTime() > 0) {
         m_alone.setInterval(show->GetRestartTime());
-        QObject::connect(&m_alone, &QTimer::timeout, [this] {
-            const bool isTimed = m_order && m_order->slide() && m_show->GetAdvanceMode() == IKPlayerCtrlPara::ByTime
-                && qMax(m_lentTime, slideTransition(m_order->slide()).advanceTime) >= 0;
-            if (m_order && !isTimed && !m_rests)
-                run(ShowCommand::First);
-        });
+        QObject::connect(&m_alone, &QTimer::timeout, [this] { beginAnew(); });
         m_alone.start();
+        s_kiosks.push_back(this);
     }
     return S_OK;
+}
+
+void KShowView::noteVisitor()
+{
+    for (KShowView *kiosk : s_kiosks) {
+        if (kiosk == this || kiosk->m_isUnseen)
+            kiosk->m_alone.start();
+    }
+}
+
+bool KShowView::endsByItself() const
+{
+    return m_order && !m_show->IsLoopUntilStopped() && (ownTime() >= 0 || m_media->playsToItsEnd());
+}
+
+void KShowView::beginAnew()
+{
+    const tv_stdptr<KShowView> alive(this);
+    const bool wasLeft = m_isUnseen; // for another show, by one of its links
+    if (wasLeft) {
+        vynoldapi::SlideShowWindow *above = KVApplication::getInstance()->slideShowWindows()->activeWindow();
+        const auto *shown = above ? dynamic_cast<KShowView *>(above->GetActiveShowView()) : nullptr;
+        if (shown && shown->endsByItself())
+            return;
+        endShowsSince(m_show->object<vynoldapi::SlideShowWindow>().get());
+    }
+    const bool isTimed = m_order && m_order->slide() && m_show->GetAdvanceMode() == IKPlayerCtrlPara::ByTime
+        && qMax(m_lentTime, slideTransition(m_order->slide()).advanceTime) >= 0;
+    if (m_order && (wasLeft || !isTimed) && !m_rests)
+        run(ShowCommand::First);
 }
 
 void KShowView::stop()
 {
     if (!m_show)
         return;
+    s_kiosks.erase(std::remove(s_kiosks.begin(), s_kiosks.end(), this), s_kiosks.end());
     if (!m_film)
         lastLights() = m_pointer.lights;
     stopClock();

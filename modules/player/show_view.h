@@ -229,6 +229,12 @@ private:
     /// returns: afterwards the show goes on where it was left.
     /// Links that lead out of a named show end it: the show around it goes on from there.
     bool goByLink(ISlide *slide);
+    /// Kiosks wait, also under shows that their visitors have opened.
+    void noteVisitor();
+    /// A visitor may only look on: it moves on by its times or plays something, and not for ever.
+    bool endsByItself() const;
+    /// A kiosk, for the next visitor.
+    void beginAnew();
     /// Another show goes on after this one.
     bool isAwaited() const;
     /// Back to the last show that waits for the end of this one.
@@ -355,4 +361,5 @@ private:
     QTimer m_preparing, m_pointerRests, m_bookmarks;
     QTimer m_nextMinute; ///< for dates and times on slides
     QTimer m_alone; ///< of a kiosk that nobody touches
+    static inline std::vector<KShowView *> s_kiosks; ///< that begin anew
 };

@@ -270,6 +270,8 @@ static int askBox(QWidget *parent, const QString &text, const QString &caption, 
         rest.emplace(&box, flags & BoxOfStranger ? 1000 : flags & BoxUnexpected ? 500 : 0, flags & BoxOfStranger ? ReadingTime::Anything : ReadingTime::Keys);
     if (onlyTells)
         early.emplace([&rest] { return rest->isSeen(); }, EarlyInput::Text);
+    if (flags & BoxMayBeAlone)
+        QTimer::singleShot(UnansweredTime, &box, &QDialog::reject);
     runModal(&box);
     if (isTicked)
         *isTicked = box.checkBox() && box.checkBox()->isChecked();

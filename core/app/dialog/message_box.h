@@ -24,7 +24,9 @@ enum KBoxFlag : uint32_t {
     BoxThirdDefault = 0x200,
     BoxUnexpected = 0x1000, ///< comes by itself: keys pressed in its first moment were meant for what was there before
     BoxOfStranger = 0x2000, ///< a file of others wants something: no key or click counts until people had a quiet second to read
+    BoxMayBeAlone = 0x4000, ///< programs may start without anybody: it closes after UnansweredTime
 };
+constexpr int UnansweredTime = 30000; ///< for dialogs that nobody may see, in milliseconds
 enum KBoxAnswer { AnswerOk = 1, AnswerCancel, AnswerAbort, AnswerRetry, AnswerIgnore, AnswerYes, AnswerNo };
 
 /// Asks and waits. No parent: the innermost dialog or the current main window. An empty caption is the program's name.

@@ -206,7 +206,7 @@ static QString realFile(const Asker &asker, const QString &path)
 /// What an answer is about.
 static QString subjectOf(const Asker &asker, Wish wish, const QString &target)
 {
-    const bool isAddress = wish == Wish::OpenDocuments || wish == Wish::OwnLink, isFile = isAddress || wish == Wish::ReadFile || wish == Wish::HandOnFile;
+    const bool isAddress = wish == Wish::OpenDocuments || wish == Wish::OpenToVisitors || wish == Wish::OwnLink, isFile = isAddress || wish == Wish::ReadFile || wish == Wish::HandOnFile;
     return !isFile ? target : realFile(asker, isAddress ? QUrl(target).toLocalFile() : target);
 }
 
@@ -564,6 +564,10 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::OpenDocuments:
         return { tr("This link opens “%1”. Open it only if you know where this presentation comes from.").arg(target), open,
             tr("Don't ask again for documents in this presentation") };
+    case Wish::OpenToVisitors:
+        return { tr("Links in “%1” open these files. Visitors of the kiosk aren't asked: unless you allow it now, clicks on these links do nothing. Allow it only if you "
+                    "know where this presentation comes from.\n\n%2").arg(asker, target),
+            { tr("Allow"), tr("Don't Allow") } };
     case Wish::TakeFonts:
         return { tr("“%1” takes the fonts of its texts along. Everybody who gets it would get these of your computer, too:\n\n%2").arg(asker, target),
             { tr("Take Along"), tr("Leave Out") } };
@@ -680,7 +684,8 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         const Question question = questionOf(wish, readableName(QDir::toNativeSeparators(asker.m_path), 2 * NameLine), readableName(asker.m_part, 2 * NameLine), names, asker.m_kind == Asker::AddIn);
         bool isTicked = false;
         const Stamp asked = stampOf(asker.m_path);
-        if (zTickBox(parent, question.text, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger, question.buttons, question.tick, &isTicked) != AnswerYes)
+        const uint32_t flags = BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger | (wish == Wish::OpenToVisitors ? uint32_t(BoxMayBeAlone) : 0);
+        if (zTickBox(parent, question.text, flags, question.buttons, question.tick, &isTicked) != AnswerYes)
             break;
         for (int i = 0; i < now.size(); ++i) {
             if (subjectOf(asker, wish, now[i]) == subjects[i]) // others may have led its name to another file meanwhile
@@ -692,7 +697,9 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         }
         Asker answered = asker;
         answered.m_hasFile = asker.m_hasFile && stampOf(asker.m_path) == asked; // others may have put another one there meanwhile
-        if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile || wish == Wish::HandOnFile)
+        if (wish == Wish::OpenToVisitors)
+            allow(answered, Wish::OpenDocuments, agreed);
+        else if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile || wish == Wish::HandOnFile)
             allow(answered, wish, wish == Wish::OpenDocuments ? agreed + documentsOf(asker) : agreed);
     }
     return passes;
@@ -719,17 +726,38 @@ bool Gate::mayBePrivate(const Asker &asker, const QString &file, Click click)
     return true;
 }
 
-bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Click click)
+bool Gate::showsUnasked(const Asker &asker, const QString &file, Click click)
 {
-    if (wouldCallHost(file, asker.folder()))
-        return mayReach(asker, file, parent);
     // Shown from a folder of ours. Archives may bring one of that name, with a way out of it.
     const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)) && liesBeside(file, QDir::tempPath());
     const bool isItself = realFile(asker, file) == realFile(asker, asker.m_path);
     // Lessons lead back to the talk that opened them, which the audience has seen.
     KVPresentation *open = KVApplication::getInstance()->presentations()->findByPath(file);
     const bool isOnScreen = open && open->showWindows()->GetCount();
-    return isPartOfIt || isItself || isOnScreen || !mayBePrivate(asker, file, click) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+    return isPartOfIt || isItself || isOnScreen || !mayBePrivate(asker, file, click);
+}
+
+bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Click click)
+{
+    if (wouldCallHost(file, asker.folder()))
+        return mayReach(asker, file, parent);
+    return showsUnasked(asker, file, click) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
+}
+
+void Gate::askForVisitors(KVPresentation *presentation)
+{
+    const Asker asker = Asker::of(presentation);
+    QStringList documents;
+    eachClickedAddress(presentation, [&](const QString &address) {
+        const QUrl target = targetOf(asker, address);
+        const QString file = target.toLocalFile(), wanted = target.toString(QUrl::FullyEncoded);
+        const Click click = clickOn(asker, address);
+        const bool mayAsk = wishTo(asker, target, click) == Wish::OpenDocuments;
+        if (mayAsk && !(isShownByLinks(file) && showsUnasked(asker, file, click)) && !isAllowed(asker, Wish::OpenDocuments, wanted))
+            documents.append(wanted);
+        return address;
+    });
+    ask(asker, Wish::OpenToVisitors, documents);
 }
 
 // ---- Opening

@@ -11,6 +11,7 @@
 #include <optional>
 
 class QWidget;
+class KVPresentation;
 struct IKDocument;
 namespace drawing {
 struct KnownLinks;
@@ -80,6 +81,7 @@ enum class Wish {
     SaveFile, ///< that lies in it, such as a film, among people's own, where it opens unasked; no target
     OwnPages, ///< embedded by people from where they keep their own: its links ask like those. No target; never asked for
     PrintSheets, ///< into files for others, such as notes pages; target: their IPrintOption::OutputType. Never asked for
+    OpenToVisitors, ///< documents, as OpenDocuments: who allows it allows that
 };
 
 /// Something that people allowed a file, once and for all.
@@ -107,6 +109,8 @@ public:
     static Click clickOn(const Asker &asker, const QString &address);
     /// A presentation in a show: before an audience, what didn't come along with the asker may be private.
     static bool mayShow(const Asker &asker, const QString &file, QWidget *parent = nullptr, Click click = Click::InShow);
+    /// Before its show begins at a kiosk, where visitors aren't asked: for all documents that its links open.
+    static void askForVisitors(KVPresentation *presentation);
     /// Where a link of its leads: see outsideTarget.
     static QUrl targetOf(const Asker &asker, const QString &address);
     /// Whether that link may have come in with something of others, such as an embedded presentation.
@@ -170,6 +174,7 @@ private:
     /// Nothing when people have to be asked.
     static std::optional<bool> decided(const Asker &asker, Wish wish, const QString &target);
     static bool mayBePrivate(const Asker &asker, const QString &file, Click click);
+    static bool showsUnasked(const Asker &asker, const QString &file, Click click);
     static Wish wishTo(const Asker &asker, const QUrl &target, Click click);
 };
 

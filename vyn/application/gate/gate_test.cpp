@@ -13,12 +13,14 @@
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/gate/link_target.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/dialogs/macros/security_fields.h"
 
@@ -155,6 +157,48 @@ TEST_F(GateTest, showsAskBeforeTheyLeadToWhatLiesElsewhere)
     }
     prepareTestAnswers({});
     before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
+}
+
+// Clicks that need an answer do nothing there.
+TEST_F(GateTest, whoStartsAKioskAnswersForItsVisitors)
+{
+    const QString beside = program.file("menu/beside.pptx"), plan = program.file("menu/plan.pdf"), lesson = program.file("lessons/one.pptx"),
+                  ofGuest = program.file("menu/guest.pptx");
+    ASSERT_TRUE(QDir().mkpath(program.file("menu")) && QDir().mkpath(program.file("lessons")));
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(program.file("menu/talk.pptx")).get(), KVariant::missing(), 11, {}));
+    for (const QString &path : { beside, plan, lesson, ofGuest }) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("%PDF-1.4") > 0);
+        tv_stdptr<vynoldapi::Shape> shape;
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        ASSERT_EQ(S_OK, shapesOf(deck)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, shape.put()));
+        ASSERT_TRUE(shape->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK && click->get_Hyperlink(link.put()) == S_OK);
+        ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(QDir(program.file("menu")).relativeFilePath(path)).get()));
+    }
+    placesOf(deck)->moveLink("guest.pptx", ofGuest);
+    tv_stdptr<ISlideShowSettings> settings;
+    ASSERT_EQ(S_OK, deck->coreDocument()->createSlideShowSettings(settings.put()));
+    const struct {
+        int type, answer;
+        QStringList named;
+    } shows[] = { { ISlideShowSettings::ShowBySpeaker, QMessageBox::Yes, {} }, { ISlideShowSettings::ShowAtKiosk, QMessageBox::No, { plan, lesson, ofGuest } },
+        { ISlideShowSettings::ShowAtKiosk, QMessageBox::Yes, { plan, lesson, ofGuest } }, { ISlideShowSettings::ShowAtKiosk, QMessageBox::Yes, {} } };
+    for (const auto &show : shows) {
+        QStringList named;
+        prepareTestAnswers({ QVariant::fromValue<KDialogScript>([&](QDialog *dialog) {
+            auto *box = static_cast<QMessageBox *>(dialog);
+            named = box->text().remove(QChar(0x200B)).section("\n\n", 1).split('\n');
+            box->button(QMessageBox::StandardButton(show.answer))->click();
+        }) });
+        settings->SetShowType(show.type);
+        EXPECT_EQ(S_OK, deck->StartSlideShow(1));
+        EXPECT_EQ(show.named, named);
+        deck->ExitSlideShow();
+    }
+    prepareTestAnswers({});
+    EXPECT_TRUE(Gate::mayShow(Asker::of(deck), lesson));
 }
 
 // A stranger's link to a folder that isn't there would bring up what lies beside people's talk.

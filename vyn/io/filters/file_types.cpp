@@ -10,7 +10,9 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QFileInfo>
 #include <QMimeData>
+#include <QRegularExpression>
 #include <QUrl>
 
 #include <list>
@@ -232,6 +234,13 @@ QStringList openPatterns()
     for (const FileType *type : openedTypes())
         patterns += type->format == FormatOutline ? QStringList() : type->patterns();
     return patterns;
+}
+
+bool isShownByLinks(const QString &path)
+{
+    static const QRegularExpression suffixes(
+        QStringLiteral("\\.(pptx|pptm|ppsx|ppsm|potx|potm|sldx|sldm|ppt|pps|pot|vyd|vyt|odp|otp)$"), QRegularExpression::CaseInsensitiveOption);
+    return path.contains(suffixes) && QDir::match(openPatterns(), QFileInfo(path).fileName().toLower());
 }
 
 QStringList presentationsIn(const QMimeData *data)

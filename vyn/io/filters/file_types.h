@@ -105,6 +105,8 @@ VySaveFormat formatOfSetting(int number);
 std::vector<const FileType *> openedTypes();
 /// Of presentations, as opposed to texts that can become one.
 QStringList openPatterns();
+/// Links in shows go on to its slides. Web pages can be opened as presentations, too, but who links to them wants to see the page.
+bool isShownByLinks(const QString &path);
 /// Presentations on this computer that are dragged here.
 QStringList presentationsIn(const QMimeData *data);
 

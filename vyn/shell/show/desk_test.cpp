@@ -852,6 +852,35 @@ TEST_F(DeskTest, linksBackToTheTalkLeaveNoOtherShowBehind)
     EXPECT_FALSE(application->presentations()->findByPath(guest));
 }
 
+TEST_F(DeskTest, kiosksComeBackFromWhatTheirVisitorsOpened)
+{
+    const QString lesson = program->file("lesson.pptx");
+    ASSERT_EQ(S_OK, second->SaveCopyAs(zbase::tv_bstr(lesson).get(), KVariant(), {}));
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    zbase::tv_stdptr<ISlideShowSettings> settings;
+    ASSERT_EQ(S_OK, second->coreDocument()->createSlideShowSettings(settings.put()));
+    constexpr int Alone = 1000;
+    settings->SetShowType(ISlideShowSettings::ShowAtKiosk);
+    settings->SetRestartTime(Alone);
+    ASSERT_EQ(S_OK, second->StartSlideShow(3));
+    KVAppSlideShowWindows *shows = KVApplication::getInstance()->slideShowWindows();
+    const auto menu = zbase::queryInterface<IKShowProgress>(shows->activeWindow()->GetActiveShowView());
+    ASSERT_EQ(S_OK, playFile(lesson, {}));
+    ASSERT_EQ(2, shows->GetCount());
+    auto *shown = static_cast<IKVynView *>(KVApplication::getInstance()->presentations()->findByPath(lesson)->showWindows()->activeWindow()->GetActiveShowView());
+    QElapsedTimer sinceStart, untouched;
+    for (sinceStart.start(); shows->GetCount() > 1 && sinceStart.elapsed() < 30000;) {
+        if (sinceStart.elapsed() < Alone / 2 || !untouched.isValid()) {
+            shown->GetViewEvent()->OnMouse(MouseMove, 0, 0, 50, 50);
+            untouched.start();
+        }
+        label("");
+    }
+    EXPECT_EQ(1, shows->GetCount());
+    EXPECT_LT(Alone * 3 / 4, untouched.elapsed()); // timers may ring a little early
+    EXPECT_EQ(0, menu->GetIndex());
+}
+
 TEST_F(DeskTest, presentationsInSlidesPlayWithoutAQuestion)
 {
     const QTemporaryDir folder(KAxVynServer::folderTemplate());

@@ -10,9 +10,7 @@
 
 #include <QApplication>
 #include <QDir>
-#include <QFileInfo>
 #include <QPointer>
-#include <QRegularExpression>
 #include <QTimer>
 #include <QUrl>
 
@@ -21,14 +19,6 @@ namespace {
 QString text(const char *source)
 {
     return QCoreApplication::translate("ShowLinks", source);
-}
-
-/// Web pages can be opened as presentations, too, but who links to them wants to see the page.
-bool isPresentation(const QFileInfo &file)
-{
-    static const QRegularExpression suffixes(
-        QStringLiteral("^(pptx|pptm|ppsx|ppsm|potx|potm|sldx|sldm|ppt|pps|pot|vyd|vyt|odp|otp)$"), QRegularExpression::CaseInsensitiveOption);
-    return suffixes.match(file.suffix()).hasMatch() && QDir::match(openPatterns(), file.fileName().toLower());
 }
 
 bool showPresentation(QWidget *window, const QString &path, const QString &place)
@@ -58,13 +48,13 @@ static bool follow(QWidget *show, const ClickedLink &link, const Asker &asker)
     QString place = target.isLocalFile() ? QUrl(address).fragment(QUrl::FullyEncoded) : QString();
     if (!target.isLocalFile() && hash > 0) {
         const QUrl shorter = Gate::targetOf(asker, address.left(hash));
-        if (shorter.isLocalFile() || isPresentation(QFileInfo(address.left(hash)))) {
+        if (shorter.isLocalFile() || isShownByLinks(address.left(hash))) {
             target = shorter.isLocalFile() ? shorter : QUrl();
             place = address.mid(hash + 1);
         }
     }
     const QString file = target.toLocalFile();
-    if (!file.isEmpty() && isPresentation(QFileInfo(file)))
+    if (!file.isEmpty() && isShownByLinks(file))
         return Gate::mayShow(asker, file, asking, click) && showPresentation(asking, file, place);
     const Gate::Result result = Gate::open(asker, target.toString(QUrl::FullyEncoded), asking, click);
     if (result == Gate::Failed) {

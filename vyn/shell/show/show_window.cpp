@@ -57,9 +57,8 @@ KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
         QMetaObject::invokeMethod(this, take, Qt::QueuedConnection);
     });
     connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, &KxVynShowWindowFullScreen::stayAboveDesk, Qt::QueuedConnection);
-    constexpr int Patience = 30000;
     m_unanswered.setSingleShot(true);
-    m_unanswered.setInterval(Patience);
+    m_unanswered.setInterval(UnansweredTime);
     connect(&m_unanswered, &QTimer::timeout, this, [] {
         if (auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
             dialog->reject();

@@ -69,7 +69,7 @@ template <class Page> static void eachLink(Page *page, const LinkChange &change)
     }
 }
 
-static void eachClickedAddress(KVPresentation *presentation, const LinkChange &change)
+void eachClickedAddress(KVPresentation *presentation, const LinkChange &change)
 {
     tv_stdptr<vynoldapi::Slides> slides;
     tv_stdptr<vynoldapi::Designs> designs;

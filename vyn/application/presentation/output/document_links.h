@@ -27,6 +27,8 @@ enum class LinkedPictures {
 };
 /// Visits every address that leads out of the presentation.
 void eachAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which = LinkedPictures::All);
+/// Only those that clicks open.
+void eachClickedAddress(KVPresentation *presentation, const LinkChange &change);
 /// Only those of files that it shows or plays, whoever holds them: shapes, backgrounds, bullets, layouts, themes, charts.
 void eachShownAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which = LinkedPictures::All);
 

@@ -34,13 +34,13 @@ public:
         s_running.push_back(this);
     }
 
-    /// Whoever followed a link back to an earlier show has left these, and doesn't want to end them one by one.
-    static void endThoseAfter(SlideShowWindow *earlier)
+    /// The last one first.
+    static std::vector<tv_stdptr<SlideShowWindow>> showsSince(SlideShowWindow *earlier)
     {
-        for (auto own = s_running.rbegin(); own != s_running.rend() && (*own)->m_show != earlier; ++own) {
-            if (auto *view = static_cast<IKVynView *>((*own)->m_show->GetActiveShowView()))
-                view->GetActionTarget()->Exec(nullptr, ShowCommand::EndShow, {}, nullptr); // soon, as what was drawn may be kept
-        }
+        std::vector<tv_stdptr<SlideShowWindow>> shows;
+        for (auto own = s_running.rbegin(); own != s_running.rend() && (*own)->m_show != earlier; ++own)
+            shows.emplace_back((*own)->m_show);
+        return shows;
     }
 
 protected:
@@ -94,12 +94,17 @@ HRESULT play(KVPresentation *presentation, const QString &place, bool closes)
     const tv_stdptr<SlideShowWindow> former(presentation->showWindows()->activeWindow());
     const HRESULT result = presentation->StartSlideShow(qMax(0, numberOfPlace(presentation->coreDocument(), place)));
     SlideShowWindow *show = presentation->showWindows()->activeWindow();
-    if (result == S_OK && show && show == former)
-        FollowedShow::endThoseAfter(show);
-    else if (result == S_OK && show)
+    if (result == S_OK && show && show == former) {
+        // Whoever followed a link back to an earlier show has left these, and doesn't want to end them one by one.
+        for (const auto &left : FollowedShow::showsSince(show)) {
+            if (auto *view = static_cast<IKVynView *>(left->GetActiveShowView()))
+                view->GetActionTarget()->Exec(nullptr, ShowCommand::EndShow, {}, nullptr); // soon, as what was drawn may be kept
+        }
+    } else if (result == S_OK && show) {
         new FollowedShow(presentation, show, closes);
-    else if (closes)
+    } else if (closes) {
         presentation->Close(VARIANT_FALSE);
+    }
     return result;
 }
 
@@ -124,4 +129,12 @@ HRESULT playFile(const QString &path, const QString &place)
     tv_stdptr<KVPresentation> presentation;
     const HRESULT hr = all->openFile(path, arguments, presentation.put());
     return FAILED(hr) || !presentation ? (FAILED(hr) ? hr : E_FAIL) : play(presentation.get(), place, true);
+}
+
+void endShowsSince(SlideShowWindow *earlier)
+{
+    for (const auto &show : FollowedShow::showsSince(earlier)) {
+        if (const auto view = zbase::queryInterface<vynoldapi::SlideShowView>(show->GetActiveShowView()))
+            view->Exit();
+    }
 }

@@ -6,6 +6,7 @@
 #include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/slides.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/show/player_module.h"
@@ -172,6 +173,8 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide, co
     if (!confirmCloudMediaDownloads())
         return S_FALSE;
     warnFlashObjects();
+    if (parameters->GetShowType() == IKPlayerCtrlPara::AtKiosk && !parameters->isInWindow() && !application()->slideShowWindows()->GetCount())
+        Gate::askForVisitors(this);
     if (!m_model || m_player) // meanwhile
         return S_FALSE;
     KxLogger::writeOperation(this, parameters->isInWindow() ? QStringLiteral("Run Reading Show") : QStringLiteral("Run Slide Show"));
