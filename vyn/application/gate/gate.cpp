@@ -713,9 +713,10 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
 /// Whoever wrote a link may have guessed what people have. Only what lies beside the presentation came along with it.
 bool Gate::mayBePrivate(const Asker &asker, const QString &file, Click click)
 {
-    const bool isBeside = cameAlong(file, asker.folder()) && !QFileInfo(file).isDir(); // a folder shows what people have
-    if (click != Click::InShow || isBeside)
-        return click == Click::OfGuest;
+    if (click != Click::InShow || QFileInfo(file).isDir()) // that shows what people have
+        return click != Click::AtWork;
+    if (cameAlong(file, asker.folder()))
+        return false;
     // Lessons lead on to others of the course whose menu opened them.
     KVPresentations *open = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
@@ -802,7 +803,7 @@ Gate::Click Gate::clickOn(const Asker &asker, const QString &address)
     for (const QString &link : { address, address.left(address.lastIndexOf(QLatin1Char('#'))) }) {
         if (isOfGuest(asker, link))
             return Click::OfGuest;
-        saysWay = saysWay || (isRelativeLink(link) && namedTarget(link, asker.folder()).isLocalFile());
+        saysWay = saysWay || (isRelativeLink(link) && !meansSite(link) && namedTarget(link, asker.folder()).isLocalFile());
     }
     return saysWay ? Click::InShow : Click::OfGuest;
 }

@@ -207,7 +207,7 @@ TEST_F(GateTest, onlyWhatLinksSayThemselvesCameAlong)
     ASSERT_TRUE(QDir().mkpath(program.file("lessons")) && QFile(program.file("lessons/#1.pptx")).open(QIODevice::WriteOnly));
     ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}));
     const std::pair<QString, bool> cases[] = { { "lessons/#1.pptx", true }, { "lessons/%231.pptx", true }, { "lessons/#1.pptx#3,2,End", true },
-        { program.file("lessons/#1.pptx"), false }, { "/x/talk.pptx", false }, { "../x/talk.pptx", false }, { "file:///proc/self/cwd/talk.pptx", false } };
+        { program.file("lessons/#1.pptx"), false }, { "/x/talk.pptx", false }, { "talk%252Epptx", false }, { "../x/talk.pptx", false }, { "file:///proc/self/cwd/talk.pptx", false } };
     for (const auto &[link, isBeside] : cases)
         EXPECT_EQ(isBeside, Gate::clickOn(Asker::of(deck), link) == Gate::Click::InShow) << link.toStdString();
 }
