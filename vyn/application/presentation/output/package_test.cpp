@@ -882,7 +882,9 @@ TEST_F(PackageTest, copiedSlidesTellNoFolderByPicturesThatAreNowhere)
     ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file("Divorce/form.pptx")).get(), KVariant::missing(), 11, {}));
     {
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, QStringLiteral("logo.png")));
+        const QString logo = program.file("logo.png");
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, logo));
+        ASSERT_TRUE(QFile::remove(logo));
     }
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
     KVPresentation *receiver = program.addPresentation();
