@@ -6,7 +6,11 @@
 #include <QCryptographicHash>
 #include <QFileInfo>
 
+#include <algorithm>
 #include <climits>
+#include <map>
+#include <mutex>
+#include <vector>
 
 #include <zlib.h>
 
@@ -32,11 +36,6 @@ bool isSameContent(const ByteSource &a, const ByteSource &b)
     if (&a == &b || a.size() != b.size() || a.checksum() != b.checksum())
         return &a == &b;
     return a.size() > Piece ? digestOf(a) == digestOf(b) : a.read() == b.read();
-}
-
-QString tokenOf(const ByteSourcePtr &bytes)
-{
-    return QStringLiteral("%1-%2-%3").arg(bytes->size()).arg(bytes->checksum()).arg(quintptr(bytes.get()));
 }
 
 namespace {
@@ -108,6 +107,52 @@ private:
     uint32_t m_checksum = 0;
 };
 
+/// Numbers for contents. Reads only what is in memory and what has the checksum of another one.
+class Contents {
+public:
+    int numberOf(const ByteSourcePtr &bytes)
+    {
+        const std::lock_guard<std::mutex> guard(m_lock);
+        std::vector<Known> &alike = m_known[{ bytes->checksum(), bytes->size() }];
+        const auto held = std::find_if(alike.begin(), alike.end(), [&](const Known &known) { return known.bytes.lock() == bytes; });
+        if (held != alike.end())
+            return held->number;
+        // Recoloured drawings are made anew each time.
+        const bool isMade = dynamic_cast<const MemorySource *>(bytes.get());
+        Known added { bytes, isMade || !alike.empty() ? digestOf(*bytes) : QByteArray(), 0 };
+        for (Known &known : alike) {
+            const ByteSourcePtr other = known.digest.isEmpty() ? known.bytes.lock() : nullptr;
+            if (other)
+                known.digest = digestOf(*other);
+            if (!added.digest.isEmpty() && known.digest == added.digest)
+                added.number = known.number;
+        }
+        if (!added.number)
+            added.number = ++m_last;
+        const auto isOver = [&](const Known &known) { return known.bytes.expired() && (known.digest.isEmpty() || known.number == added.number); };
+        alike.erase(std::remove_if(alike.begin(), alike.end(), isOver), alike.end());
+        alike.push_back(added);
+        return added.number;
+    }
+
+private:
+    struct Known {
+        std::weak_ptr<const ByteSource> bytes;
+        QByteArray digest;
+        int number;
+    };
+
+    std::mutex m_lock;
+    std::map<std::pair<uint32_t, int64_t>, std::vector<Known>> m_known;
+    int m_last = 0;
+};
+
+}
+
+QString tokenOf(const ByteSourcePtr &bytes)
+{
+    static Contents contents;
+    return QStringLiteral("%1-%2-%3").arg(bytes->size()).arg(bytes->checksum()).arg(contents.numberOf(bytes));
 }
 
 ByteSourcePtr fileSource(const QString &path, QString *real)

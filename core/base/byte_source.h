@@ -30,8 +30,8 @@ public:
 using ByteSourcePtr = std::shared_ptr<const ByteSource>;
 
 bool isSameContent(const ByteSource &a, const ByteSource &b);
-/// Tells whether something still holds what it held before in this program, without reading. Equal checksums don't: others can make a picture that has
-/// the one of people's own.
+/// Equal for equal contents in all documents of this program, nearly always without reading. Equal checksums don't tell that: others can make a picture
+/// that has the one of people's own.
 QString tokenOf(const ByteSourcePtr &bytes);
 /// A source over bytes that are in memory already.
 ByteSourcePtr byteSource(const QByteArray &bytes, const QString &name = {});

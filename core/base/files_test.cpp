@@ -1,3 +1,4 @@
+#include "core/base/byte_source.h"
 #include "core/base/file_endings.h"
 #include "core/base/files_beside.h"
 #include "core/base/new_file.h"
@@ -737,4 +738,17 @@ TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
     EXPECT_TRUE(isForArrivals(QStringLiteral("/media/ann/Windows/Users/Ann/Downloads/offer")));
     EXPECT_FALSE(isForArrivals(QStringLiteral("/media/ann/Windows/Users/Ann/Documents")));
     EXPECT_FALSE(isForArrivals(QStringLiteral("/run/user/1000/gvfs/smb-share:server=nas,share=talks")));
+}
+
+TEST(Files, tokensOfBytesTellTheirContents)
+{
+    struct Forged final : zbase::ByteSource {
+        int64_t size() const override { return 4; }
+        uint32_t checksum() const override { return zbase::byteSource("logo")->checksum(); }
+        QByteArray read() const override { return "fake"; }
+    };
+    const auto token = [] { return zbase::tokenOf(zbase::byteSource("logo")); };
+    const QString logo = token();
+    EXPECT_NE(logo, zbase::tokenOf(std::make_shared<Forged>()));
+    EXPECT_EQ(logo, token()) << "made anew";
 }

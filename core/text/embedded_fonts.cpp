@@ -475,19 +475,13 @@ QByteArray flatOutlines(hb_face_t *face, hb_tag_t kind)
     return count > AtOnce ? flat(0, count - 1) : all;
 }
 
-/// The same letters under this name alone. Fonts may have many, and the toolkit takes theirs for those of each family that they name, also
-/// in what the program asks people. Empty when its letters would take too long.
-QByteArray called(const QString &family, const QByteArray &font)
+/// A font's table of names, with these alone.
+QByteArray tableOfNames(const QString &family, const QString &style)
 {
     constexpr int Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12;
-    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-    const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
-    if (!Outlines(face.get()).areReadable() || !writesSoon(face.get()) || isMadeByPrograms(font))
-        return {};
     static const QRegularExpression refused(QStringLiteral("[^A-Za-z0-9-]"));
-    const std::pair<hb_ot_name_id_t, QString> names[]
-        = { { HB_OT_NAME_ID_FONT_FAMILY, family }, { HB_OT_NAME_ID_FONT_SUBFAMILY, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY) },
-              { HB_OT_NAME_ID_POSTSCRIPT_NAME, QString(family).remove(refused) } }; // for PDF documents
+    const std::pair<hb_ot_name_id_t, QString> names[] = { { HB_OT_NAME_ID_FONT_FAMILY, family }, { HB_OT_NAME_ID_FONT_SUBFAMILY, style },
+        { HB_OT_NAME_ID_POSTSCRIPT_NAME, QString(family).remove(refused) } }; // for PDF documents
     QByteArray table, texts;
     const auto add = [](QByteArray &to, int number) {
         to += char(number >> 8);
@@ -502,7 +496,17 @@ QByteArray called(const QString &family, const QByteArray &font)
         for (const QChar c : name)
             add(texts, c.unicode());
     }
-    table += texts;
+    return table + texts;
+}
+
+/// The same letters under this name alone. Fonts may have many, and the toolkit takes theirs for those of each family that they name, also
+/// in what the program asks people. Empty when its letters would take too long.
+QByteArray called(const QString &family, const QByteArray &font)
+{
+    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
+    if (!Outlines(face.get()).areReadable() || !writesSoon(face.get()) || isMadeByPrograms(font))
+        return {};
     const auto put = [&renamed](hb_tag_t tag, const QByteArray &content) {
         const HbPtr<hb_blob_t> blob(hb_blob_create(content.constData(), unsigned(content.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
         hb_face_builder_add_table(renamed.get(), tag, blob.get());
@@ -525,7 +529,7 @@ QByteArray called(const QString &family, const QByteArray &font)
         }
         put(tag, content);
     }
-    put(HB_TAG('n', 'a', 'm', 'e'), table);
+    put(HB_TAG('n', 'a', 'm', 'e'), tableOfNames(family, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY)));
     const QByteArray plain = TxPlainLetters::in(bytesOf(renamed.get()));
     if (plain.isEmpty())
         return {};
@@ -582,7 +586,8 @@ void rememberCut(Cuts *all, const QString &name, const QByteArray &data, const Q
 }
 
 /// Fonts of one name and different makers must not lend each other letters, and none of a document may be taken for an installed one: systems look for
-/// these by names that are only nearly the same. owner: what tells one document's fonts from those of others; empty for all texts.
+/// these by names that are only nearly the same. So the toolkit must take this one as it stands: words of whole letters.
+/// owner: what tells one document's fonts from those of others; empty for all texts.
 QString freeFamily(const QString &name, const QByteArray &owner)
 {
     static const QRegularExpression others(QStringLiteral("[^\\w -]"), QRegularExpression::UseUnicodePropertiesOption);
@@ -590,11 +595,12 @@ QString freeFamily(const QString &name, const QByteArray &owner)
     if (owner.isEmpty())
         return name;
     constexpr int Longest = 60;
-    const QString plain = QString(name).remove(others).simplified().left(Longest);
+    const QString words = QString::fromUtf8(name.left(Longest).toUtf8()).remove(others).simplified(), plain = words.isEmpty() ? QStringLiteral("Font") : words;
     QVector<QByteArray> &all = owners[plain.toCaseFolded()];
-    if (!all.contains(owner))
-        all.append(owner);
-    return QStringLiteral("%1 (%2)").arg(plain).arg(all.indexOf(owner) + 1);
+    const QByteArray own = owner + name.toCaseFolded().toUtf8();
+    if (!all.contains(own))
+        all.append(own);
+    return QStringLiteral("%1 (%2)").arg(plain).arg(all.indexOf(own) + 1);
 }
 
 QString nearest(const Cuts &all, const QString &name, bool bold, bool italic)
@@ -618,6 +624,8 @@ QString familyFor(const QString &name, bool bold, bool italic)
 }
 
 bool isOfDocument(const QString &family) { return brought().ofDocuments.contains(family); }
+
+QString nameInDocument(const QString &family) { return brought().ofDocuments.value(family); }
 
 QString lenderInUse(uint32_t character, bool bold, bool italic)
 {
@@ -707,10 +715,6 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
         const int id = renamed.isEmpty() ? -1 : QFontDatabase::addApplicationFontFromData(renamed);
         if (!owner.isEmpty())
             keepFromOtherTexts(before);
-        if (!owner.isEmpty() && QFontDatabase::applicationFontFamilies(id) != QStringList(shown)) { // it would pass for an installed one
-            QFontDatabase::removeApplicationFont(id);
-            return Unreadable;
-        }
         if (id < 0)
             return Unreadable;
         loaded.insert(key, shown);
@@ -801,9 +805,11 @@ QVector<uint> writtenCharacters(const QString &characters)
     return all << ' ' << '-' << DottedCircle;
 }
 
-QByteArray fileOf(const QRawFont &font, const QString &characters)
+QByteArray fileOf(const QRawFont &font, const QString &family, const QString &characters)
 {
-    const CutFont source([&font](uint32_t tag) {
+    const CutFont source([&](uint32_t tag) {
+        if (tag == HB_TAG('n', 'a', 'm', 'e') && isOfDocument(font.familyName())) // its drawn name means nothing to others
+            return tableOfNames(family, font.styleName());
         const char name[] = { char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag), 0 };
         return font.fontTable(name);
     });
@@ -907,7 +913,7 @@ bool canSave(const QString &family)
 QByteArray save(const QString &family, bool bold, bool italic, const QString &characters)
 {
     const QRawFont face = cutToKeep(family, bold, italic);
-    const QByteArray font = face.isValid() ? fileOf(face, characters) : QByteArray();
+    const QByteArray font = face.isValid() ? fileOf(face, family, characters) : QByteArray();
     return isFontFile(font) ? wrapped(font, face, family, !characters.isEmpty()) : QByteArray();
 }
 

@@ -62,6 +62,8 @@ QString familyFor(const QString &name, bool bold = false, bool italic = false);
 QString familyInUse(const QString &name);
 /// The toolkit has it for some document alone.
 bool isOfDocument(const QString &family);
+/// What that document calls it; empty for all other fonts.
+QString nameInDocument(const QString &family);
 /// One was loaded.
 bool hasAny();
 bool hasRefused();

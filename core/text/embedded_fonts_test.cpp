@@ -14,6 +14,15 @@
 #include <QTextLayout>
 #include <QtEndian>
 
+static QRawFont fontIn(const QByteArray &saved)
+{
+    const QByteArray start("\0\1\0\0", 4);
+    QRawFont font;
+    for (int at = saved.indexOf(start); at >= 0 && !font.isValid(); at = saved.indexOf(start, at + 1))
+        font.loadFromData(saved.mid(at), 12, QFont::PreferDefaultHinting);
+    return font;
+}
+
 TEST(EmbeddedFonts, serveTextsThatAskForThem)
 {
     const QByteArray font = strangerFont();
@@ -46,10 +55,7 @@ TEST(EmbeddedFonts, haveThePartsOfLettersThatAreWrittenInParts)
     const QByteArray saved = TxEmbeddedFonts::save("Noto Sans Thai", false, false, QStringLiteral("ทำ"));
     if (saved.isEmpty())
         GTEST_SKIP();
-    const QByteArray start("\0\1\0\0", 4);
-    QRawFont font;
-    for (int at = saved.indexOf(start); at >= 0 && !font.isValid(); at = saved.indexOf(start, at + 1))
-        font.loadFromData(saved.mid(at), 12, QFont::PreferDefaultHinting);
+    const QRawFont font = fontIn(saved);
     for (const uint character : { 0xE17u, 0xE33u, 0xE4Du, 0xE32u })
         EXPECT_TRUE(font.supportsCharacter(character)) << character;
     EXPECT_FALSE(font.supportsCharacter(0xE01u));
@@ -94,8 +100,26 @@ TEST(EmbeddedFonts, lendOtherTextsNoLetters)
     EXPECT_TRUE(QFontMetrics(QFont(fonts.familyFor("Warlito"))).inFontUcs4(Rare));
     EXPECT_FALSE(QFontMetrics(QFont("Carlito")).inFontUcs4(Rare));
     EXPECT_EQ("Carlito", TxFonts::familyFor(Rare, "Carlito"));
+    int size = 40;
+    for (const char unit : { '\0', '\xD8' }) { // stars, and halves of letters
+        const QByteArray name = (QByteArray(1, unit) + '*').repeated(7);
+        const TxEmbeddedFonts::OfDocument odd({ wrapped(QByteArray(font).replace(QByteArray("\0Q\0a\0r\0l\0i\0t\0o", 14), name), "Varlito", 0) });
+        EXPECT_EQ(odd.familyFor("Varlito"), QFontInfo(QFont(odd.familyFor("Varlito"))).family()) << "it would pass for an installed one";
+        EXPECT_FALSE(QFontMetrics(QFont("Carlito", ++size)).inFontUcs4(Rare)) << "when the toolkit drops a font, it takes in all others again";
+    }
     const TxEmbeddedFonts::Use own(std::make_shared<TxEmbeddedFonts::OfDocument>(fonts));
     EXPECT_EQ(fonts.familyFor("Warlito"), TxFonts::familyFor(Rare, "Carlito")) << "but those of its document";
+}
+
+TEST(EmbeddedFonts, areHandedOnUnderTheNameThatOthersKnow)
+{
+    const QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    const TxEmbeddedFonts::Use own(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(font, "Qarlito", 0) }));
+    for (const char *characters : { "", "abc" })
+        EXPECT_EQ("Qarlito", fontIn(TxEmbeddedFonts::save("Qarlito", false, false, characters)).familyName()) << characters;
+    EXPECT_EQ("Qarlito", TxFonts::withoutVendor(TxEmbeddedFonts::inUse()->familyFor("Qarlito"))) << "chosen in a list";
 }
 
 TEST(EmbeddedFonts, ofAFileAreKnownByTheirLettersWhereTheSystemHasThemToo)

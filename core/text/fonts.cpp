@@ -166,7 +166,11 @@ int generation()
     return s_generation;
 }
 
-QString withoutVendor(const QString &family) { return family.section(QLatin1String(" ["), 0, 0); }
+QString withoutVendor(const QString &family)
+{
+    const QString name = TxEmbeddedFonts::nameInDocument(family);
+    return name.isEmpty() ? family.section(QLatin1String(" ["), 0, 0) : name;
+}
 
 const QStringList &families()
 {

@@ -32,7 +32,7 @@ enum Script : uint8_t {
 Script scriptOf(uint32_t character);
 
 const QStringList &families();
-/// The toolkit's lists name the vendors of families that several have: "C059 [urw]". No other program knows them so.
+/// The toolkit's lists name the vendors of families that several have, "C059 [urw]", and number fonts of presentations. No other program knows them so.
 QString withoutVendor(const QString &family);
 /// After fonts were loaded or dropped.
 void refresh();

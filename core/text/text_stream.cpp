@@ -184,20 +184,23 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
     Change change(this, pos);
     // People's own words don't lead where others want, such as the maker of a template whose samples they write over.
     const auto linkOf = [](const KPropertyBagRef &look) { return look.has(Chp::Actions) ? look.value(Chp::Actions) : 0; };
-    const auto joinsNext = [&] { // as at the start of a line
-        const ZVALUE link = text.isEmpty() || text.back().isSpace() ? 0 : linkOf(chp ? chp : m_data.lookOfNew(pos, 0));
-        return link && pos < m_data.text.size() && link == linkOf(m_data.spans.at(m_data.spanAt(pos)).chp);
-    };
-    std::vector<TxLink> links = m_data.linksIn(m_data.linkedWord({ pos, removed || !joinsNext() ? removed : 1 }));
-    const bool isSame = !QStringView(m_data.text).mid(pos, removed).compare(text, Qt::CaseInsensitive); // only in other letters
     const auto isEdge = [this](int at) { return at < 0 || at >= m_data.text.size() || m_data.text.at(at) == QChar(TxParagraphMark); };
+    const bool isFirst = !removed && !text.isEmpty() && isEdge(pos - 1) && pos < m_data.text.size();
+    KPropertyBagRef look = isFirst && !chp ? m_data.lookOfNew(pos, 0) : chp;
+    const bool isBefore = isFirst && linkOf(look) && linkOf(look) == linkOf(m_data.spans.at(m_data.spanAt(pos)).chp);
+    std::vector<TxLink> links = m_data.linksIn(m_data.linkedWord({ pos, isBefore ? 1 : removed }));
+    const bool isSame = !QStringView(m_data.text).mid(pos, removed).compare(text, Qt::CaseInsensitive); // only in other letters
     const bool isNewLine = removed && !text.isEmpty() && isEdge(pos - 1) && isEdge(pos + removed);
     const auto stays = [&](const TxLink &link) {
         const TxBeanGCPRange words = m_data.linkedWord(link.range);
         return isSame || !endsWithItsWords(link.actions, m_data.text.mid(words.start, words.length), isNewLine);
     };
     links.erase(std::remove_if(links.begin(), links.end(), stays), links.end());
-    m_data.replace(pos, removed, text, chp);
+    if (isBefore && !links.empty()) { // "Web: " before an address is plain text, as behind it
+        look.remove(Chp::Actions);
+        links.clear();
+    }
+    m_data.replace(pos, removed, text, look);
     for (const TxLink &link : links) { // what is left of it, and what came into it
         const int start = qMin(link.range.start, pos), end = qMax(link.range.end(), pos + removed) - removed + int(text.size());
         m_data.endLink({ link.actions, { start, end - start } });

@@ -462,12 +462,12 @@ TEST(TextStream, partsOfAnAddressEndTogether)
     }
 }
 
-TEST(TextStream, addressesAtTheStartOfALineEndWithWhatIsTypedBeforeThem)
+TEST(TextStream, whatIsTypedBeforeAnAddressAtTheStartOfALineIsPlain)
 {
     const struct {
         const char *words, *typed;
         bool isLinked;
-    } cases[] = { { "www.your.com", "x", false }, { "www.your.com", "\r", true }, { "Prices", "x", true } };
+    } cases[] = { { "www.your.com", "Web: ", false }, { "www.your.com", "x", false }, { "Prices", "x", true } };
     for (const auto &c : cases) {
         Document document;
         zbase::tv_stdptr<TextOfLinks> stream;
@@ -477,7 +477,8 @@ TEST(TextStream, addressesAtTheStartOfALineEndWithWhatIsTypedBeforeThem)
         const auto actions = zbase::adoptPtr(new zbase::KUnknown<IUnknown>);
         document.format({ 4, int(qstrlen(c.words)) }, Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
         document.insert(4, 0, c.typed);
-        EXPECT_EQ(c.isLinked, document.formatAt(5, Chp::Actions) != 0) << c.words << c.typed;
+        EXPECT_EQ(c.isLinked, document.formatAt(4, Chp::Actions) != 0) << c.words << c.typed;
+        EXPECT_TRUE(document.formatAt(4 + int(qstrlen(c.typed)), Chp::Actions)) << "people still need the link";
     }
 }
 

@@ -143,6 +143,18 @@ void linkTo(Deck &deck, AbstractShape *shape, const QString &place, int action)
     setting->SetHyperlink(link.get());
 }
 
+drawing::Fill pictureFill(Deck &deck)
+{
+    const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'><rect width='9' height='9'/></svg>";
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> picture;
+    deck->getDrawingDataManager(data.put());
+    data->pictureStore()->create(BlipSvg, zbase::byteSource(drawing), picture.put());
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(picture.get()));
+    return fill;
+}
+
 QString numberOf(ISlide *slide)
 {
     int id = 0;
@@ -377,7 +389,7 @@ TEST(PageImport, slidesThatAreCutStayTheTargetOfLinks)
 TEST(PageImport, slidesBringTheirDesignOnce)
 {
     Deck source({ "a", "b" }), target({ "x" });
-    source->designs()->masterItem(0)->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+    source->designs()->masterItem(0)->getBackground(1)->setFill(pictureFill(source));
     ASSERT_EQ(S_OK, copySlides(source, { 0 }, target, 0, true));
     ASSERT_EQ(S_OK, copySlides(source, { 1 }, target, 2, true));
     EXPECT_EQ("a x b", target.titles());
