@@ -6,6 +6,7 @@
 #include "modules/player/medium_bytes.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QThread>
 #include <QThreadPool>
 
@@ -27,7 +28,12 @@ static void removeIfItOpens(GstRegistry *registry, GstPluginFeature *feature, gp
 
 static void keepOnlyOwnSource()
 {
-    if (!gst_init_check(nullptr, nullptr, nullptr))
+    // It looks for libraries in the folder where somebody started a script, which may be a stranger's.
+    const QString folder = QDir::currentPath();
+    QDir::setCurrent(QDir::rootPath());
+    const bool isReady = gst_init_check(nullptr, nullptr, nullptr);
+    QDir::setCurrent(folder);
+    if (!isReady)
         return;
     GstRegistry *registry = gst_registry_get();
     // Plug-ins bring all that they have once more as soon as one of their parts is needed.

@@ -4,10 +4,12 @@
 #include "vyn/shell/startup/closed_preview.h"
 
 #include <QByteArray>
+#include <QDir>
 #include <QFile>
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <deque>
 
 #include <sys/stat.h>
@@ -54,6 +56,21 @@ static char *withFileAsFile(char *word)
     return *word != '-' || ::lstat(word, &facts) ? word : kept.emplace_back(QByteArray(word).prepend("./")).data();
 }
 
+/// File managers start programs in the folder of the file, which may be a stranger's. Libraries look there for others that they load, and would run them.
+static void leaveFolder(std::vector<char *> &words)
+{
+    static std::deque<QByteArray> kept;
+    const auto isFlag = [](const char *word) { return qstrcmp(word, "--read-only") == 0 || qstrcmp(word, "--no-splash") == 0 || qstrcmp(word, "--") == 0; };
+    // Who types more than that may name other files, and ones that are still to be written.
+    if (!std::all_of(words.begin() + 1, words.end(), [&](const char *word) { return *word != '-' || isFlag(word); }))
+        return;
+    for (auto word = words.begin() + 1; word != words.end(); ++word) {
+        if (*word[0] != '-' && *word[0] != '/' && !strstr(*word, "://"))
+            *word = kept.emplace_back(QFile::encodeName(QDir::current().absoluteFilePath(QFile::decodeName(*word)))).data();
+    }
+    QDir::setCurrent(QDir::rootPath());
+}
+
 std::vector<char *> commandLine(int argc, char **argv)
 {
     constexpr int Words = 5;
@@ -65,6 +82,8 @@ std::vector<char *> commandLine(int argc, char **argv)
         words[1] = option.data();
         words.insert(words.begin() + 2, script.data());
     }
+    if (!words.empty())
+        leaveFolder(words);
     words.push_back(nullptr);
     return words;
 }

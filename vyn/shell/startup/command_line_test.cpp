@@ -18,10 +18,12 @@ TEST(CommandLine, namesOfFilesAreNoOptions)
     char words[][32] { "vyn", "--read-only", "-platformpluginpath", "--record=talk.pptx", "deck.pptx" };
     char *given[] { words[0], words[1], words[2], words[3], words[4] };
     std::vector<char *> meant = commandLine(5, given);
+    EXPECT_EQ("/", QDir::currentPath().toStdString()) << "libraries would load others from there";
     QDir::setCurrent(before);
     ASSERT_EQ(6u, meant.size());
     EXPECT_EQ(nullptr, meant.back());
     meant.pop_back();
-    EXPECT_EQ((std::vector<std::string> { "vyn", "--read-only", "./-platformpluginpath", "./--record=talk.pptx", "deck.pptx" }),
+    const std::string place = QDir(folder.path()).canonicalPath().toStdString() + '/';
+    EXPECT_EQ((std::vector<std::string> { "vyn", "--read-only", place + "./-platformpluginpath", place + "./--record=talk.pptx", place + "deck.pptx" }),
         std::vector<std::string>(meant.begin(), meant.end()));
 }
