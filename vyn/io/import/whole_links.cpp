@@ -300,8 +300,12 @@ void WholeLinks::apply(IPresentation *receiver) const
         const bool isNear = !places.path().isEmpty() && (m_source.isSame || m_source.folder == places.path());
         // Of a presentation without a place, it led nowhere.
         const bool isLost = m_source.folder.isEmpty() && isMovable(now) && isRelativeLink(now) && !now.startsWith(QLatin1Char('#')) && !meansSite(now);
+        // Others find nothing there, and would learn where people keep what they copy from.
+        const bool isBeside = isMovable(now) && isRelativeLink(address) && !address.startsWith(QLatin1Char('#')) && !meansSite(address);
+        const QString file = isBeside ? localFile(now, m_source.folder) : QString();
+        const bool isUseless = isBeside && !isNear && (file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file));
         // Also a whole path is a guess of theirs: /proc leads to people's home whatever that is called.
-        const bool isOfOthers = isLost || (isOfGuest && isFileLink(now) && !now.startsWith(QLatin1Char('#')));
+        const bool isOfOthers = isLost || isUseless || (isOfGuest && isFileLink(now) && !now.startsWith(QLatin1Char('#')));
         if (isNear && !isLost && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))
             continue;
         if (!isOfOthers) {

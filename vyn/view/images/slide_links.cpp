@@ -212,7 +212,7 @@ void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, 
     click->GetHyperlink(link.put());
     const QString target = link ? toQString(link->GetSubAddress()) : QString(), address = link ? outsideAddress(toQString(link->GetAddress()), target) : QString();
     const QString safe = safeAddress(words ? asWordsSay(words->words, address) : address);
-    if (address.isEmpty() != safe.isEmpty()) // it would run something
+    if (address.isEmpty() != safe.isEmpty() || isDrawnName(address)) // it would run something, or leads nowhere elsewhere
         return;
     if (address.isEmpty() && target.isEmpty())
         return click->GetAction() > NoAction ? paint(place, NoLink) : void();

@@ -874,8 +874,10 @@ TEST_F(PackageTest, linksThatNobodyChoseTellOfNoFolder)
     }
 }
 
-TEST_F(PackageTest, copiedSlidesTellNoFolderByPicturesThatAreNowhere)
+TEST_F(PackageTest, copiedSlidesTellNoFolderByWhatIsNowhere)
 {
+    for (const char *address : { "form.pptx", "later.pptx" })
+        addLink(address);
     const QByteArray usual = qgetenv("TMPDIR");
     ASSERT_TRUE(QDir().mkpath(program.file("temporary")) && QDir().mkpath(program.file("Divorce")));
     qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // there, all came from others
@@ -895,7 +897,7 @@ TEST_F(PackageTest, copiedSlidesTellNoFolderByPicturesThatAreNowhere)
     ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr));
     QStringList links;
     eachAddress(receiver, [&links](const QString &link) { return links << link, link; });
-    EXPECT_EQ(1, links.size());
+    EXPECT_EQ(3, links.size());
     EXPECT_FALSE(links.join(' ').contains("Divorce")) << links.join(' ').toStdString();
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
 }
