@@ -25,8 +25,12 @@
 #include <QCryptographicHash>
 #include <QPainterPath>
 #include <QRegularExpression>
+#include <QScopeGuard>
+#include <QSet>
 
 #include <cmath>
+#include <optional>
+#include <utility>
 
 namespace dml {
 
@@ -527,9 +531,41 @@ QString standInDigests(AbstractShape *shape)
     return digestOf(markup) + QLatin1Char(' ') + digestOf(movedMarkup(markup, {}, {}));
 }
 
-/// The original of a stand-in, unless the shape has changed in more than place and name.
+/// What is kept of a stand-in, with the address to which its link leads by now. Nothing where several have changed.
+static std::optional<zav::RawParts> keptWithLinks(AbstractShape *shape)
+{
+    const auto isLink = [](const zav::RawParts::Part &part) {
+        return part.owner.startsWith(QLatin1String("alternate#")) && part.contentType.isEmpty() && part.name.endsWith(QLatin1String("/hyperlink"));
+    };
+    QStringList targets;
+    plainMarkup(shape, &targets);
+    QSet<QString> kept;
+    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
+        if (isLink(part))
+            kept.insert(QString::fromUtf8(part.bytes->read()));
+    }
+    const QSet<QString> now(targets.begin(), targets.end());
+    if (kept.contains(now))
+        return shape->rawParts();
+    if (kept.size() != 1 || now.size() != 1)
+        return {};
+    zav::RawParts changed;
+    for (zav::RawParts::Part part : shape->rawParts().parts()) {
+        if (isLink(part))
+            part.bytes = zbase::byteSource(targets.first().toUtf8());
+        changed.append(part);
+    }
+    return changed;
+}
+
+/// The original of a stand-in, unless the shape has changed in more than place, name and link.
 static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
 {
+    const std::optional<zav::RawParts> raw = keptWithLinks(shape);
+    if (!raw)
+        return {};
+    const zav::RawParts *const outer = std::exchange(c.raw, &*raw);
+    const auto back = qScopeGuard([&] { c.raw = outer; });
     const QString now = standInDigests(shape);
     for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
         if (part.owner != QLatin1String("alternate"))

@@ -171,15 +171,15 @@ TEST(DeckWriter, whatNobodyChangedComesBackAsItWas)
 }
 
 /// A chart of a kind that only newer programs know, and a thread of comments. shapes: more of them.
-static QByteArray newerDeck(const QString &about = QStringLiteral("<deMkLst><sldMk/><spMk id=\"9\"/></deMkLst>"), const QString &shapes = {})
+static QByteArray newerDeck(const QString &about = QStringLiteral("<deMkLst><sldMk/><spMk id=\"9\"/></deMkLst>"), const QString &shapes = {}, const QString &link = {})
 {
     constexpr char Threads[] = "http://schemas.microsoft.com/office/2018/10/relationships/comments";
     const QString place = QStringLiteral("<a:off x=\"100\" y=\"200\"/><a:ext cx=\"3000\" cy=\"4000\"/>");
     const QString chart = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\">"
-                          "<mc:Choice xmlns:cx1=\"urn:newer\" Requires=\"cx1\"><p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"9\" name=\"Falls\"/>"
+                          "<mc:Choice xmlns:cx1=\"urn:newer\" Requires=\"cx1\"><p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"9\" name=\"Falls\">" + link + "</p:cNvPr>"
                           "<p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm>" + place + "</p:xfrm><a:graphic><a:graphicData uri=\"urn:newer\">"
                           "<cx1:chart r:id=\"rId2\"/></a:graphicData></a:graphic></p:graphicFrame></mc:Choice><mc:Fallback><p:sp><p:nvSpPr>"
-                          "<p:cNvPr id=\"9\" name=\"Falls\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm>" + place
+                          "<p:cNvPr id=\"9\" name=\"Falls\">" + link + "</p:cNvPr><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm>" + place
         + "</a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr></p:sp></mc:Fallback></mc:AlternateContent>";
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
@@ -193,7 +193,7 @@ static QByteArray newerDeck(const QString &about = QStringLiteral("<deMkLst><sld
     file.add("ppt/layout.xml", "slideLayout", page("sldLayout", {}), { { "slideMaster", "ppt/master.xml" } });
     file.add("ppt/slides/slide1.xml", "slide", page("sld", box(2, {}) + chart + shapes, "<p:extLst><p:ext uri=\"{6950BFC3-D8DA-4A85-94F7-54DA5524770B}\"><x:commentRel "
                                                                     "xmlns:x=\"urn:x\" r:id=\"rId3\"/></p:ext></p:extLst>"),
-        { { "slideLayout", "ppt/layout.xml" }, { "chartEx", "ppt/falls.xml" }, { Threads, "ppt/thread.xml" } });
+        { { "slideLayout", "ppt/layout.xml" }, { "chartEx", "ppt/falls.xml" }, { Threads, "ppt/thread.xml" }, { "hyperlink", "https://one.example/" } });
     file.addPlain("ppt/falls.xml", "<chart/>");
     file.addPlain("ppt/authors.xml", "<authorLst><author id=\"{A}\" name=\"Ann\" initials=\"An\"/></authorLst>");
     file.addPlain("ppt/thread.xml", "<cmLst xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><cm id=\"{1}\" status=\"resolved\" "
@@ -232,6 +232,26 @@ TEST(DeckReader, threadsLieWhereTheirShapeOrWordsAre)
         comment->GetPosition(&place.rx(), &place.ry());
         EXPECT_EQ(c.place, place) << c.about;
     }
+}
+
+// The button of a template went on leading to its maker.
+TEST(DeckWriter, whatOnlyNewerProgramsKnowFollowsItsLink)
+{
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, {}, QStringLiteral("<a:hlinkClick r:id=\"rId4\"/>"))));
+    tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKHyperlink> link;
+    p->hyperlinkManager(links.put());
+    ASSERT_EQ(S_OK, links->GetItem(0, link.put()));
+    EXPECT_EQ("https://one.example/", toQString(link->GetAddress()).toStdString());
+    link->SetAddress(u"https://two.example/");
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    ASSERT_TRUE(saved);
+    const QString slide = QStringLiteral("ppt/slides/slide1.xml");
+    EXPECT_TRUE(saved->read(slide).contains("<cx1:chart"));
+    const std::vector<const opc::Relationship *> ways = saved->relationships(slide).all("hyperlink");
+    ASSERT_EQ(1u, ways.size());
+    EXPECT_EQ("https://two.example/", ways[0]->target.toStdString());
 }
 
 TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
