@@ -57,8 +57,12 @@ QString oneLineAddress(const QString &address)
 
 bool meansSite(const QString &address)
 {
+    constexpr int Deepest = 4; // others write a file's dot in codes within codes
+    QString plain = address;
+    for (int i = 0; i < Deepest; ++i)
+        plain = QUrl::fromPercentEncoding(plain.toUtf8());
     return address.startsWith(QLatin1String("www."), Qt::CaseInsensitive)
-        || (QUrl::fromUserInput(address).host().contains(QLatin1Char('.')) && QMimeDatabase().suffixForFileName(address).isEmpty());
+        || (QUrl::fromUserInput(address).host().contains(QLatin1Char('.')) && QMimeDatabase().suffixForFileName(plain).isEmpty());
 }
 
 static QString digitsOf(const QString &text)
