@@ -527,8 +527,8 @@ static QByteArray movedMarkup(QByteArray markup, const QRectF &place, const QByt
 
 QString standInDigests(AbstractShape *shape)
 {
-    const QByteArray markup = plainMarkup(shape);
-    return digestOf(markup) + QLatin1Char(' ') + digestOf(movedMarkup(markup, {}, {}));
+    const QByteArray markup = plainMarkup(shape), moved = movedMarkup(markup, {}, {});
+    return digestOf(markup) + QLatin1Char(' ') + digestOf(moved.isEmpty() ? markup : moved);
 }
 
 /// What is kept of a stand-in, with the address to which its link leads by now. Nothing where several have changed.

@@ -254,6 +254,25 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowFollowsItsLink)
     EXPECT_EQ("https://two.example/", ways[0]->target.toStdString());
 }
 
+// Whatever people changed in it, the file's own group came back.
+TEST(DeckWriter, changedGroupsAreSavedThoughTheFileHoldsThemInTwoForms)
+{
+    const QString group = "<p:grpSp ><p:nvGrpSpPr><p:cNvPr id=\"20\" name=\"g\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr/><p:sp><p:nvSpPr>"
+                          "<p:cNvPr id=\"21\" name=\"in\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"900\" cy=\"900\"/></a:xfrm>"
+                          "<a:prstGeom prst=\"rect\"/></p:spPr><p:txBody><a:bodyPr/><a:p><a:r><a:t>DE88</a:t></a:r></a:p></p:txBody></p:sp></p:grpSp >";
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Choice xmlns:u=\"urn:u\" "
+                                               "Requires=\"u\">" + group + "</mc:Choice><mc:Fallback>" + group + "</mc:Fallback></mc:AlternateContent>")));
+    VynShapeTree *tree = p->slides()->item(0)->getShapeTree();
+    auto *read = dynamic_cast<drawing::GroupShape *>(tree->childAt(tree->childCount() - 1));
+    ASSERT_TRUE(read && read->childCount() == 1);
+    read->childAt(0)->textFrame()->textstream()->InsertText(0, 0, u"own ", 4, nullptr, 0);
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    ASSERT_TRUE(saved);
+    const QByteArray slide = saved->read(QStringLiteral("ppt/slides/slide1.xml"));
+    EXPECT_TRUE(slide.contains("own ") && !slide.contains("<a:t>DE88")) << slide.constData();
+}
+
 TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
 {
     const QByteArray zone = qgetenv("TZ");

@@ -183,6 +183,7 @@ int workOnFiles(const KxStartup &startup)
         std::fputs(prints ? "Which files? vyn --print FILE...\n" : "Each file needs another one behind it: vyn --convert FROM TO\n", stderr);
         return 2;
     }
+    QDir::setCurrent(QDir::rootPath()); // else helpers would load libraries from a stranger's folder
     int exitCode = 0;
     for (int i = 0; i < paths.size(); i += prints ? 1 : 2) {
         if ((prints ? printFileList({ paths[i] }) : convertFileList(paths.mid(i, 2))) == S_OK)

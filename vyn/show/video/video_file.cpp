@@ -19,7 +19,10 @@ static QString tr(const char *text)
 
 static bool hasEncoder(const char *name)
 {
-    return QProcess::execute(QStringLiteral("gst-inspect-1.0"), { QStringLiteral("--exists"), QLatin1String(name) }) == 0;
+    QProcess tool;
+    tool.setWorkingDirectory(QDir::rootPath()); // it loads libraries from the folder where it is started
+    tool.start(QStringLiteral("gst-inspect-1.0"), { QStringLiteral("--exists"), QLatin1String(name) });
+    return tool.waitForFinished(-1) && tool.exitStatus() == QProcess::NormalExit && !tool.exitCode();
 }
 
 /// How each kind is made, by tools of the system's media packages.

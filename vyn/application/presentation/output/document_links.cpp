@@ -423,6 +423,8 @@ void keepClickedLinks(KVPresentation *copy, const QString &to)
     const TransactionLockGuard unrecorded(copy->coreDocument(), true);
     QHash<QString, QString> targets; // thousands may lead to the same file
     eachClickedAddress(copy, [&](const QString &address) {
+        if (isDrawnName(address)) // others would only learn where it led here
+            return address;
         if (!targets.contains(address))
             targets.insert(address, from != to || places->hasMoved(nameOfClick(address)) ? movedLink(address, from, to, *places) : address);
         return targets.value(address);
