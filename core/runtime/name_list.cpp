@@ -29,8 +29,8 @@ static bool mayMislead(uint c, const QVector<uint> &before)
     const auto isJoiner = [](uint sign) { return sign == 0x200C || sign == 0x200D; }; // Persian and Hindi words and families of emoji have them
     if (isJoiner(c))
         return isJoiner(last) || halves.contains(last) || !(QChar::isLetter(last) || isMark(last) || QChar::isSymbol(last));
-    if (isMark(c)) // letters have two at most; more pile up over the lines around them
-        return isJoiner(last) || (before.size() > 1 && isMark(last) && isMark(before[before.size() - 2]));
+    if (isMark(c)) // letters have two at most; more pile up over the lines around them, and alone they can't be seen
+        return isJoiner(last) || !(QChar::isLetterOrNumber(last) || isMark(last) || QChar::isSymbol(last)) || (before.size() > 1 && isMark(last) && isMark(before[before.size() - 2]));
     return !QChar::isPrint(c) || kind == QChar::Other_Format || kind == QChar::Separator_Line || kind == QChar::Separator_Paragraph || kind == QChar::Mark_Enclosing
         || quotes().contains(c) || blanks.contains(c) || (halves.contains(c) && halves.contains(last)) || (QChar::isSpace(c) && QChar::isSpace(last))
         || font.horizontalAdvance(QString::fromUcs4(&c, 1)) > 3 * font.height();

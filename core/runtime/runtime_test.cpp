@@ -191,6 +191,12 @@ TEST(Process, opensFilesByWhatTheirNamesSay)
     write(photo, "#!/usr/bin/python\n");
     EXPECT_FALSE(openInItsProgram(folder.filePath("sound.ogg"))) << "nobody plays it";
     EXPECT_TRUE(openInItsProgram(photo));
+    setOwnVariable("VYN_TEST_FLAGS", "ours");
+    {
+        const PlainEnvironment plain;
+        EXPECT_FALSE(qEnvironmentVariableIsSet("VYN_TEST_FLAGS")) << "browsers would go by it";
+    }
+    EXPECT_EQ("ours", qgetenv("VYN_TEST_FLAGS"));
     QElapsedTimer time;
     for (time.start(); QFileInfo(seen).size() < 1 && time.elapsed() < 10000;)
         QThread::msleep(10);

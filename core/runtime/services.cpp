@@ -5,6 +5,7 @@
 #include "core/base/playable_medium.h"
 #include "core/base/strings.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/file_program.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
@@ -215,6 +216,7 @@ HRESULT zav_SendMail(const WCHAR *path, void *, const WCHAR *name)
     const QString subject = toQString(name);
     if (!subject.isEmpty())
         arguments = QStringList { QStringLiteral("--subject"), subject } + arguments;
+    const PlainEnvironment plain;
     return QProcess::startDetached(QStringLiteral("xdg-email"), arguments) ? S_OK : E_FAIL;
 }
 
@@ -303,6 +305,7 @@ bool KProcess::checkLocalFileSafe(const QString &path)
 
 bool KProcess::StartDetach(const QString &program, const QStringList &arguments, const QString &folder, qint64 *pid)
 {
+    const PlainEnvironment plain;
     return QProcess::startDetached(program, arguments, folder, pid);
 }
 

@@ -1,5 +1,7 @@
 #include "core/runtime/web_proxy.h"
 
+#include "core/runtime/file_program.h"
+
 #include <QFile>
 #include <QHostInfo>
 #include <QNetworkInterface>
@@ -200,7 +202,7 @@ WebProxy *WebProxy::instance()
         const QByteArray flags = " --proxy-server=socks5://127.0.0.1:" + QByteArray::number(made->m_server.serverPort()) + " --proxy-bypass-list=<-loopback>"
             // Calls would go past it.
             " --force-webrtc-ip-handling-policy=disable_non_proxied_udp";
-        qputenv(name, qgetenv(name) + flags);
+        setOwnVariable(name, qgetenv(name) + flags);
         return made;
     }();
     return proxy->m_server.isListening() ? proxy : nullptr;

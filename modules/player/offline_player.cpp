@@ -3,6 +3,7 @@
 #include "modules/player/offline_player.h"
 
 #include "core/base/playable_medium.h"
+#include "core/runtime/file_program.h"
 #include "modules/player/medium_bytes.h"
 
 #include <QCoreApplication>
@@ -140,7 +141,7 @@ static void chooseOutputs()
     // Looking for a graphics device may take seconds, and we paint the pictures ourselves.
     for (const char *output : { "QT_GSTREAMER_WINDOW_VIDEOSINK", "QT_GSTREAMER_WIDGET_VIDEOSINK" }) {
         if (qEnvironmentVariableIsEmpty(output))
-            qputenv(output, "fakesink");
+            setOwnVariable(output, "fakesink");
     }
 }
 

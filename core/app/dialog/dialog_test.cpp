@@ -603,6 +603,13 @@ TEST(NamesInTexts, neverSpeakInOurVoice)
     EXPECT_LT(withNames(QStringLiteral("%1"), { QString(5000000, QLatin1Char('x')) }).size(), 2 * NameLine);
 }
 
+TEST(ReadableName, showsWhatMakesRoomForOtherWords)
+{
+    const QString name = QString::fromUtf8("film.mp4 \u034F \u034F .sh");
+    EXPECT_EQ("film.mp4 %CD%8F %CD%8F .sh", readableName(name, 3 * NameLine).toStdString());
+    EXPECT_EQ("Cafe\u0301", readableName(QString::fromUtf8("Cafe\u0301"), 3 * NameLine).toStdString());
+}
+
 TEST(ReadableName, isSoonThereWhateverStrangersNameTheirs)
 {
     const std::clock_t before = std::clock();

@@ -42,6 +42,8 @@ void ReadingTime::timerEvent(QTimerEvent *)
 bool ReadingTime::eventFilter(QObject *target, QEvent *event)
 {
     const QEvent::Type type = event->type();
+    if (type == QEvent::WindowUnblocked && target == m_question->window()) // another one lay over it, and the second click of two would answer this, too
+        begin();
     const bool isOther = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick || type == QEvent::Shortcut;
     const auto *widget = type == QEvent::KeyPress || (isOther && m_early == Anything) ? qobject_cast<QWidget *>(target) : nullptr;
     if (!widget || (widget != m_question && !m_question->isAncestorOf(widget)))

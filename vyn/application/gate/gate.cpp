@@ -777,6 +777,7 @@ static bool openOutside(const Pass &pass, bool mayRun)
     const QString file = target.toLocalFile();
     if (mayRun && isProgram(file))
         return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
+    const PlainEnvironment plain;
     return file.isEmpty() ? QDesktopServices::openUrl(target) : openInItsProgram(file);
 }
 

@@ -484,7 +484,11 @@ bool canLink(bool isAction = false)
         return !isAction || kind != OutlineView;
     // In tables and diagrams the texts are linked; a click on a medium plays it already.
     AbstractShape *shape = selection::singleShape();
-    return shape && !shape->isGroupShape() && !shape->hasTable() && !shape->hasSmartArt() && !shape->isControlShape()
+    const auto hasLink = [] { // other programs give them some
+        const auto target = LinkTarget::selected();
+        return target && target->hasLink();
+    };
+    return shape && (!shape->isGroupShape() || hasLink()) && !shape->hasTable() && !shape->hasSmartArt() && !shape->isControlShape()
         && (isAction ? !waitsForText(shape) : !shape->hasMedia());
 }
 
