@@ -57,12 +57,18 @@ QString oneLineAddress(const QString &address)
 
 bool meansSite(const QString &address)
 {
+    if (address.startsWith(QLatin1String("www."), Qt::CaseInsensitive))
+        return true;
+    if (!QUrl::fromUserInput(address).host().contains(QLatin1Char('.')))
+        return false;
     constexpr int Deepest = 4; // others write a file's dot in codes within codes
     QString plain = address;
-    for (int i = 0; i < Deepest; ++i)
+    for (int i = 0; i <= Deepest; ++i) {
+        if (!QMimeDatabase().suffixForFileName(plain).isEmpty()) // "100%.pptx" loses its own once it is read as a code
+            return false;
         plain = QUrl::fromPercentEncoding(plain.toUtf8());
-    return address.startsWith(QLatin1String("www."), Qt::CaseInsensitive)
-        || (QUrl::fromUserInput(address).host().contains(QLatin1Char('.')) && QMimeDatabase().suffixForFileName(plain).isEmpty());
+    }
+    return true;
 }
 
 static QString digitsOf(const QString &text)

@@ -55,6 +55,14 @@ TEST(LinkAddress, addressesFollowTheWordsThatShowThem)
         EXPECT_EQ(QLatin1String(c.then), addressAfter(c.address, c.before, c.words)) << c.before << " in " << c.address;
 }
 
+TEST(LinkAddress, namesOfFilesAreNoSites)
+{
+    for (const char *site : { "firm.example/page", "www.plan.pptx", "firm.example" })
+        EXPECT_TRUE(meansSite(site)) << site;
+    for (const char *file : { "plan.v2/100%25.pptx", "plan.v2/100%.pptx", "plan.v2/a%252Epptx", "plan.pptx" })
+        EXPECT_FALSE(meansSite(file)) << file;
+}
+
 TEST(LinkAddress, longWordsAreReadAtOnce)
 {
     const QString words = QLatin1Char('@') + QString(1000000, QLatin1Char('a'));

@@ -23,11 +23,14 @@
 #include "core/text/text_stream.h"
 
 #include <QCryptographicHash>
+#include <QHash>
 #include <QPainterPath>
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QSet>
+#include <QUrl>
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -531,12 +534,13 @@ QString standInDigests(AbstractShape *shape)
     return digestOf(markup) + QLatin1Char(' ') + digestOf(moved.isEmpty() ? markup : moved);
 }
 
-/// What is kept of a stand-in, with the address to which its link leads by now. Nothing where several have changed.
+/// What is kept of a stand-in, with the addresses to which its links lead by now. Nothing where it can't be told which became which.
 static std::optional<zav::RawParts> keptWithLinks(AbstractShape *shape)
 {
     const auto isLink = [](const zav::RawParts::Part &part) {
         return part.owner.startsWith(QLatin1String("alternate#")) && part.contentType.isEmpty() && part.name.endsWith(QLatin1String("/hyperlink"));
     };
+    const auto fileOf = [](const QString &address) { return QUrl::fromPercentEncoding(address.section(QLatin1Char('/'), -1).toUtf8()); };
     QStringList targets;
     plainMarkup(shape, &targets);
     QSet<QString> kept;
@@ -547,12 +551,23 @@ static std::optional<zav::RawParts> keptWithLinks(AbstractShape *shape)
     const QSet<QString> now(targets.begin(), targets.end());
     if (kept.contains(now))
         return shape->rawParts();
-    if (kept.size() != 1 || now.size() != 1)
+    if (kept.size() != now.size())
         return {};
+    QHash<QString, QString> ways;
+    for (const QString &address : now - kept) {
+        QStringList formers = (kept - now).values();
+        const auto isOther = [file = fileOf(address), &fileOf](const QString &former) { return file.isEmpty() || fileOf(former) != file; };
+        if (now.size() > 1) // files keep their names where presentations are saved elsewhere
+            formers.erase(std::remove_if(formers.begin(), formers.end(), isOther), formers.end());
+        if (formers.size() != 1 || ways.contains(formers.first()))
+            return {};
+        ways.insert(formers.first(), address);
+    }
     zav::RawParts changed;
     for (zav::RawParts::Part part : shape->rawParts().parts()) {
-        if (isLink(part))
-            part.bytes = zbase::byteSource(targets.first().toUtf8());
+        const QString way = isLink(part) ? ways.value(QString::fromUtf8(part.bytes->read())) : QString();
+        if (!way.isEmpty())
+            part.bytes = zbase::byteSource(way.toUtf8());
         changed.append(part);
     }
     return changed;

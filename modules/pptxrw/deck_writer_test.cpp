@@ -191,9 +191,12 @@ static QByteArray newerDeck(const QString &about = QStringLiteral("<deMkLst><sld
     file.add("ppt/master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
         { { "slideLayout", "ppt/layout.xml" } });
     file.add("ppt/layout.xml", "slideLayout", page("sldLayout", {}), { { "slideMaster", "ppt/master.xml" } });
+    SmallFile::Ways ways { { "slideLayout", "ppt/layout.xml" }, { "chartEx", "ppt/falls.xml" }, { Threads, "ppt/thread.xml" }, { "hyperlink", "https://one.example/" } };
+    if (link.contains(QLatin1String("rId5")))
+        ways.push_back({ "hyperlink", "https://one.example/plan.pptx" });
     file.add("ppt/slides/slide1.xml", "slide", page("sld", box(2, {}) + chart + shapes, "<p:extLst><p:ext uri=\"{6950BFC3-D8DA-4A85-94F7-54DA5524770B}\"><x:commentRel "
                                                                     "xmlns:x=\"urn:x\" r:id=\"rId3\"/></p:ext></p:extLst>"),
-        { { "slideLayout", "ppt/layout.xml" }, { "chartEx", "ppt/falls.xml" }, { Threads, "ppt/thread.xml" }, { "hyperlink", "https://one.example/" } });
+        ways);
     file.addPlain("ppt/falls.xml", "<chart/>");
     file.addPlain("ppt/authors.xml", "<authorLst><author id=\"{A}\" name=\"Ann\" initials=\"An\"/></authorLst>");
     file.addPlain("ppt/thread.xml", "<cmLst xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><cm id=\"{1}\" status=\"resolved\" "
@@ -252,6 +255,29 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowFollowsItsLink)
     const std::vector<const opc::Relationship *> ways = saved->relationships(slide).all("hyperlink");
     ASSERT_EQ(1u, ways.size());
     EXPECT_EQ("https://two.example/", ways[0]->target.toStdString());
+}
+
+TEST(DeckWriter, whatOnlyNewerProgramsKnowStaysWhereItsLinksMove)
+{
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, {}, QStringLiteral("<a:hlinkClick r:id=\"rId4\"/><a:hlinkHover r:id=\"rId5\"/>"))));
+    tv_stdptr<IKHyperlinkMgr> links;
+    p->hyperlinkManager(links.put());
+    for (int i = 0; i < 2; ++i) {
+        tv_stdptr<IKHyperlink> link;
+        ASSERT_EQ(S_OK, links->GetItem(i, link.put()));
+        if (toQString(link->GetAddress()).endsWith(QLatin1String("plan.pptx")))
+            link->SetAddress(u"https://two.example/talks/plan.pptx");
+    }
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    ASSERT_TRUE(saved);
+    const QString slide = QStringLiteral("ppt/slides/slide1.xml");
+    EXPECT_TRUE(saved->read(slide).contains("<cx1:chart"));
+    QStringList ways;
+    for (const opc::Relationship *way : saved->relationships(slide).all("hyperlink"))
+        ways.append(way->target);
+    ways.sort();
+    EXPECT_EQ("https://one.example/ https://two.example/talks/plan.pptx", ways.join(QLatin1Char(' ')).toStdString());
 }
 
 // Whatever people changed in it, the file's own group came back.

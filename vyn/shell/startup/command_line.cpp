@@ -65,7 +65,8 @@ static void leaveFolder(std::vector<char *> &words)
     if (!std::all_of(words.begin() + 1, words.end(), [&](const char *word) { return *word != '-' || isFlag(word); }))
         return;
     for (auto word = words.begin() + 1; word != words.end(); ++word) {
-        if (*word[0] != '-' && *word[0] != '/' && !strstr(*word, "://"))
+        const char first = **word; // none: scripts hand on a name that nobody gave them
+        if (first && first != '-' && first != '/' && !strstr(*word, "://"))
             *word = kept.emplace_back(QFile::encodeName(QDir::current().absoluteFilePath(QFile::decodeName(*word)))).data();
     }
     QDir::setCurrent(QDir::rootPath());
