@@ -188,6 +188,8 @@ bool isDrawnName(const QString &link)
     return link.contains(drawn);
 }
 
+bool isRelativeLink(const QString &address) { return QUrl(address).isRelative() && QDir::isRelativePath(address); }
+
 bool isGuessedLink(const QString &link) { return link.startsWith(kExact + QLatin1String("~/")); }
 
 bool isExactLink(const QString &link) { return link.startsWith(kExact); }

@@ -34,6 +34,8 @@ QString drawnName(const QString &link, const QByteArray &secret);
 bool isDrawnName(const QString &link);
 bool isGuessedLink(const QString &link);
 bool isExactLink(const QString &link);
+/// Which moves with its document.
+bool isRelativeLink(const QString &address);
 /// What a document calls a file that its markup leads to: a path, unless only that very one is meant.
 QString linkOfTarget(const QString &target);
 /// Such a target with another link. type: of its relationship; objects may be a part of their file, which is named behind a "!".

@@ -305,8 +305,8 @@ QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, Link
     if (link.isEmpty() || isSame || !isFileLink(link) || (isExactLink(link) && !from.hasMoved(link)))
         return link;
     const QString meaning = guessedLink(wholePathOfLink(from.meaningOf(link), folder));
-    const bool isKnown = !QUrl(link).isRelative() || !QDir::isRelativePath(link); // else others would learn where people keep what they copy from
-    return isKnown && !from.isOfStranger(link, folder) ? meaning : to.nameFor(link, from, meaning);
+    // By relative ones, others would learn where people keep what they copy from.
+    return isRelativeLink(link) || from.isOfStranger(link, folder) ? to.nameFor(link, from, meaning) : meaning;
 }
 
 /// Null outside of documents.

@@ -202,7 +202,7 @@ NewIds writeParts(WriteContext &c, const QString &place)
         // The markup names none of what hangs on a part, such as the linked picture of a chart.
         for (const zav::RawParts::Part &part : c.raw->parts()) {
             if (part.owner.startsWith(begin))
-                ids[part.owner.mid(begin.size()).section(QLatin1Char('#'), 0, 0)] += QStringLiteral("%1-%2 ").arg(part.bytes->size()).arg(part.bytes->checksum());
+                ids[part.owner.mid(begin.size()).section(QLatin1Char('#'), 0, 0)] += zbase::tokenOf(part.bytes) + QLatin1Char(' ');
         }
         return ids;
     }

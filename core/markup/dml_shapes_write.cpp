@@ -28,9 +28,7 @@
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QSet>
-#include <QUrl>
 
-#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -530,66 +528,57 @@ static QByteArray movedMarkup(QByteArray markup, const QRectF &place, const QByt
 
 QString standInDigests(AbstractShape *shape)
 {
-    const QByteArray markup = plainMarkup(shape), moved = movedMarkup(markup, {}, {});
-    return digestOf(markup) + QLatin1Char(' ') + digestOf(moved.isEmpty() ? markup : moved);
+    QStringList lines { QString() };
+    const QByteArray markup = plainMarkup(shape, &lines), moved = movedMarkup(markup, {}, {});
+    lines.first() = digestOf(markup) + QLatin1Char(' ') + digestOf(moved.isEmpty() ? markup : moved);
+    return lines.join(QLatin1Char('\n'));
 }
 
-/// What is kept of a stand-in, with the addresses to which its links lead by now. Nothing where it can't be told which became which.
-static std::optional<zav::RawParts> keptWithLinks(AbstractShape *shape)
+/// What is kept of a stand-in, with links that lead where the shape's own do by now. former, now: the lines of its digests. Nothing where that can't be
+/// said.
+static std::optional<zav::RawParts> withLinks(const zav::RawParts &kept, const QStringList &former, const QStringList &now)
 {
-    const auto isLink = [](const zav::RawParts::Part &part) {
-        return part.owner.startsWith(QLatin1String("alternate#")) && part.contentType.isEmpty() && part.name.endsWith(QLatin1String("/hyperlink"));
-    };
-    const auto fileOf = [](const QString &address) { return QUrl::fromPercentEncoding(address.section(QLatin1Char('/'), -1).toUtf8()); };
-    QStringList targets;
-    plainMarkup(shape, &targets);
-    QSet<QString> kept;
-    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
-        if (isLink(part))
-            kept.insert(QString::fromUtf8(part.bytes->read()));
-    }
-    const QSet<QString> now(targets.begin(), targets.end());
-    if (kept.contains(now))
-        return shape->rawParts();
-    if (kept.size() != now.size())
-        return {};
-    QHash<QString, QString> ways;
-    for (const QString &address : now - kept) {
-        QStringList formers = (kept - now).values();
-        const auto isOther = [file = fileOf(address), &fileOf](const QString &former) { return file.isEmpty() || fileOf(former) != file; };
-        if (now.size() > 1) // files keep their names where presentations are saved elsewhere
-            formers.erase(std::remove_if(formers.begin(), formers.end(), isOther), formers.end());
-        if (formers.size() != 1 || ways.contains(formers.first()))
+    QHash<QString, QString> changes;
+    for (int i = 1; i < qMin(former.size(), now.size()); ++i) {
+        if (changes.value(former[i], now[i]) != now[i]) // two that led to the same
             return {};
-        ways.insert(formers.first(), address);
+        changes.insert(former[i], now[i]);
     }
     zav::RawParts changed;
-    for (zav::RawParts::Part part : shape->rawParts().parts()) {
-        const QString way = isLink(part) ? ways.value(QString::fromUtf8(part.bytes->read())) : QString();
-        if (!way.isEmpty())
-            part.bytes = zbase::byteSource(way.toUtf8());
+    QSet<QString> found;
+    for (zav::RawParts::Part part : kept.parts()) {
+        const bool isLink = part.owner.startsWith(QLatin1String("alternate#")) && part.contentType.isEmpty() && part.name.endsWith(QLatin1String("/hyperlink"));
+        const QString address = isLink ? QString::fromUtf8(part.bytes->read()) : QString(), there = changes.value(address, address);
+        if (there != address)
+            part.bytes = zbase::byteSource(there.toUtf8());
+        found.insert(address);
         changed.append(part);
+    }
+    for (auto change = changes.begin(); change != changes.end(); ++change) {
+        if (change.key() != change.value() && !found.contains(change.key()))
+            return {};
     }
     return changed;
 }
 
-/// The original of a stand-in, unless the shape has changed in more than place, name and link.
+/// The original of a stand-in, unless the shape has changed in more than place, name and links.
 static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
 {
-    const std::optional<zav::RawParts> raw = keptWithLinks(shape);
-    if (!raw)
-        return {};
-    const zav::RawParts *const outer = std::exchange(c.raw, &*raw);
-    const auto back = qScopeGuard([&] { c.raw = outer; });
-    const QString now = standInDigests(shape);
+    const QStringList now = standInDigests(shape).split(QLatin1Char('\n'));
     for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
         if (part.owner != QLatin1String("alternate"))
             continue;
-        if (part.name == now)
+        const QStringList former = part.name.split(QLatin1Char('\n'));
+        const std::optional<zav::RawParts> kept = withLinks(shape->rawParts(), former, now);
+        if (!kept)
+            return {};
+        const zav::RawParts *const outer = std::exchange(c.raw, &*kept);
+        const auto back = qScopeGuard([&] { c.raw = outer; });
+        if (former.first() == now.first())
             return keptMarkup(c, "alternate");
         const Transform2D place = lookOf(c, shape).transform;
         // What shows of an add-in isn't the shape's own look.
-        const bool isSame = part.name.section(QLatin1Char(' '), 1) == now.section(QLatin1Char(' '), 1) || shape->isWebExtensionHostShape();
+        const bool isSame = former.first().section(QLatin1Char(' '), 1) == now.first().section(QLatin1Char(' '), 1) || shape->isWebExtensionHostShape();
         if (shape->hasInk() || !place.isValid() || !isSame)
             return {};
         xml::Writer names;

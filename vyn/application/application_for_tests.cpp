@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/variant.h"
 #include "core/runtime/settings.h"
+#include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -102,6 +103,21 @@ zbase::tv_stdptr<vynoldapi::Shapes> shapesOf(KVPresentation *presentation, int s
     slides->Item(KVariant(slide), found.put());
     found->get_Shapes(shapes.put());
     return shapes;
+}
+
+zbase::tv_stdptr<vynoldapi::Hyperlink> addLinkedShape(KVPresentation *presentation, const QString &address)
+{
+    constexpr int Click = 1;
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    zbase::tv_stdptr<vynoldapi::ActionSettings> actions;
+    zbase::tv_stdptr<vynoldapi::ActionSetting> click;
+    zbase::tv_stdptr<vynoldapi::Hyperlink> link;
+    shapesOf(presentation)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, shape.put());
+    shape->get_ActionSettings(actions.put());
+    actions->Item(Click, click.put());
+    click->get_Hyperlink(link.put());
+    link->put_Address(zbase::tv_bstr(address).get());
+    return link;
 }
 
 void addSlide(KVPresentation *presentation, int number, int layout)

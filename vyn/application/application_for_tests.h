@@ -8,6 +8,7 @@
 #include <functional>
 
 namespace vynoldapi {
+struct Hyperlink;
 struct Shapes;
 }
 
@@ -52,5 +53,7 @@ QStringList describedInPdf(const QString &path);
 
 /// As scripts see them. Slides count from 1.
 zbase::tv_stdptr<vynoldapi::Shapes> shapesOf(KVPresentation *presentation, int slide = 1);
+/// Of a new shape on the first slide, whose click leads there.
+zbase::tv_stdptr<vynoldapi::Hyperlink> addLinkedShape(KVPresentation *presentation, const QString &address);
 /// The new one gets the number. layout: an oldapi::VySlideLayout, the blank one if nothing is said.
 void addSlide(KVPresentation *presentation, int number = 1, int layout = 12);

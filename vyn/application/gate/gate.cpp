@@ -777,8 +777,10 @@ static bool openOutside(const Pass &pass, bool mayRun)
     const QString file = target.toLocalFile();
     if (mayRun && isProgram(file))
         return zrt::zsafe::KProcess::StartDetach(file, {}, QFileInfo(file).path());
+    if (!file.isEmpty())
+        return openInItsProgram(file);
     const PlainEnvironment plain;
-    return file.isEmpty() ? QDesktopServices::openUrl(target) : openInItsProgram(file);
+    return QDesktopServices::openUrl(target);
 }
 
 Wish Gate::wishTo(const Asker &asker, const QUrl &target, Click click)

@@ -169,13 +169,7 @@ TEST_F(GateTest, whoStartsAKioskAnswersForItsVisitors)
     for (const QString &path : { beside, plan, lesson, ofGuest }) {
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("%PDF-1.4") > 0);
-        tv_stdptr<vynoldapi::Shape> shape;
-        tv_stdptr<vynoldapi::ActionSettings> actions;
-        tv_stdptr<vynoldapi::ActionSetting> click;
-        tv_stdptr<vynoldapi::Hyperlink> link;
-        ASSERT_EQ(S_OK, shapesOf(deck)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, shape.put()));
-        ASSERT_TRUE(shape->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK && click->get_Hyperlink(link.put()) == S_OK);
-        ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(QDir(program.file("menu")).relativeFilePath(path)).get()));
+        addLinkedShape(deck, QDir(program.file("menu")).relativeFilePath(path));
     }
     placesOf(deck)->moveLink("guest.pptx", ofGuest);
     tv_stdptr<ISlideShowSettings> settings;
@@ -330,13 +324,7 @@ TEST_F(GateTest, linksOfPeopleGoAlongWithTheirPages)
     const QString talk = program.file("talk.pptx"), copy = program.file("copy.pptx"), renamed = program.file("renamed.pptx"), lesson = program.file("lesson.pptx");
     ASSERT_TRUE(QFile(lesson).open(QIODevice::WriteOnly));
     const auto mayOpen = [&](const Asker &asker) { return Gate::isAllowed(asker, Wish::OpenDocuments, QUrl::fromLocalFile(lesson).toString(QUrl::FullyEncoded)); };
-    tv_stdptr<vynoldapi::Shape> shape;
-    tv_stdptr<vynoldapi::ActionSettings> actions;
-    tv_stdptr<vynoldapi::ActionSetting> click;
-    tv_stdptr<vynoldapi::Hyperlink> link;
-    ASSERT_EQ(S_OK, shapesOf(deck)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, shape.put()));
-    ASSERT_TRUE(shape->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK && click->get_Hyperlink(link.put()) == S_OK);
-    ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(lesson).get()));
+    const tv_stdptr<vynoldapi::Hyperlink> link = addLinkedShape(deck, lesson);
     ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
     Gate::allowLink(Asker::of(deck), lesson);
     ASSERT_EQ(S_OK, deck->SaveCopyAs(zbase::tv_bstr(copy).get(), KVariant(), {}));
@@ -528,15 +516,7 @@ static QVariant answer(bool ticks)
 // A talk may open many workbooks: one question for all of them.
 TEST_F(GateTest, documentsAreAllowedTogether)
 {
-    const auto addLink = [this](const char *name) {
-        tv_stdptr<vynoldapi::Shape> shape;
-        tv_stdptr<vynoldapi::ActionSettings> actions;
-        tv_stdptr<vynoldapi::ActionSetting> click;
-        tv_stdptr<vynoldapi::Hyperlink> link;
-        shapesOf(deck)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, shape.put());
-        EXPECT_TRUE(shape->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK && click->get_Hyperlink(link.put()) == S_OK);
-        EXPECT_EQ(S_OK, link->put_Address(zbase::tv_bstr(program.file(name)).get()));
-    };
+    const auto addLink = [this](const char *name) { addLinkedShape(deck, program.file(name)); };
     for (const char *name : { "a.odt", "b.pdf", "c.sh", "d.pdf", "later.pdf" }) {
         QFile file(program.file(name));
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("x"));

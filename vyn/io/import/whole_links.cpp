@@ -56,8 +56,6 @@ QString shownFile(const QString &link, const QString &folder, const drawing::Lin
     return isFileLink(meaning) ? localFile(meaning, folder, isSeen) : QString();
 }
 
-bool isRelativeLink(const QString &address) { return QUrl(address).isRelative() && QDir::isRelativePath(address); }
-
 /// Long films are the same when both their ends are.
 static bool isCopy(const QString &path, const QString &original)
 {
@@ -298,11 +296,10 @@ void WholeLinks::apply(IPresentation *receiver) const
             places.moveLink(nameOfClick(address), now);
         // Between presentations side by side, and within one, it goes on saying the way.
         const bool isNear = !places.path().isEmpty() && (m_source.isSame || m_source.folder == places.path());
-        // Of a presentation without a place, it led nowhere.
-        const bool isLost = m_source.folder.isEmpty() && isMovable(now) && isRelativeLink(now) && !now.startsWith(QLatin1Char('#')) && !meansSite(now);
-        // Others find nothing there, and would learn where people keep what they copy from.
         const bool isBeside = isMovable(now) && isRelativeLink(address) && !address.startsWith(QLatin1Char('#')) && !meansSite(address);
-        const QString file = isBeside ? localFile(now, m_source.folder) : QString();
+        const bool isLost = isBeside && isRelativeLink(now); // of a presentation without a place, it led nowhere
+        // Others find nothing there, and would learn where people keep what they copy from.
+        const QString file = isBeside && !isNear ? localFile(now, m_source.folder) : QString();
         const bool isUseless = isBeside && !isNear && (file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file));
         // Also a whole path is a guess of theirs: /proc leads to people's home whatever that is called.
         const bool isOfOthers = isLost || isUseless || (isOfGuest && isFileLink(now) && !now.startsWith(QLatin1Char('#')));

@@ -6,8 +6,6 @@ namespace opc {
 class Package;
 }
 
-/// Which moves with its document.
-bool isRelativeLink(const QString &address);
 /// The file that an address means which stands in a document of that folder; empty when there is none on this computer.
 QString localFile(const QString &address, const QString &folder);
 /// The same for what a document shows or plays, seen or not.

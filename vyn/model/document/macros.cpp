@@ -67,7 +67,7 @@ QString macrosOf(ISlideBase *page) { return macrosIn(page->getRecord()); }
 QByteArray markOfMacros(ISlideBase *page)
 {
     const RawParts::Part *part = partOf(page->getRecord()->rawParts());
-    return part && part->bytes ? QByteArray::number(qint64(part->bytes->checksum())) + ' ' + QByteArray::number(qint64(part->bytes->size())) : QByteArray();
+    return part && part->bytes ? zbase::tokenOf(part->bytes).toLatin1() : QByteArray();
 }
 
 HRESULT setMacros(KPresentation *presentation, const QString &text)

@@ -77,7 +77,7 @@ std::vector<char *> commandLine(int argc, char **argv)
     constexpr int Words = 5;
     std::vector<char *> words(argv, argv + argc);
     std::transform(words.begin(), words.end(), words.begin(), withFileAsFile);
-    if (argc == Words && qstrcmp(words[1], "--preview") == 0) {
+    if (argc == Words && qstrcmp(argv[1], "--preview") == 0) { // whatever lies in the folder
         static QByteArray option = "--script", script = QFile::encodeName(zrt::dirs::resources() + QLatin1String("/thumbnail.js"));
         shutInForPreview(QFile::decodeName(argv[2]), QFile::decodeName(argv[3]));
         words[1] = option.data();

@@ -102,17 +102,7 @@ struct PackageTest : testing::Test {
     /// A shape on the first slide that leads there.
     void addLink(const char *address, KVPresentation *other = nullptr) const
     {
-        tv_stdptr<vynoldapi::Shapes> shapes;
-        tv_stdptr<vynoldapi::Shape> shape;
-        tv_stdptr<vynoldapi::ActionSettings> actions;
-        tv_stdptr<vynoldapi::ActionSetting> click;
-        tv_stdptr<vynoldapi::Hyperlink> link;
-        slide(other ? other : presentation)->get_Shapes(shapes.put());
-        ASSERT_EQ(shapes->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, shape.put()), S_OK);
-        ASSERT_EQ(shape->get_ActionSettings(actions.put()), S_OK);
-        ASSERT_EQ(actions->Item(1, click.put()), S_OK);
-        ASSERT_EQ(click->get_Hyperlink(link.put()), S_OK);
-        ASSERT_EQ(link->put_Address(tv_bstr(QString::fromLatin1(address)).get()), S_OK);
+        addLinkedShape(other ? other : presentation, QString::fromLatin1(address));
     }
     QStringList addresses(const QString &path) { return addresses(program.open(path)); }
     /// Where clicks lead on this computer.
@@ -732,19 +722,25 @@ TEST_F(PackageTest, slidesOfANewOneMadeFromATemplateDoSoToo)
     EXPECT_EQ(QStringList(program.file("one/plan.txt")), targets(own));
 }
 
+static drawing::Fill linkTo(KVPresentation *presentation, const QString &picture)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> link;
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    EXPECT_EQ(S_OK, data->pictureStore()->createLink(picture, link.put()));
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(link.get()));
+    fill.setStretched(true);
+    return fill;
+}
+
 /// With a picture that lies there, beside the presentation, and that nobody chose.
 static drawing::Fill fillWithLink(KVPresentation *presentation, const QString &path)
 {
     QImage red(80, 80, QImage::Format_RGB32);
     red.fill(Qt::red);
-    tv_stdptr<IKDrawingDataMgr> data;
-    tv_stdptr<IKBlipAtom> picture;
-    presentation->coreDocument()->getDrawingDataManager(data.put());
-    EXPECT_TRUE(red.save(path) && SUCCEEDED(data->pictureStore()->createLink(QFileInfo(path).fileName(), picture.put())));
-    drawing::Fill fill(drawing::FillPicture);
-    fill.setBlip(drawing::Blip(picture.get()));
-    fill.setStretched(true);
-    return fill;
+    EXPECT_TRUE(red.save(path));
+    return linkTo(presentation, QFileInfo(path).fileName());
 }
 
 TEST_F(PackageTest, peoplesLinksLeadWhereTheyDidWhateverOthersCallTheirs)
@@ -846,15 +842,9 @@ TEST_F(PackageTest, linksThatNobodyChoseTellOfNoFolder)
     addLink("more.pptx");
     QDir().mkpath(program.file("Clients/Acme"));
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("Clients/Acme/offer.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
-    tv_stdptr<IKDrawingDataMgr> data;
-    tv_stdptr<IKBlipAtom> picture;
-    presentation->coreDocument()->getDrawingDataManager(data.put());
-    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("logo.png"), picture.put()));
-    drawing::Fill fill(drawing::FillPicture);
-    fill.setBlip(drawing::Blip(picture.get()));
     {
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fill);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(linkTo(presentation, QStringLiteral("logo.png")));
     }
     KVPresentation *receiver = program.addPresentation();
     ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
@@ -882,15 +872,9 @@ TEST_F(PackageTest, copiedSlidesTellNoFolderByWhatIsNowhere)
     ASSERT_TRUE(QDir().mkpath(program.file("temporary")) && QDir().mkpath(program.file("Divorce")));
     qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // there, all came from others
     ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file("Divorce/form.pptx")).get(), KVariant::missing(), 11, {}));
-    tv_stdptr<IKDrawingDataMgr> data;
-    tv_stdptr<IKBlipAtom> picture;
-    presentation->coreDocument()->getDrawingDataManager(data.put());
-    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("logo.png"), picture.put()));
-    drawing::Fill fill(drawing::FillPicture);
-    fill.setBlip(drawing::Blip(picture.get()));
     {
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
-        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fill);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(linkTo(presentation, QStringLiteral("logo.png")));
     }
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
     KVPresentation *receiver = program.addPresentation();
