@@ -209,7 +209,8 @@ void SceneBuilder::words(const QRectF &box, const QString &words, const TextLook
         text.runs.push_back(runOf(words, look));
     else
         addRuns(text, paragraphs, look);
-    m_scene.texts.push_back(std::move(text));
+    if (!text.runs.empty()) // people may have deleted its words
+        m_scene.texts.push_back(std::move(text));
 }
 
 // ---------------------------------------------------------------------------------------------------------------- looks

@@ -567,12 +567,14 @@ TEST(ChartScene, fillsFieldsOfLabelsWithWhatTheChartKnows)
             { 8000, 6000 });
         QString words;
         for (const SceneText &text : scene.texts) {
+            EXPECT_FALSE(text.runs.empty()) << "whoever paints it asks the first one for its colour";
             for (const SceneText::Run &run : text.of.part == Part::Labels ? text.runs : std::vector<SceneText::Run>())
                 words += run.text;
         }
         return words;
     };
     const QByteArray extension = "<c:extLst><c:ext xmlns:c15=\"x\"><c15:showDataLabelsRange val=\"1\"/></c:ext></c:extLst>";
+    EXPECT_EQ("", labelWith("<c:tx><c:rich><a:bodyPr/><a:p><a:endParaRPr/></a:p></c:rich></c:tx>")) << "somebody deleted its words";
     EXPECT_EQ("best\nSouth", labelWith("<c:showCatName val=\"1\"/>" + extension));
     const struct {
         const char *type, *shown;

@@ -389,6 +389,12 @@ void readSvgColors(ReadContext &c, Svg &svg)
     }
 }
 
+/// What is kept of a picture is about that very one, and may be another program's second form of it: people exchange pictures.
+QByteArray placeOfKept(const BlipAtomPtr &picture)
+{
+    return "blip/extLst" + (picture && picture->source() ? zbase::tokenOf(picture->source()).toLatin1() : QByteArray());
+}
+
 void writeBlip(WriteContext &c, const Blip &blip)
 {
     const BlipAtomPtr atom = pictureFor(c.pictures, blip.blipAtom());
@@ -402,10 +408,10 @@ void writeBlip(WriteContext &c, const Blip &blip)
     for (int i = 0; i < effects.count(); ++i)
         writePictureEffect(c, *effects.item(i));
     IKBlipAtom *svg = blip.blipSvg().getSvgBilpAtom();
-    const bool kept = c.raw && c.raw->find(QLatin1String(c.area) + QLatin1String("blip/extLst"), QStringLiteral("ext"));
-    if (svg || kept || blip.hasImageProperties()) {
+    const QByteArray kept = keptMarkup(c, placeOfKept(blip.blipAtom()).constData());
+    if (svg || !kept.isEmpty() || blip.hasImageProperties()) {
         c.xml.start("a:extLst");
-        writeKept(c, "blip/extLst");
+        c.xml.raw(kept);
         if (blip.hasImageProperties())
             writeImageLayer(c, blip.imageLayer());
         if (svg) {
@@ -640,7 +646,7 @@ Blip readBlip(ReadContext &c)
                 if (blip.blipSvg().isValid())
                     readSvgColors(colors, blip.mutableSvg());
             } else {
-                keepMarkup(c, "blip/extLst", markup, QStringLiteral("ext"));
+                keepMarkup(c, placeOfKept(atom).constData(), markup, QStringLiteral("ext"));
             }
         }
     }

@@ -368,10 +368,24 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
     }
 }
 
+/// Of the branch that is shown.
+static int shapesIn(const QByteArray &alternate)
+{
+    xml::Reader reader("<all>" + alternate + "</all>");
+    int count = 0;
+    if (reader.readRoot()) {
+        for (xml::Children child(reader); child.next();)
+            ++count;
+    }
+    return count;
+}
+
 /// The shape stands for something better that we can't show: a chart of a newer kind, a model in space. As long as nobody
 /// changes more than its place and name, the original is written back.
 void ShapeReader::keepAlternate(AbstractShape *shape, const QByteArray &alternate)
 {
+    if (shapesIn(alternate) > 1) // the original of one would bring back the others, whatever people did with them
+        return;
     if (alternate.left(alternate.indexOf('>', alternate.indexOf("Requires="))).contains("\"whole\"")) // our own plain form is made anew
         return;
     zav::RawParts raw = shape->rawParts();

@@ -3,6 +3,7 @@
 #include "core/base/budget.h"
 #include "core/base/compound_file.h"
 #include "core/base/file_endings.h"
+#include "core/base/link_address.h"
 #include "core/markup/content_events.h"
 #include "core/markup/media_apart.h"
 #include "core/markup/page_parts.h"
@@ -14,6 +15,7 @@
 #include <atomic>
 #include <deque>
 #include <mutex>
+#include <optional>
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -244,6 +246,7 @@ struct Package::Data {
     QHash<QString, QString> defaults, overrides;
     std::mutex lock;
     std::map<QString, Relationships> relationships;
+    std::optional<QString> linkBase; ///< the site from which relative links count
     QHash<QString, std::weak_ptr<const zbase::ByteSource>> sources;
     std::atomic<int64_t> budget { MarkupBudget };
     QSet<const ZipEntry *> bombs; ///< are copied but never unpacked
@@ -257,6 +260,7 @@ struct Package::Data {
     QByteArray read(const QString &part);
     void findBombs();
     void readContentTypes();
+    QString fromBase(const QString &link);
 };
 
 namespace {
@@ -379,6 +383,27 @@ void Package::Data::readContentTypes()
         else if (reader.name() == "Override"_x)
             overrides.insert(resolveTarget({}, reader.string("PartName"_x)).toLower(), type);
     }
+}
+
+/// As other programs read it. Links say themselves where they lead, since nobody sees the base: it would lead those that people add there, too.
+QString Package::Data::fromBase(const QString &link)
+{
+    if (!linkBase) {
+        const QString about = overrides.key(QStringLiteral("application/vnd.openxmlformats-officedocument.extended-properties+xml"));
+        xml::Reader reader(about.isEmpty() ? QByteArray() : read(about));
+        linkBase = QString();
+        if (reader.readRoot()) {
+            for (xml::Children child(reader); child.next();) {
+                if (reader.name() == "HyperlinkBase"_x)
+                    linkBase = reader.text().trimmed();
+            }
+        }
+        if (!linkBase->startsWith(QLatin1String("http"), Qt::CaseInsensitive)) // of folders on other computers, only the links' own part is any use
+            linkBase = QString();
+        else if (!linkBase->endsWith(QLatin1Char('/')))
+            *linkBase += QLatin1Char('/');
+    }
+    return *linkBase + link;
 }
 
 Package::Package(std::shared_ptr<Data> data)
@@ -509,6 +534,8 @@ const Relationships &Package::relationships(const QString &part) const
             reader.code("TargetMode"_x) == "External"_x };
         if (!relationship.external)
             relationship.target = resolveTarget(part, relationship.target);
+        else if (relationship.type.endsWith(QLatin1String("/hyperlink")) && isRelativeLink(relationship.target) && !relationship.target.startsWith(QLatin1Char('#')))
+            relationship.target = m_data->fromBase(relationship.target);
         at->second.append(relationship);
     }
     return at->second;

@@ -508,3 +508,24 @@ TEST(Package, everySampleOpens)
         EXPECT_TRUE(package->relationships({}).first("officeDocument")) << path.toStdString();
     }
 }
+
+TEST(Package, linksSayWhereTheyLeadWithoutABase)
+{
+    const struct { const char *base, *link, *expected; } cases[] = {
+        { "http://site.example/x", "prices.pdf", "http://site.example/x/prices.pdf" },
+        { "http://site.example/x/", "mailto:a@b.example", "mailto:a@b.example" },
+        { "C:\\course\\", "prices.pdf", "prices.pdf" },
+        { "", "prices.pdf", "prices.pdf" },
+    };
+    for (const auto &one : cases) {
+        const QByteArray file = written([&one](PackageWriter &writer) {
+            writer.add("app.xml", "application/vnd.openxmlformats-officedocument.extended-properties+xml",
+                "<Properties><HyperlinkBase>" + QByteArray(one.base) + "</HyperlinkBase></Properties>");
+            opc::Relationships slide;
+            slide.append({ "rId1", "http://x/hyperlink", one.link, true });
+            writer.setRelationships("slide.xml", slide);
+            writer.add("slide.xml", "type/slide", "<s/>");
+        });
+        EXPECT_EQ(Package::fromBytes(file)->relationships("slide.xml").begin()->target.toStdString(), one.expected) << one.base;
+    }
+}

@@ -287,8 +287,8 @@ void ZDownloadTask::finish()
 {
     QNetworkReply *reply = m_run->reply;
     const int code = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    if (reply->error() != QNetworkReply::NoError)
-        return fail(code, reply->errorString());
+    if (reply->error() != QNetworkReply::NoError) // the toolkit's text has the server's own words, whatever they say
+        return fail(code, code ? NamedText("The server answers with error %1.").text().arg(code) : reply->errorString());
     if (!m_params.md5.isEmpty() && m_run->digest.result().toHex() != m_params.md5.toLower())
         return fail(code, NamedText("The file arrived damaged.").text());
     if (m_run->target && (!beginFile() || !m_run->file.flush() || FAILED(m_run->target->prepare()) || FAILED(m_run->target->place())))

@@ -69,6 +69,7 @@ TEST(Downloads, goOnlyWherePeopleAgreedTo)
         const Outcome outcome = outcomeOf(params);
         EXPECT_EQ(outcome.answer, QByteArray(c.answer)) << c.url.toString().toStdString();
         EXPECT_EQ(outcome.message.isEmpty(), c.answer != nullptr) << c.url.toString().toStdString();
+        EXPECT_FALSE(outcome.message.contains(QLatin1String("Call us"))) << "the server's own words stood in the program's box";
     }
     EXPECT_TRUE(other.asked.isEmpty());
     EXPECT_TRUE(KRunningWork::all().isEmpty());

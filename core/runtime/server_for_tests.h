@@ -54,7 +54,7 @@ private:
         m_requests.remove(client);
         const Answer answer = answers.value(what, { 404, "not here" });
         QTimer::singleShot(answer.delay, client, [client, answer] {
-            client->write("HTTP/1.1 " + QByteArray::number(answer.code) + " X\r\nConnection: close\r\nContent-Length: " + QByteArray::number(answer.body.size()) + "\r\n" + answer.headers + "\r\n");
+            client->write("HTTP/1.1 " + QByteArray::number(answer.code) + " Call us\r\nConnection: close\r\nContent-Length: " + QByteArray::number(answer.body.size()) + "\r\n" + answer.headers + "\r\n");
             client->write(answer.breaks ? answer.body.left(answer.body.size() / 2) : answer.body);
             client->disconnectFromHost();
         });

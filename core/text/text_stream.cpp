@@ -193,7 +193,8 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
     const bool isNewLine = removed && !text.isEmpty() && isEdge(pos - 1) && isEdge(pos + removed);
     const auto stays = [&](const TxLink &link) {
         const TxBeanGCPRange words = m_data.linkedWord(link.range);
-        return isSame || !endsWithItsWords(link.actions, m_data.text.mid(words.start, words.length), isNewLine);
+        const bool isOver = !text.isEmpty() && pos <= link.range.start && pos + removed >= link.range.end();
+        return isSame || !endsWithItsWords(link.actions, m_data.text.mid(words.start, words.length), isNewLine ? Written::OverLine : isOver ? Written::OverLink : Written::InLink);
     };
     links.erase(std::remove_if(links.begin(), links.end(), stays), links.end());
     if (isBefore && !links.empty()) { // "Web: " before an address is plain text, as behind it
@@ -416,11 +417,11 @@ HRESULT KTextStreamBase::SetParaProp(const TxBeanGCPRange &range, zav::KProperty
         return IndexPastEnd;
     Change change(this, range.start);
     const bool mayMove = mode == TxMerge && bag->state(Pap::Level) == zav::PropertyState::Present;
-    const QVector<TxPara> before = mayMove ? m_data.paras : QVector<TxPara>();
+    const int first = m_data.paraAt(range.start), last = m_data.paraAt(qMax(range.start, range.end() - 1));
+    const QVector<TxPara> before = mayMove ? m_data.paras.mid(first, last - first + 1) : QVector<TxPara>(); // all of them would be copied for each paragraph of a long text
     m_data.applyPap(range, bag, mode);
-    for (int i = m_data.paraAt(range.start), start = m_data.paraStart(i); mayMove && i < before.size() && start <= qMax(range.start, range.end() - 1);
-         start += before.at(i++).length) {
-        const KPropertyBagRef old = before.at(i).pap, now = m_data.paras.at(i).pap;
+    for (int i = first, start = m_data.paraStart(i); i - first < before.size(); start += before.at(i++ - first).length) {
+        const KPropertyBagRef old = before.at(i - first).pap, now = m_data.paras.at(i).pap;
         if (getPropBagValue(old.get(), Pap::Level) == getPropBagValue(now.get(), Pap::Level))
             continue;
         // Who has an indent of their own, as numbers do, moves with the level like all others.

@@ -127,8 +127,13 @@ protected:
     virtual HRESULT _MergeWithStyle(const TxBeanGCPRange &range);
     virtual void fillDefaultProperties(zav::KPropertyBagRef &chp, zav::KPropertyBagRef &pap);
     virtual HRESULT initContent(int type, bool keep);
-    /// Whether a link ends as soon as somebody changes its words. link: the value of Chp::Actions. isNewLine: nothing of the old line stays.
-    virtual bool endsWithItsWords(ZVALUE link, const QString &words, bool isNewLine) const { return false; }
+    enum class Written {
+        InLink,
+        OverLink, ///< nothing of its words stays
+        OverLine, ///< nor of the line that they fill
+    };
+    /// Whether a link ends as soon as somebody changes its words. link: the value of Chp::Actions.
+    virtual bool endsWithItsWords(ZVALUE link, const QString &words, Written how) const { return false; }
     /// Before and after each change of text or formats; changes within changes count as one.
     virtual void beginParagraphEvents() { }
     virtual void flushParagraphEvents() { }

@@ -402,7 +402,7 @@ TEST(TextStream, whatIsTypedBehindALinkIsNoPartOfIt)
 /// Whose links all end when somebody changes their words.
 class StrangersText : public KTextStreamBase {
 protected:
-    bool endsWithItsWords(ZVALUE, const QString &, bool) const override { return true; }
+    bool endsWithItsWords(ZVALUE, const QString &, Written) const override { return true; }
 };
 
 TEST(TextStream, linksThatEndLeaveTheTextInOrder)
@@ -433,7 +433,7 @@ TEST(TextStream, linksThatEndLeaveTheTextInOrder)
 
 class TextOfLinks : public KTextStreamBase {
 protected:
-    bool endsWithItsWords(ZVALUE, const QString &words, bool) const override { return words.contains(QLatin1String("www.your.com")); }
+    bool endsWithItsWords(ZVALUE, const QString &words, Written) const override { return words.contains(QLatin1String("www.your.com")); }
 };
 
 TEST(TextStream, partsOfAnAddressEndTogether)

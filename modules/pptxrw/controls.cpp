@@ -69,8 +69,20 @@ void readControls(dml::ReadContext &c, drawing::GroupShape *page)
     }
 }
 
-/// At its present place, without the old drawing, which has it at another.
-static QByteArray movedControl(const QByteArray &markup, const AbstractShape *shape, const QString &mark)
+/// As people have it now: they exchange its picture and describe it, too.
+static std::unique_ptr<Node> drawnControl(dml::WriteContext &c, AbstractShape *shape)
+{
+    xml::Writer out;
+    dml::WriteContext own { out, c.package, c.part, std::move(c.relationships), c.fonts, c.host };
+    own.pictures = c.pictures;
+    startRoot(out, "p:controls");
+    dml::writeShape(own, shape);
+    c.relationships = std::move(own.relationships);
+    return Node::parse(out.finish());
+}
+
+/// As it looks now, without the old drawing, which has it as it was.
+static QByteArray changedControl(dml::WriteContext &c, const QByteArray &markup, AbstractShape *shape, const QString &mark)
 {
     Node root("p:controls");
     if (std::unique_ptr<Node> whole = Node::parse(markup))
@@ -81,13 +93,11 @@ static QByteArray movedControl(const QByteArray &markup, const AbstractShape *sh
         return markup;
     control->removeAttribute("spid");
     control->setAttribute("name", shape->nameValue());
-    const auto pair = [&](const char *path, const char *x, double first, const char *y, double second) {
-        Node *node = control->make(path);
-        node->setAttribute(x, QString::number(qint64(first)));
-        node->setAttribute(y, QString::number(qint64(second)));
-    };
-    pair("p:pic/p:spPr/a:xfrm/a:off", "x", shape->offset().x(), "y", shape->offset().y());
-    pair("p:pic/p:spPr/a:xfrm/a:ext", "cx", shape->extents().width(), "cy", shape->extents().height());
+    const std::unique_ptr<Node> drawn = drawnControl(c, shape);
+    if (const Node *now = drawn ? drawn->find("p:pic") : nullptr) {
+        control->remove("p:pic");
+        control->put(now->clone());
+    }
     Node *const extensions = mark.isEmpty() ? nullptr : control->make("p:pic/p:nvPicPr/p:cNvPr/a:extLst");
     for (const Node *each : extensions ? extensions->all("a:ext") : std::vector<Node *>()) {
         if (each->attribute("uri").startsWith(QLatin1String(kGuest)))
@@ -109,7 +119,7 @@ void writeControls(dml::WriteContext &c, const std::vector<AbstractShape *> &sha
         const QByteArray markup = dml::keptMarkup(c, kPlace);
         const QString mark = isOwnPage ? guestMarkOf(shape) : guestMarkWithoutPage(shape);
         const bool isSame = isOwnPage && shape->rawParts().find(QLatin1String(kPlace), dml::shapeDigest(shape)) && markIn(markup) == mark;
-        all += isSame ? markup : movedControl(markup, shape, mark);
+        all += isSame ? markup : changedControl(c, markup, shape, mark);
     }
     c.raw = page;
     if (all.isEmpty())

@@ -88,6 +88,22 @@ TEST(Controls, areNamedPicturesThatStayControls)
     }
 }
 
+TEST(Controls, showThePictureThatPeopleGiveThem)
+{
+    TestPresentation presentation, again;
+    ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
+    drawing::AbstractShape *control = presentation->slides()->item(0)->getShapeTree()->childAt(1);
+    drawing::Fill picture = control->picture();
+    picture.mutableBlip().setBlipAtom(presentation.addPicture(QByteArrayLiteral("another one")).get());
+    control->setPicture(picture);
+    control->setDescription(QStringLiteral("new words"));
+    ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));
+    control = again->slides()->item(0)->getShapeTree()->childAt(1);
+    EXPECT_EQ(control->picture().blip().blipAtom()->source()->read(), "another one");
+    EXPECT_EQ(control->description(), "new words");
+    EXPECT_TRUE(control->isControlShape());
+}
+
 TEST(Controls, copiesHaveContentsOfTheirOwn)
 {
     TestPresentation presentation;

@@ -377,10 +377,7 @@ void DeckWriter::writePresentation(const char *mainType)
         m_host.tableStyles.setDefault(style->id);
     // Old relationships first: they keep their ids, which the markup that was kept knows.
     dml::writeKeptParts(c, "relationships");
-    out.start("p:presentation")
-        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
-        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
-        .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    startRoot(out, "p:presentation");
     IPageSetup *setup = m_presentation->pageSetup();
     int firstNumber = 1;
     setup->getFirstSlideNumber(&firstNumber);

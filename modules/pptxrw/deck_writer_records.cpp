@@ -303,10 +303,7 @@ void DeckWriter::writePresentationProperties(dml::WriteContext &presentation)
     const QString part = m_package.freeNameLike(QStringLiteral("ppt/presProps.xml"));
     xml::Writer out;
     dml::WriteContext c = context(out, part, presentation.raw);
-    out.start("p:presentationPr")
-        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
-        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
-        .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    startRoot(out, "p:presentationPr");
     for (const char *place : { "presentationPr/htmlPubPr", "presentationPr/webPr" })
         dml::writeKept(c, place);
     writePrintSettings(c);

@@ -72,6 +72,12 @@ QString dateText(const VARIANT &value)
     return local.toUTC().toString(Qt::ISODate);
 }
 
+/// What whoever saved the file last said of its slides and links. By now they are others, and some programs would take the links from there.
+bool isAboutContent(uint64_t name)
+{
+    return name == "TitlesOfParts"_x || name == "HeadingPairs"_x || name == "HLinks"_x || name == "HyperlinksChanged"_x || name == "LinksUpToDate"_x;
+}
+
 /// The properties that the table lists; others are kept as markup.
 template <size_t N>
 void readTable(const opc::Package &package, const opc::Relationship &way, const Property (&table)[N], const char *place,
@@ -88,7 +94,7 @@ void readTable(const opc::Package &package, const opc::Relationship &way, const 
                 [&reader](const Property &property) { return localName(property.element) == reader.localName(); });
             if (known != std::end(table))
                 setDocumentProperty(properties, known->id, valueOf(reader.text(), known->kind));
-            else if (reader.name() != "TitlesOfParts"_x && reader.name() != "HeadingPairs"_x) // made anew
+            else if (!isAboutContent(reader.name()))
                 dml::keepElement(c, place);
         }
     });
@@ -329,6 +335,7 @@ void readDocumentProperties(const opc::Package &package, KPresentation *presenta
         readTable(package, *way, kCore, "core", presentation);
     if (const opc::Relationship *way = lastOf(package, "extended-properties"))
         readTable(package, *way, kExtended, "extended", presentation);
+    setDocumentProperty(presentation->documentProperties(BuiltinProperties), PropHyperlinkBase, KVariant()); // the links themselves have it now
     if (const opc::Relationship *way = lastOf(package, "custom-properties"))
         readCustom(package, *way, presentation);
 }

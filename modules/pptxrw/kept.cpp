@@ -26,6 +26,14 @@ QString attributesOf(const char *element)
 
 }
 
+void startRoot(xml::Writer &out, const char *element)
+{
+    out.start(element)
+        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
+        .attribute("xmlns:p", kPresentationSpace);
+}
+
 zav::KDTDAtom *recordOf(IUnknown *object)
 {
     const auto data = zbase::queryInterface<IKAtomData>(object);

@@ -26,6 +26,9 @@ template <class Read> void withRawParts(dml::ReadContext &c, zav::KDTDAtom *reco
         record->setRawParts(raw);
 }
 
+/// With the namespaces that all parts of presentations use.
+void startRoot(xml::Writer &, const char *element);
+
 /// Under the name of the element, which writeAttributes wants again.
 void keepAttributes(dml::ReadContext &, const char *element, std::initializer_list<const char *> names);
 /// All but those.

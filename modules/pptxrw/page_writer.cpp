@@ -63,18 +63,10 @@ static bool hasOwnColors(ISlideBase *page)
     return page->isMasterKind() && page->getCategory() != CategoryLayout;
 }
 
-static void start(xml::Writer &out, const char *element)
-{
-    out.start(element)
-        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
-        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
-        .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
-}
-
 void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeLayouts) const
 {
     xml::Writer &out = c.xml;
-    start(out, kindOf(m_page).element);
+    startRoot(out, kindOf(m_page).element);
     writeAttributes(c);
 
     out.start("p:cSld");
@@ -121,7 +113,7 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
 void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractShape *> &shapes) const
 {
     xml::Writer &out = c.xml;
-    start(out, "p:sld");
+    startRoot(out, "p:sld");
     // Whoever takes them sees what they lay on.
     if (!m_page->displayMasterShapes() && !hasOwnColors(m_page))
         out.attribute("showMasterSp", false);

@@ -25,9 +25,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/server.h"
-#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/file_types.h"
-#include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
@@ -39,8 +37,6 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QMimeDatabase>
-#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -111,6 +107,18 @@ Asker Asker::withPage(const QString &page) const
     if (!page.isEmpty())
         asker.m_part = page;
     return asker;
+}
+
+drawing::LinkFolder *Asker::places() const
+{
+    KVPresentation *open = KVApplication::getInstance()->presentations()->findByIdentity(m_self);
+    return open ? placesOf(open) : nullptr;
+}
+
+QString Asker::realFile(const QString &path) const
+{
+    const QString real = wouldCallHost(path, folder()) ? QString() : QFileInfo(path).canonicalFilePath();
+    return real.isEmpty() ? path : real;
 }
 
 static QVector<Asker> s_running;
@@ -196,18 +204,11 @@ static QString nameOf(const Asker &asker, Wish wish, const QString &target)
     return QStringLiteral("%1-%2").arg(int(wish)).arg(digest(what));
 }
 
-/// The file behind links: a packed folder may bring some to people's own, under the names of its parts.
-static QString realFile(const Asker &asker, const QString &path)
-{
-    const QString real = wouldCallHost(path, asker.folder()) ? QString() : QFileInfo(path).canonicalFilePath();
-    return real.isEmpty() ? path : real;
-}
-
 /// What an answer is about.
 static QString subjectOf(const Asker &asker, Wish wish, const QString &target)
 {
     const bool isAddress = wish == Wish::OpenDocuments || wish == Wish::OpenToVisitors || wish == Wish::OwnLink, isFile = isAddress || wish == Wish::ReadFile || wish == Wish::HandOnFile;
-    return !isFile ? target : realFile(asker, isAddress ? QUrl(target).toLocalFile() : target);
+    return !isFile ? target : asker.realFile(isAddress ? QUrl(target).toLocalFile() : target);
 }
 
 static Wish wishOf(const QString &name) { return Wish(name.section(QLatin1Char('-'), 0, 0).toInt()); }
@@ -479,16 +480,9 @@ void Gate::allowEmbedded(const QString &path, const QByteArray &contents)
     KSettingsStore::user().setValue(group, nameOf(Asker::people(), Wish::OwnPages, {}), QString());
 }
 
-/// Null where it isn't open.
-static drawing::LinkFolder *placesIn(const QString &presentation)
-{
-    KVPresentation *open = KVApplication::getInstance()->presentations()->findByIdentity(presentation);
-    return open ? placesOf(open) : nullptr;
-}
-
 void Gate::allowLink(const Asker &asker, const QString &address)
 {
-    if (drawing::LinkFolder *places = placesIn(asker.m_self)) // it means what it says, whatever was called so in another folder
+    if (drawing::LinkFolder *places = asker.places()) // it means what it says, whatever was called so in another folder
         places->moveLink(nameOfClick(address), {});
     QUrl target = namedTarget(address, asker.folder());
     if (target.isEmpty() && !leadsOut(address) && !meansSite(address) && !QFileInfo(address).suffix().isEmpty()) // menus are made before their lessons
@@ -600,7 +594,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     const QString file = wish == Wish::OpenFile ? QUrl(target).toLocalFile() : QString();
     if (asker.isPeople() || (!file.isEmpty() && !wouldCallHost(file, asker.folder()) && zrt::zsafe::KProcess::checkLocalFileSafe(file)))
         return true;
-    if (const drawing::LinkFolder *places = wish == Wish::SaveFile ? placesIn(asker.m_self) : nullptr; places && places->holdsOwnFiles())
+    if (const drawing::LinkFolder *places = wish == Wish::SaveFile ? asker.places() : nullptr; places && places->holdsOwnFiles())
         return true;
     if (level != AskAboutMacros && level != RunAllMacros)
         return false;
@@ -618,16 +612,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
 /// As people see it.
 static QString shown(const Asker &asker, Wish wish, const QString &target)
 {
-    return readableName(wish == Wish::OpenFile ? realFile(asker, QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * NameLine);
-}
-
-/// Other programs run the macros of these, and load pictures that tell a server who opened them. Players find addresses anywhere in a film.
-static bool isDocument(const QString &path)
-{
-    static const QRegularExpression types(QStringLiteral("^(application|audio|video)/|^text/(csv|markdown)$"));
-    const QMimeDatabase all;
-    const QMimeType named = all.mimeTypeForFile(path), held = all.mimeTypeForFile(path, QMimeDatabase::MatchContent); // some programs open both pictures and documents
-    return named.name().contains(types) || (!held.isDefault() && held.name().contains(types));
+    return readableName(wish == Wish::OpenFile ? asker.realFile(QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * NameLine);
 }
 
 /// To which it leads now. What comes later may be a stranger's.
@@ -710,57 +695,6 @@ bool Gate::mayReach(const Asker &asker, const QString &file, QWidget *parent)
     return !wouldCallHost(file, asker.folder()) || ask(asker, Wish::OpenFile, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
 }
 
-/// Whoever wrote a link may have guessed what people have. Only what lies beside the presentation came along with it.
-bool Gate::mayBePrivate(const Asker &asker, const QString &file, Click click)
-{
-    if (click != Click::InShow || QFileInfo(file).isDir()) // that shows what people have
-        return click != Click::AtWork;
-    if (cameAlong(file, asker.folder()))
-        return false;
-    // Lessons lead on to others of the course whose menu opened them.
-    KVPresentations *open = KVApplication::getInstance()->presentations();
-    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
-        const QString folder = presentation->hasFile() && presentation->showWindows()->GetCount() ? QFileInfo(presentation->fullPath()).path() : QString();
-        if (!folder.isEmpty() && cameAlong(asker.m_path, folder) && cameAlong(file, folder))
-            return false;
-    }
-    return true;
-}
-
-bool Gate::showsUnasked(const Asker &asker, const QString &file, Click click)
-{
-    // Shown from a folder of ours. Archives may bring one of that name, with a way out of it.
-    const bool isPartOfIt = KAxVynServer::isServedFile(QDir::cleanPath(file)) && liesBeside(file, QDir::tempPath());
-    const bool isItself = realFile(asker, file) == realFile(asker, asker.m_path);
-    // Lessons lead back to the talk that opened them, which the audience has seen.
-    KVPresentation *open = KVApplication::getInstance()->presentations()->findByPath(file);
-    const bool isOnScreen = open && open->showWindows()->GetCount();
-    return isPartOfIt || isItself || isOnScreen || !mayBePrivate(asker, file, click);
-}
-
-bool Gate::mayShow(const Asker &asker, const QString &file, QWidget *parent, Click click)
-{
-    if (wouldCallHost(file, asker.folder()))
-        return mayReach(asker, file, parent);
-    return showsUnasked(asker, file, click) || ask(asker, Wish::OpenDocuments, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded), parent);
-}
-
-void Gate::askForVisitors(KVPresentation *presentation)
-{
-    const Asker asker = Asker::of(presentation);
-    QStringList documents;
-    eachClickedAddress(presentation, [&](const QString &address) {
-        const QUrl target = targetOf(asker, address);
-        const QString file = target.toLocalFile(), wanted = target.toString(QUrl::FullyEncoded);
-        const Click click = clickOn(asker, address);
-        const bool mayAsk = wishTo(asker, target, click) == Wish::OpenDocuments;
-        if (mayAsk && !(isShownByLinks(file) && showsUnasked(asker, file, click)) && !isAllowed(asker, Wish::OpenDocuments, wanted))
-            documents.append(wanted);
-        return address;
-    });
-    ask(asker, Wish::OpenToVisitors, documents);
-}
-
 // ---- Opening
 
 /// The desktop opens scripts as texts. Disks of other systems call every file a program, so a look into it decides.
@@ -781,40 +715,6 @@ static bool openOutside(const Pass &pass, bool mayRun)
         return openInItsProgram(file);
     const PlainEnvironment plain;
     return QDesktopServices::openUrl(target);
-}
-
-Wish Gate::wishTo(const Asker &asker, const QUrl &target, Click click)
-{
-    const QString file = target.toLocalFile();
-    if (file.isEmpty())
-        return Wish::OpenAddress;
-    // What may be worse is asked for each time.
-    const bool isHarmless = isAllowed(asker, Wish::OpenFile, target.toString(QUrl::FullyEncoded));
-    return isHarmless && (isDocument(file) || mayBePrivate(asker, file, click)) ? Wish::OpenDocuments : Wish::OpenFile;
-}
-
-bool Gate::isOfGuest(const Asker &asker, const QString &address)
-{
-    const drawing::LinkFolder *places = placesIn(asker.m_self);
-    const bool isOwn = asker.m_inside.isEmpty() || answersAbout(Wish::OwnPages, asker.alone()).size();
-    return !isOwn || isGuessedLink(address) || (places && (places->hasMoved(nameOfClick(address)) || places->hasMoved(linkOfTarget(address))));
-}
-
-Gate::Click Gate::clickOn(const Asker &asker, const QString &address)
-{
-    bool saysWay = false;
-    for (const QString &link : { address, address.left(address.lastIndexOf(QLatin1Char('#'))) }) {
-        if (isOfGuest(asker, link))
-            return Click::OfGuest;
-        saysWay = saysWay || (isRelativeLink(link) && !meansSite(link) && namedTarget(link, asker.folder()).isLocalFile());
-    }
-    return saysWay ? Click::InShow : Click::OfGuest;
-}
-
-QUrl Gate::targetOf(const Asker &asker, const QString &address)
-{
-    const drawing::LinkFolder *places = placesIn(asker.m_self);
-    return outsideTarget(places ? meaningOfClick(address, *places) : address, asker.folder());
 }
 
 Gate::Result Gate::open(const Asker &asker, const QString &address, QWidget *parent, Click click)

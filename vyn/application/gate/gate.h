@@ -14,6 +14,7 @@ class QWidget;
 class KVPresentation;
 struct IKDocument;
 namespace drawing {
+class LinkFolder;
 struct KnownLinks;
 }
 
@@ -35,6 +36,8 @@ public:
 
     /// From which its links count.
     QString folder() const;
+    /// The file behind links: a packed folder may bring some to people's own, under the names of its parts.
+    QString realFile(const QString &path) const;
     bool isPeople() const { return m_kind == People; }
     /// The file of an embedded presentation; empty for others.
     QString inside() const { return m_inside; }
@@ -47,6 +50,8 @@ private:
     friend class Gate;
     enum Kind { People, Presentation, AddIn };
     Asker() = default;
+    /// What its links mean; null where it isn't open.
+    drawing::LinkFolder *places() const;
     /// Where its answers are kept: what people allow a presentation holds for no add-in that is made of it.
     QString group() const;
 

@@ -103,8 +103,7 @@ static void beginSettings(KPresentation *document)
 
 void beginProperties(KVPresentation *presentation)
 {
-    // Other programs begin people's own links with the base.
-    for (const uint32_t id : { PropTitle, PropRevision, PropLastAuthor, PropCreated, PropSaved, PropPrinted, PropEditMinutes, PropHyperlinkBase })
+    for (const uint32_t id : { PropTitle, PropRevision, PropLastAuthor, PropCreated, PropSaved, PropPrinted, PropEditMinutes })
         setDocumentProperty(presentation->properties(BuiltinProperties), id, KVariant());
     presentation->SetDefaultDocumentProperties(true, true);
     const TransactionLockGuard unrecorded(presentation->coreDocument(), true);

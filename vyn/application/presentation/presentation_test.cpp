@@ -149,7 +149,6 @@ TEST(Presentations, NewSaveAndOpenAgain)
         EXPECT_EQ(copy->fullPath(), "Presentation2");
 
         setDocumentProperty(copy->properties(BuiltinProperties), PropTitle, KVariant(QStringLiteral("House style")));
-        setDocumentProperty(copy->properties(BuiltinProperties), PropHyperlinkBase, KVariant(QStringLiteral("https://elsewhere.example/")));
         passwordsOf(copy->coreDocument())->setModifyPassword("of the house");
         zbase::tv_stdptr<IPrintOption> printing;
         copy->coreDocument()->getPrintOptions(printing.put());
@@ -168,7 +167,6 @@ TEST(Presentations, NewSaveAndOpenAgain)
         KVPresentation *fromTemplate = program.open(program.file("house.potx"), asCopy);
         ASSERT_TRUE(fromTemplate);
         EXPECT_EQ(fromTemplate->title(), "");
-        EXPECT_EQ(documentProperty(fromTemplate->properties(BuiltinProperties), PropHyperlinkBase).toQString(), "");
         EXPECT_FALSE(passwordsOf(fromTemplate->coreDocument())->hasModifyPassword()) << "who made it could only read it";
         int printed = 0;
         fromTemplate->coreDocument()->getPrintOptions(printing.put());
@@ -413,6 +411,16 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
             stream(deck)->SetTextProp(place, look.get(), TxMerge, 0, 0, nullptr);
     }
     ASSERT_EQ(S_OK, saveAs(deck, program.file("free.pptx"))); // where downloads are unpacked
+    for (const auto &c : cases) { // people's own link may be meant so, unless nothing is left of its words
+        const int at = words.indexOf(c.word);
+        const TxUserEdit typed(stream(deck), true);
+        zav::KPropertyBagRef look;
+        for (const bool isAll : { false, true }) {
+            stream(deck)->InsertText(at, isAll ? int(strlen(c.word)) : 1, QString(isAll ? int(strlen(c.word)) : 1, 'x').utf16(), isAll ? int(strlen(c.word)) : 1, nullptr, 0);
+            stream(deck)->GetCurChpx(stream(deck)->LocateSpanGCP(at), look.put(), nullptr);
+            EXPECT_EQ(c.stays || !isAll, look.has(Chp::Actions)) << c.word << isAll;
+        }
+    }
     deck->Close(VARIANT_FALSE);
     KVPresentation *opened = program.open(program.file("free.pptx"));
     ASSERT_TRUE(opened);

@@ -380,13 +380,19 @@ HRESULT changeCase(const TextTarget &text, LetterCase wanted)
         if (wanted == LetterCase::Upper)
             accents.note(old, changed.join(QString()));
         HRESULT hr = S_OK;
-        // Letter by letter, since each keeps its format; the last one first, so that the others stay where they are.
+        // Words of one format at a time; the last ones first, so that the others stay where they are.
+        const auto isOfWords = [&old](int i) { return old[i].isLetter() || old[i] == QLatin1Char(' '); };
         for (int i = old.size() - 1; i >= 0 && SUCCEEDED(hr); --i) {
-            zav::KPropertyBagRef format;
             if (changed[i] == old[i])
                 continue;
-            piece.stream()->GetCurChpx(piece.stream()->LocateSpanGCP(start + i), format.put(), nullptr);
-            hr = piece.stream()->InsertTextEx(start + i, 1, wstr(changed[i]), changed[i].size(), format.get(), 0);
+            const int end = i + 1;
+            zav::KPropertyBagRef format;
+            TxBeanGCPRange run;
+            piece.stream()->GetCurChpx(piece.stream()->LocateSpanGCP(start + i), format.put(), &run);
+            while (i > 0 && start + i > run.start && isOfWords(i) && isOfWords(i - 1))
+                --i;
+            const QString words = QStringList(changed.mid(i, end - i)).join(QString());
+            hr = piece.stream()->InsertTextEx(start + i, end - i, wstr(words), words.size(), format.get(), 0);
         }
         if (hr == E_ACCESSDENIED && text.pieces().size() > 1) // of several, those that come from a chart's data stay
             return S_OK;

@@ -73,6 +73,13 @@ static void addUnseen(AbstractModel *model, QSet<QString> *found)
         addUnseen(child, found);
 }
 
+bool isSeenLink(AbstractModel *text, const QString &address)
+{
+    QSet<QString> unseen;
+    addUnseen(text, &unseen);
+    return !unseen.contains(address);
+}
+
 QSet<QString> unseenAddresses(IPresentation *presentation)
 {
     QSet<QString> found;

@@ -4,6 +4,7 @@
 #include <QSet>
 #include <QString>
 
+class AbstractModel;
 struct IKActionSettingsImpl;
 struct IPresentation;
 
@@ -11,6 +12,9 @@ bool isGuestLink(IPresentation *presentation, const QString &address);
 
 /// Where a click leads outside; empty for other actions, and for none.
 QString clickedAddress(IKActionSettingsImpl *actions);
+
+/// Whether all words of a text that lead there look like a link. text: its frame.
+bool isSeenLink(AbstractModel *text, const QString &address);
 
 /// Where words lead outside that don't look it, as no line is seen below them: nobody would notice that what they write there leads to others, too.
 QSet<QString> unseenAddresses(IPresentation *presentation);

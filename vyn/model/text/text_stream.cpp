@@ -90,15 +90,16 @@ HRESULT KVynTextStream::_DeleteText(const TxBeanGCPRange &range, int keepMark, i
     return KTextStreamBase::_DeleteText(range, keepMark, flag);
 }
 
-bool KVynTextStream::endsWithItsWords(ZVALUE link, const QString &words, bool isNewLine) const
+bool KVynTextStream::endsWithItsWords(ZVALUE link, const QString &words, Written how) const
 {
     ISlideBase *page = slide();
     const QString address = clickedAddress(zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(link)).get());
     if (address.isEmpty())
         return false;
-    // Who types another address, or a new line, doesn't want readers to get to the old page. One that leads elsewhere than it says is a trap.
+    // Who types another address, a new line, or other words where no link is seen, doesn't want readers to get to the old page. One that leads elsewhere than it says is a trap.
     const LinkWords::Kind kind = linkWords(words, address).kind;
-    return (isTyped() && (kind != LinkWords::Free || (isNewLine && leadsOut(address)))) || kind == LinkWords::OtherAddress
+    const bool isNew = leadsOut(address) && (how == Written::OverLine || (how == Written::OverLink && !isSeenLink(m_frame, address)));
+    return (isTyped() && (kind != LinkWords::Free || isNew)) || kind == LinkWords::OtherAddress
         || (page && isGuestLink(page->getPresentation(), address));
 }
 

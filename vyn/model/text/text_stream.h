@@ -52,7 +52,7 @@ protected:
         const QList<zav::KStyle *> &styles, KTextFontBase **out) override;
     void fillDefaultProperties(zav::KPropertyBagRef &chp, zav::KPropertyBagRef &pap) override;
     HRESULT initContent(int type, bool keep) override;
-    bool endsWithItsWords(ZVALUE link, const QString &words, bool isNewLine) const override;
+    bool endsWithItsWords(ZVALUE link, const QString &words, Written how) const override;
     void beginParagraphEvents() override;
     /// Lets the effects that move single paragraphs follow them.
     void flushParagraphEvents() override;
