@@ -143,11 +143,12 @@ private:
     {
         if (!readHeader())
             return false;
-        m_directory = chain(get<uint32_t>(m_header.constData() + 48), INT_MAX);
+        constexpr int64_t MostEntries = 1 << 17; // a damaged table leads on for as long as the file
+        m_directory = chain(get<uint32_t>(m_header.constData() + 48), MostEntries * EntrySize);
         if (m_directory.size() < EntrySize)
             return false;
         m_smallStream = chain(get<uint32_t>(m_directory.constData() + 116), sizeOf(m_directory.constData()));
-        const QByteArray smallTable = chain(get<uint32_t>(m_header.constData() + 60), INT_MAX);
+        const QByteArray smallTable = chain(get<uint32_t>(m_header.constData() + 60), (int64_t(m_smallStream.size()) / SmallSectorSize + 1) * 4);
         m_smallTable.resize(size_t(smallTable.size()) / 4);
         for (size_t i = 0; i < m_smallTable.size(); ++i)
             m_smallTable[i] = get<uint32_t>(smallTable.constData() + i * 4);

@@ -27,7 +27,7 @@ public:
     Hash(const Hash &) = delete;
     Hash &operator=(const Hash &) = delete;
 
-    bool isValid() const { return m_type != nullptr; }
+    bool isValid() const { return m_type && EVP_DigestInit_ex(m_state, m_type, nullptr); } // the library knows some by name only
     const EVP_MD *type() const { return m_type; }
     QByteArray operator()(const QByteArray &first, const QByteArray &second = {}) const
     {

@@ -129,24 +129,24 @@ QStringList mistypedMacroNames(const QString &text)
     return namesIn(text, heading);
 }
 
-/// Buttons ask one by one, and a text may be long: each is read once as long as it lives.
-static bool hasMacro(const KDTDAtom *record, const QString &name)
+/// Shapes ask one by one, and a text may be long: each is read once as long as it lives.
+static QStringList namesIn(const KDTDAtom *record)
 {
     using Names = std::map<std::weak_ptr<const zbase::ByteSource>, QStringList, std::owner_less<>>;
     static thread_local Names known;
     const RawParts::Part *part = record ? partOf(record->rawParts()) : nullptr;
     if (!part || !part->bytes)
-        return false;
+        return {};
     auto found = known.find(part->bytes);
     if (found == known.end()) {
         for (auto text = known.begin(); text != known.end();)
             text = text->first.expired() ? known.erase(text) : std::next(text);
         found = known.emplace(part->bytes, macroNames(macrosIn(record))).first;
     }
-    return found->second.contains(name);
+    return found->second;
 }
 
-static bool hasMacro(ISlideBase *page, const QString &name) { return hasMacro(page->getRecord(), name); }
+QStringList macroNames(ISlideBase *page) { return namesIn(page->getRecord()); }
 
 /// Where files have the mark of an action: other programs look for the macro by its name.
 static const QByteArray kMarkBeside = QByteArrayLiteral(" tgtFrame=\"");
@@ -171,7 +171,7 @@ QString macroOfPage(ISlideBase *page, const QString &macro)
 {
     const bool cameAlong = macro.startsWith(kWithPage);
     const QString name = macro.mid(cameAlong ? kWithPage.size() : 0), module = macroModuleOf(page);
-    const bool isThere = !module.isEmpty() && hasMacro(page, name) && !(cameAlong && arrivalOf(page).isEmpty());
+    const bool isThere = !module.isEmpty() && macroNames(page).contains(name) && !(cameAlong && arrivalOf(page).isEmpty());
     return isThere ? module + QLatin1Char('.') + name : QString();
 }
 
@@ -373,8 +373,8 @@ QString macroOfControl(const drawing::AbstractShape *control)
     ISlideBase *const page = getSlideBase(control);
     const QString name = control->nameValue(), mark = guestMarkOf(control);
     const QString macro = name.chopped(name.endsWith(kGuestControl) ? kGuestControl.size() : 0) + QLatin1String("_Click");
-    const bool isOfPage = hasMacro(page, macro);
-    if (!isOfPage && !hasMacro(static_cast<KPresentation *>(page->getPresentation())->getRecord(), macro))
+    const bool isOfPage = macroNames(page).contains(macro);
+    if (!isOfPage && !namesIn(static_cast<KPresentation *>(page->getPresentation())->getRecord()).contains(macro))
         return {};
     const bool isAlong = mark == kWithPage && isOfPage && !arrivalOf(page).isEmpty();
     return (mark.isEmpty() || isAlong ? QString() : QString(kGuest)) + (isOfPage ? macroModuleOf(page) + QLatin1Char('.') + macro : macro);

@@ -26,6 +26,7 @@ void markArrival(ISlideBase *page);
 QString arrivalOf(ISlideBase *page);
 /// The functions that begin at the left margin. Runs nothing.
 QStringList macroNames(const QString &text);
+QStringList macroNames(ISlideBase *page);
 /// Those whose first line has a typing mistake: "functoin Report() {". They can't run, but must not seem lost.
 QStringList mistypedMacroNames(const QString &text);
 /// How macros call a page: "Slide3", which it stays wherever it is moved, "SlideMaster2" and for its title layout

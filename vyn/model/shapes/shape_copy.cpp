@@ -291,8 +291,8 @@ void complete(const AbstractModel *source, AbstractModel *copy, const Place &pla
 QStringList macrosAlong(const AbstractModel *source, const AbstractModel *copy)
 {
     ISlideBase *from = getSlideBase(source), *to = getSlideBase(copy);
-    const QString macros = from && to ? macrosOf(to) : QString();
-    return !macros.isEmpty() && macros == macrosOf(from) ? macroNames(macros) : QStringList();
+    const QByteArray macros = from && to ? markOfMacros(to) : QByteArray();
+    return !macros.isEmpty() && macros == markOfMacros(from) ? macroNames(to) : QStringList();
 }
 
 }
