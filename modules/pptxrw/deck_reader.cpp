@@ -14,6 +14,8 @@
 #include "core/markup/document_passwords.h"
 #include "core/markup/shape_look.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/document_properties.h"
+#include "core/runtime/product.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
@@ -185,6 +187,8 @@ HRESULT DeckReader::readAllButSlides()
         }
     });
     readDocumentProperties(*m_package, m_presentation);
+    if (m_isFromLibreOffice) // what it forgets comes back once; from then on people change it
+        setDocumentProperty(m_presentation->documentProperties(BuiltinProperties), PropApplication, KVariant(zrt::product::name()));
     if (reader.failed()) {
         m_damage.prepend(QCoreApplication::translate("zav_markup",
             "The list of slides is damaged; those after the damage are missing."));
@@ -473,7 +477,7 @@ void DeckReader::readDesign(const QString &part, unsigned id)
         return;
     master->design()->setPreserved(reader.boolean("preserve"_x));
     setOrigin(master.get(), part, id);
-    const bool lacksLooks = restoreLooks(master.get(), markup);
+    const bool lacksLooks = m_isFromLibreOffice && restoreLooks(master.get(), markup);
     if (lacksLooks) {
         restoreMargins(master.get());
         m_copies[markupOf(related(part, "theme"))].push_back(master.get());
@@ -526,7 +530,7 @@ bool DeckReader::isTakingIn() const { return drawing::linkFolderOf(m_pictures->p
 void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
 {
     // What comes from another document gets other addresses than the part says, and other names of macros and controls.
-    if (m_host.hasGuests || (drawing::linkFolderOf(m_pictures->pictureStore()).isMoving() && showsFiles(*m_package, part)))
+    if (m_host.hasOtherNames || (drawing::linkFolderOf(m_pictures->pictureStore()).isMoving() && showsFiles(*m_package, part)))
         return;
     page->getSlideLayer()->setOrigin(
         std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, PageWriter::digest(m_presentation, page) }));
@@ -708,7 +712,7 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
     page->setDisplayMasterShapes(reader.boolean("showMasterSp"_x, true));
     dml::ReadContext c = context(reader, part);
     m_host.macrosAlong = m_package && isTakingIn() ? macroNames(macrosWith(*m_package, part)) : QStringList();
-    m_host.hasGuests = false;
+    m_host.hasOtherNames = false;
     if (page->getCategory() == CategorySlide && !reader.boolean("show"_x, true))
         static_cast<ISlide *>(page)->setHidden(true);
     withRawParts(c, page->getRecord(), [&] {
@@ -735,6 +739,7 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
                     dml::keepMarkup(c, "timing", withDiagram(reader.fragment(), page->getShapeTree()), QStringLiteral("timing"));
                 else
                     dml::keepElement(c, child, "timing");
+                m_host.hasOtherNames = m_host.hasOtherNames || m_isFromLibreOffice;
                 break;
             default: keepNamed(c, child, "page");
             }
@@ -743,7 +748,7 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
     });
     if (isTakingIn() && !macrosOf(page).isEmpty()) {
         markArrival(page);
-        m_host.hasGuests = true;
+        m_host.hasOtherNames = true;
     }
     readThemeOverride(related(part, "themeOverride"), page);
     return reader.failed() ? E_FAIL : S_OK;
@@ -763,7 +768,7 @@ void DeckReader::readPageShapes(dml::ReadContext &c, VynShapeTree *tree)
 {
     const int before = tree->childCount();
     dml::readShapes(c, tree);
-    const auto mark = [this](AbstractShape *shape) { m_host.hasGuests = markKeptMacros(shape, m_host.macrosAlong) || m_host.hasGuests; };
+    const auto mark = [this](AbstractShape *shape) { m_host.hasOtherNames = markKeptMacros(shape, m_host.macrosAlong) || m_host.hasOtherNames; };
     for (int i = before; isTakingIn() && i < tree->childCount(); ++i) {
         mark(tree->childAt(i));
         visitShapes(dynamic_cast<drawing::GroupShape *>(tree->childAt(i)), mark);
@@ -774,7 +779,7 @@ void DeckReader::readPageControls(dml::ReadContext &c, VynShapeTree *tree)
 {
     const int before = tree->childCount();
     readControls(c, tree);
-    m_host.hasGuests = m_host.hasGuests || isTakingIn();
+    m_host.hasOtherNames = m_host.hasOtherNames || isTakingIn();
     for (int i = before; isTakingIn() && i < tree->childCount(); ++i)
         markGuestControl(tree->childAt(i), m_host.macrosAlong);
 }
@@ -955,7 +960,8 @@ HRESULT DeckReader::readMasterWithTheme(const QString &part, int index, IMaster 
     const HRESULT result = readMaster(markup, part, index, out);
     if (SUCCEEDED(result)) {
         readTheme(markupOf(related(part, "theme")), related(part, "theme"), *out);
-        restoreLooks(*out, markup);
+        if (m_isFromLibreOffice)
+            restoreLooks(*out, markup);
     }
     return result;
 }

@@ -229,6 +229,11 @@ TEST(DeckReader, layoutsFromLibreOfficeHaveThePlacesAndLettersOfTheirMaster)
         EXPECT_EQ(c.places, found) << "of a new slide like slide " << c.slide;
         slide->remove();
     }
+    const auto titleOf = [](TestPresentation &of) { return GetPlaceholderShape(of->slides()->item(2)->getFollowedSlide(), PlaceholderTitle); };
+    titleOf(p)->setOffset({ 70 * 12700, 0 });
+    TestPresentation again;
+    ASSERT_EQ(S_OK, readBytes(again, savedBytes(p)));
+    EXPECT_EQ(70 * 12700, titleOf(again)->offset().x()) << "people moved it since";
 }
 
 TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)

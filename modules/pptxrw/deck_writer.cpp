@@ -624,16 +624,17 @@ static int shownNumber(ISlideBase *page)
 static zbase::ByteSourcePtr withNumber(zbase::ByteSourcePtr page, int number)
 {
     const QByteArray now = QByteArray::number(number);
-    const QByteArray markup = number ? page->read() : QByteArray();
+    xml::Reader reader(number ? page->read() : QByteArray());
+    const std::vector<std::string_view> fields = reader.readRoot() ? reader.valuesOf("fld"_x, "type"_x) : std::vector<std::string_view>();
+    const QByteArray &markup = reader.document();
     QByteArray changed;
-    int done = 0, field = -1, text = -1; // behind a field, and where the next words begin
-    for (int at = 0; (at = markup.indexOf("\"slidenum\"", at) + 1) > 0;) {
-        field = field < at ? markup.indexOf(":fld>", at) : field;
-        text = text < at ? markup.indexOf(":t>", at) : text;
-        if (field < 0 || text < 0)
-            break;
-        const int begin = text + int(strlen(":t>")), end = markup.indexOf("</", begin);
-        if (begin < done || end < begin || end > field || markup.mid(begin, end - begin) == now)
+    int done = 0;
+    for (const std::string_view type : fields) {
+        const int at = int(type.data() - markup.constData()), name = markup.lastIndexOf('<', at) + 1;
+        const QByteArray prefix = markup.mid(name, markup.indexOf("fld", name) - name);
+        const int end = markup.indexOf("</" + prefix + "t></" + prefix + "fld>", at), next = markup.indexOf('<' + prefix + "fld", at);
+        const int begin = markup.lastIndexOf('>', end) + 1;
+        if (type != "slidenum" || end < 0 || (next >= 0 && next < end) || markup.mid(begin, end - begin) == now) // some have no words
             continue;
         changed += markup.mid(done, begin - done) + now;
         done = end;

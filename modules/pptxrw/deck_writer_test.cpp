@@ -830,6 +830,22 @@ TEST(DeckWriter, everyKindOfLinkKeepsItsColor)
     }
 }
 
+TEST(DeckWriter, buttonsStartTheirShowWhateverNumbersShowsGet)
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst>"
+        "<p:custShowLst><p:custShow name=\"Public\" id=\"1\"/><p:custShow name=\"Offer\" id=\"2\"/><p:custShow name=\"Salaries\" id=\"5\"/></p:custShowLst></p:presentation>",
+        { { "slide", "slide.xml" } });
+    file.add("slide.xml", "slide", page("sld", box(2, {}, "<a:hlinkClick r:id=\"\" action=\"ppaction://customshow?id=2\"/>")));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    const QString main = saved->relationships({}).first("officeDocument")->target;
+    EXPECT_TRUE(saved->read(main).contains("name=\"Offer\" id=\"1\""));
+    EXPECT_TRUE(saved->read(saved->relationships(main).first("slide")->target).contains("customshow?id=1"));
+}
+
 TEST(DeckWriter, linksAndProgramsKeepTheSpellingOfTheirFile)
 {
     const struct {
@@ -888,7 +904,7 @@ TEST(DeckWriter, numbersInTextsAreThatOfTheirSlide)
     file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/></p:sldIdLst></p:presentation>",
         { { "slideMaster", "master.xml" }, { "slide", "slide.xml" } });
     const QString date = box(2, "<p:ph type=\"dt\"/>"), number = box(3, "<p:ph type=\"sldNum\"/>").replace("<a:r><a:t>text 3</a:t></a:r>", field("slidenum"));
-    file.add("slide.xml", "slide", page("sld", date + number), { { "slideLayout", "layout.xml" } });
+    file.add("slide.xml", "slide", page("sld", date + box(4, {}).replace("name=\"4\"", "name=\"slidenum\"") + number), { { "slideLayout", "layout.xml" } });
     file.add("layout.xml", "slideLayout", page("sldLayout", QString(date).replace("<a:r><a:t>text 2</a:t></a:r>", field("datetime1"))), { { "slideMaster", "master.xml" } });
     file.add("master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"), { { "slideLayout", "layout.xml" } });
     TestPresentation p;
@@ -899,6 +915,7 @@ TEST(DeckWriter, numbersInTextsAreThatOfTheirSlide)
         const auto saved = opc::Package::fromBytes(savedBytes(p));
         const opc::Relationship *slide = saved->relationships(saved->relationships({}).first("officeDocument")->target).first("slide");
         EXPECT_TRUE(saved->read(slide->target).contains("<a:t>1</a:t>")) << hasChanged;
+        EXPECT_TRUE(saved->read(slide->target).contains("<a:t>text 4</a:t>")) << "people's words in a box of that name";
     }
 }
 

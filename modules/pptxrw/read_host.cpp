@@ -348,6 +348,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         const QString name = query.queryItemValue(QStringLiteral("name"), QUrl::FullyDecoded);
         const QString show = name.isEmpty() ? showNames.value(query.queryItemValue(QStringLiteral("id")).toInt()) : name;
         setting->SetSlideShowName(wstr(show));
+        hasOtherNames = hasOtherNames || name.isEmpty(); // shows are numbered anew when others go
         if (!show.isEmpty())
             place = QLatin1String("-1,-1,") + show; // a link for scripts, like the jumps
         setting->SetShowAndReturn(query.queryItemValue(QStringLiteral("return")) == QLatin1String("true"));
@@ -359,7 +360,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         const QString mark = c.xml.string("tgtFrame"_x), macro = (isGuestMark(mark) ? mark : QString()) + macroOfAction(action);
         const bool isGuest = c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn();
         const QString now = isGuest ? guestMacro(macro, macrosAlong) : macro;
-        hasGuests = hasGuests || now != macro;
+        hasOtherNames = hasOtherNames || now != macro;
         setting->SetRun(wstr(now));
     } else if (verb == QLatin1String("ole")) {
         kind = RunVerb;

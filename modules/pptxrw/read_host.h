@@ -50,8 +50,8 @@ public:
     QHash<int, QString> showNames;
     /// That the page brings into another presentation.
     QStringList macrosAlong;
-    /// Some of its actions, controls and macros have other names here than in the file.
-    bool hasGuests = false;
+    /// Some of its actions, controls, shows and macros have other names here than in the file.
+    bool hasOtherNames = false;
 
 private:
     void importMedia(dml::ReadContext &, drawing::AbstractShape *);
