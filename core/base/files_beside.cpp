@@ -117,7 +117,10 @@ static bool cameWithFolder(const QString &file, const QString &folder)
 bool hasOlderName(const QString &file)
 {
     struct stat facts {};
-    return !::stat(QFile::encodeName(file).constData(), &facts) && S_ISREG(facts.st_mode) && facts.st_nlink > 1 && isAmongDownloads(file);
+    if (::stat(QFile::encodeName(file).constData(), &facts) || !S_ISREG(facts.st_mode) || facts.st_nlink < 2)
+        return false;
+    const QDateTime made = QFileInfo(file).birthTime(), folder = QFileInfo(QFileInfo(file).path()).birthTime();
+    return isAmongDownloads(file) || (made.isValid() && folder.isValid() && made < folder);
 }
 
 bool cameAlong(const QString &file, const QString &folder)
@@ -135,6 +138,13 @@ bool cameAlong(const QString &file, const QString &folder)
     // In their other folders among downloads people work, and add photos for weeks. Single files of mails and chats belong to nothing.
     return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place) && !isOfMails(place)
         && (!isEmptiedLater(place) || cameWithFolder(file, place));
+}
+
+bool cameWithTalk(const QString &file, const QString &folder)
+{
+    const QString place = realPlace(folder);
+    const bool isCollection = QFileInfo(place).path() == QDir::home().canonicalPath() || (!isOnStick(place) && QStorageInfo(place).rootPath() == place);
+    return !isCollection && cameAlong(file, folder);
 }
 
 FileOwner ownerOf(const QString &file, const QString &folder)

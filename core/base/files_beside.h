@@ -8,11 +8,14 @@
 bool liesBeside(const QString &file, const QString &folder);
 /// The same, but not where people keep everything: there, files lie side by side that never came together.
 bool cameAlong(const QString &file, const QString &folder);
+/// The same for what an audience or others may get to see of people's own, such as their presentations: clouds, shares and second disks have their
+/// folders directly below home or on top of the disk, and hold whatever people have.
+bool cameWithTalk(const QString &file, const QString &folder);
 /// Who a file is for: programs hide theirs, and what the system tells of itself looks like files, too.
 enum class FileOwner { People, Programs, System };
 /// Links are followed. folder: where people work, however that is hidden; home by default.
 FileOwner ownerOf(const QString &file, const QString &folder = {});
-/// Among downloads, where archives may bring second names (hard links) of files that people had there before.
+/// Archives may bring second names (hard links) of files that people had before. Among downloads, all second names count.
 bool hasOlderName(const QString &file);
 /// In the folder of downloads or of temporary files, or below it.
 bool isAmongDownloads(const QString &place);

@@ -491,12 +491,6 @@ void Gate::allowLink(const Asker &asker, const QString &address)
         allow(asker, Wish::OwnLink, target.toString(QUrl::FullyEncoded));
 }
 
-void Gate::allowObject(const Asker &asker, const QString &file)
-{
-    allow(asker, Wish::ReadFile, file);
-    allow(asker, Wish::OwnLink, QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded));
-}
-
 void Gate::allowLinksOf(const Asker &other, const QStringList &addresses, const Asker &asker)
 {
     const Answers own = answersAbout(Wish::OwnLink, other);
@@ -557,7 +551,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
             { tr("Load"), tr("Don't Load") } };
     case Wish::OpenDocuments:
         return { tr("This link opens “%1”. Open it only if you know where this presentation comes from.").arg(target), open,
-            tr("Don't ask again for documents in this presentation") };
+            tr("Don't ask again for this document in this presentation") };
     case Wish::OpenToVisitors:
         return { tr("Links in “%1” open these files. Visitors of the kiosk aren't asked: unless you allow it now, clicks on these links do nothing. Allow it only if you "
                     "know where this presentation comes from.\n\n%2").arg(asker, target),
@@ -601,7 +595,9 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     // Also what people wrote into a file that will lose it: they try it first.
     const Answers answers = answersOf(whoAnswers(asker, wish));
     const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(asker, wish, {})); // earlier versions kept it so
-    const bool isOwn = wish == Wish::OpenDocuments && answers.contains(nameOf(asker, Wish::OwnLink, subjectOf(asker, wish, target)));
+    // Objects that people linked show these anyway, as long as nobody else writes the presentation.
+    const auto isKnownFor = [&](Wish other) { return wish == Wish::OpenDocuments && answers.contains(nameOf(asker, other, subjectOf(asker, wish, target))); };
+    const bool isOwn = isKnownFor(Wish::OwnLink) || isKnownFor(Wish::ReadFile);
     if (isForAll || isOwn || answers.contains(nameOf(asker, wish, subjectOf(asker, wish, target))))
         return true;
     if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
@@ -613,23 +609,6 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
 static QString shown(const Asker &asker, Wish wish, const QString &target)
 {
     return readableName(wish == Wish::OpenFile ? asker.realFile(QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * NameLine);
-}
-
-/// To which it leads now. What comes later may be a stranger's.
-static QStringList documentsOf(const Asker &asker)
-{
-    QStringList documents;
-    KVPresentations *open = KVApplication::getInstance()->presentations();
-    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
-        if (Asker::of(presentation) != asker)
-            continue;
-        eachAddress(presentation, [&](const QString &address) {
-            if (const QUrl target = Gate::targetOf(asker, address); target.isLocalFile() && !Gate::isOfGuest(asker, address))
-                documents.append(target.toString(QUrl::FullyEncoded));
-            return address;
-        });
-    }
-    return documents;
 }
 
 Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
@@ -685,7 +664,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         if (wish == Wish::OpenToVisitors)
             allow(answered, Wish::OpenDocuments, agreed);
         else if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile || wish == Wish::HandOnFile)
-            allow(answered, wish, wish == Wish::OpenDocuments ? agreed + documentsOf(asker) : agreed);
+            allow(answered, wish, agreed);
     }
     return passes;
 }

@@ -73,7 +73,7 @@ enum class Wish {
     RunMacros, ///< target: their text
     RunMacroOfOthers, ///< target: its name with that of its file
     LoadFromNear, ///< pictures, sounds, films and pages of this machine and its network
-    OpenDocuments, ///< and films and sounds, in another program; in shows also what may be private; target: its address. Who ticks it means all that the presentation leads to then
+    OpenDocuments, ///< and films and sounds, in another program; in shows also what may be private; target: its address
     RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
     OwnLink, ///< to a document that people chose themselves: it opens unasked, and packages take it along. Never asked for
     TakeFonts, ///< of this computer, into the file; targets: their names. Allowed for all of them: no target
@@ -131,8 +131,6 @@ public:
 
     /// The same for a link that they make, as an OwnLink.
     static void allowLink(const Asker &asker, const QString &address);
-    /// The same for an object: it shows what the file holds.
-    static void allowObject(const Asker &asker, const QString &file);
     /// The same for those of these addresses that people made in the other one, whose pages they copy.
     static void allowLinksOf(const Asker &other, const QStringList &addresses, const Asker &asker);
 

@@ -130,23 +130,23 @@ TEST_F(GateTest, showsAskBeforeTheyLeadToWhatLiesElsewhere)
     const QTemporaryDir elsewhere;
     qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
     const QString home = QDir::homePath(), downloads = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
-    for (const QString &folder : { home + "/Course/one", home + "/Course/two", home + "/.cache/archive", downloads })
+    for (const QString &folder : { home + "/Work/Course/one", home + "/Work/Course/two", home + "/.cache/archive", downloads })
         ASSERT_TRUE(QDir().mkpath(folder));
-    QFile target(home + "/Course/two/salaries.pptx");
+    QFile target(home + "/Work/Course/two/salaries.pptx");
     ASSERT_TRUE(target.open(QIODevice::WriteOnly));
     const QDir object(elsewhere.filePath("vyn-object-1"));
     QFile part(object.filePath("part.pptx"));
     ASSERT_TRUE(object.mkpath(".") && part.open(QIODevice::WriteOnly) && QFile::link(target.fileName(), object.filePath("way.pptx")));
     QFile secret(home + "/.credentials");
-    QFile::remove(home + "/Course/one/agenda.txt"); // of a run before
-    ASSERT_TRUE(secret.open(QIODevice::WriteOnly) && QFile::link(secret.fileName(), home + "/Course/one/agenda.txt"));
+    QFile::remove(home + "/Work/Course/one/agenda.txt"); // of a run before
+    ASSERT_TRUE(secret.open(QIODevice::WriteOnly) && QFile::link(secret.fileName(), home + "/Work/Course/one/agenda.txt"));
     const struct {
         QString talk, file;
         bool asks;
         Gate::Click click = Gate::Click::InShow;
-    } cases[] = { { home + "/Course/talk.pptx", target.fileName(), false }, { home + "/Course/one/talk.pptx", target.fileName(), true },
-        { home + "/Course/talk.pptx", target.fileName(), true, Gate::Click::OfGuest }, { home + "/talk.pptx", home + "/talk.pptx", false }, { home + "/talk.pptx", target.fileName(), true }, { home + "/Course/one/talk.pptx", secret.fileName(), true }, { home + "/Course/one/talk.pptx", home + "/Course/one/agenda.txt", true },
-        { home + "/Course/one/talk.pptx", QStringLiteral("/dev/null"), true }, { home + "/Course/one/talk.pptx", home + "/Course", true }, { downloads + "/talk.pptx", target.fileName(), true }, { home + "/.cache/archive/talk.pptx", target.fileName(), true },
+    } cases[] = { { home + "/Work/Course/talk.pptx", target.fileName(), false }, { home + "/Work/talk.pptx", target.fileName(), true }, { home + "/Work/Course/one/talk.pptx", target.fileName(), true },
+        { home + "/Work/Course/talk.pptx", target.fileName(), true, Gate::Click::OfGuest }, { home + "/talk.pptx", home + "/talk.pptx", false }, { home + "/talk.pptx", target.fileName(), true }, { home + "/Work/Course/one/talk.pptx", secret.fileName(), true }, { home + "/Work/Course/one/talk.pptx", home + "/Work/Course/one/agenda.txt", true },
+        { home + "/Work/Course/one/talk.pptx", QStringLiteral("/dev/null"), true }, { home + "/Work/Course/one/talk.pptx", home + "/Work/Course", true }, { downloads + "/talk.pptx", target.fileName(), true }, { home + "/.cache/archive/talk.pptx", target.fileName(), true },
         { downloads + "/talk.pptx", part.fileName(), false }, { downloads + "/talk.pptx", object.filePath("way.pptx"), true } };
     for (const auto &[talk, file, asks, click] : cases) {
         int questions = 0;

@@ -199,7 +199,7 @@ public:
         if (SUCCEEDED(hr))
             KVynOleCoreObject::embed(m_added.last(), file, isIcon, label);
         if (SUCCEEDED(hr) && file.isLinked) {
-            Gate::allowObject(Asker::of(documentOf(m_added.last())), file.name);
+            Gate::allow(Asker::of(documentOf(m_added.last())), Wish::ReadFile, file.name);
             links::follow(m_added.last());
         } else if (const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data); SUCCEEDED(hr) && own) {
             Gate::allowEmbedded(file.name, file.bytes, own->links.allowed);

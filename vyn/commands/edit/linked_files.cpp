@@ -66,7 +66,7 @@ class KVynCmdChangeLinkSource final : public CommandHandler {
         const QString now = links::fileOf(KVApplication::getInstance()->activePresentation(), links::sourceOf(shape));
         const HRESULT hr = path.isEmpty() || QDir::cleanPath(path) == QDir::cleanPath(now) ? S_FALSE : call.change(step, [&] { return links::setSource(shape, path); });
         if (hr == S_OK)
-            Gate::allowObject(Asker::of(KVApplication::getInstance()->activePresentation()), links::pathOfFile(links::fileOf(shape)));
+            Gate::allow(Asker::of(KVApplication::getInstance()->activePresentation()), Wish::ReadFile, links::pathOfFile(links::fileOf(shape)));
         return hr == S_OK ? update(shape) : hr;
     }
     void tell(const CommandCall &, ICommandItem &item) override

@@ -685,7 +685,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
             describeByFile(shape, file.fileName());
             KVynOleCoreObject::embed(shape, object, asIcon, label);
             if (isLinked) {
-                Gate::allowObject(Asker::of(document()), object.name);
+                Gate::allow(Asker::of(document()), Wish::ReadFile, object.name);
                 links::follow(shape);
             } else {
                 Gate::allowEmbedded(path, object.bytes);

@@ -115,7 +115,7 @@ void KxEditLinksHelper::setAutoUpdate(int row, bool wanted)
 
 void KxEditLinksHelper::changeSource(int row, const QString &path)
 {
-    Gate::allowObject(Asker::of(m_presentation), path);
+    Gate::allow(Asker::of(m_presentation), Wish::ReadFile, path);
     change(row, tr("Change EditLinks Source"), [&path](AbstractShape *shape) { return links::setSource(shape, path); });
 }
 
