@@ -287,7 +287,7 @@ QRectF drawing::placeInRoom(AbstractShape *shape, const QRectF &frame, const QSi
 
 QRectF drawing::exchangePicture(AbstractShape *shape, const Fill &picture, const QRectF &frame, const QSizeF &natural)
 {
-    shape->onPictureExchanged();
+    shape->onContentChanged(true);
     Fill changed = pictureOf(shape);
     if (changed.type() != FillPicture)
         changed = picture; // a frame that was empty

@@ -324,8 +324,8 @@ public:
     virtual bool isPlaceholder() const { return false; }
     virtual bool needSetJoinType() const { return true; } ///< for add-ons
 
-    /// People chose another picture for it.
-    virtual void onPictureExchanged() { }
+    /// People chose another picture for it, or are about to write other words. isAll: nothing of the old ones is left.
+    virtual void onContentChanged(bool isAll) { }
 
     // --- Theme
 

@@ -414,14 +414,14 @@ private:
         shape->setFill(picture);
         shape->notifyModelChanged(ChangeHint::Fill);
     }
-    /// A linked picture links to the new file.
+    /// Where only the link to a file was there, one to the new file is.
     static void exchange(ShapeTreeControl *drawing, AbstractShape *shape, const Fill &stored, const QString &path)
     {
-        const bool isLinked = isLinkedBlip((shape->isPicture() ? shape->picture() : shape->fill()).blip().blipAtom());
+        const bool isLinked = isOnlyLinked((shape->isPicture() ? shape->picture() : shape->fill()).blip().blipAtom());
         const Fill linked = isLinked ? pictureFrom(drawing, path, true) : Fill();
         const Fill &picture = linked.isNull() ? stored : linked;
         // What was said of the old picture isn't true of the new one.
-        describeByFile(shape, isLinked ? path : QFileInfo(path).completeBaseName());
+        describeByFile(shape, QFileInfo(path).completeBaseName());
         ShapeVisual *visual = drawing->visualOf(shape);
         shape->notifyModelChanging(ChangeHint::Fill);
         const QRectF frame = visual ? visual->getAnchorRect() : QRectF();

@@ -1,5 +1,6 @@
 #include "core/text/text_stream.h"
 
+#include "core/drawing/shape.h"
 #include "core/text/math_face.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -197,6 +198,9 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
         return isSame || !endsWithItsWords(link.actions, m_data.text.mid(words.start, words.length), isNewLine ? Written::OverLine : isOver ? Written::OverLink : Written::InLink);
     };
     links.erase(std::remove_if(links.begin(), links.end(), stays), links.end());
+    auto *shape = m_frame && !isSame && !text.isEmpty() ? dynamic_cast<drawing::AbstractShape *>(m_frame->getParent()) : nullptr;
+    if (shape)
+        shape->onContentChanged(removed >= m_data.text.size() - 1 && (removed || isTyped()));
     if (isBefore && !links.empty()) { // "Web: " before an address is plain text, as behind it
         look.remove(Chp::Actions);
         links.clear();

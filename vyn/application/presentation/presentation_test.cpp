@@ -380,6 +380,7 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
     } cases[] = { { "Visit", {}, true, "https://one.example/" }, { "our", Qt::transparent, false, "https://two.example/" },
         { "new", Qt::white, false, "mailto:you@firm.example" }, { "page", Qt::blue, true, "https://four.example/" } };
     const QString words = "Visit our new page";
+    addLinkedShape(deck, "https://pay.example/");
     zbase::tv_stdptr<vynoldapi::Shapes> shapes;
     zbase::tv_stdptr<vynoldapi::Shape> box;
     ASSERT_EQ(S_OK, createShapes(deck, deck->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put()));
@@ -425,6 +426,19 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
     KVPresentation *opened = program.open(program.file("free.pptx"));
     ASSERT_TRUE(opened);
     EXPECT_FALSE(opened->undo().GetUndoCount());
+    const auto leadsToShape = [opened] {
+        QStringList all;
+        eachClickedAddress(opened, [&all](const QString &address) { return all.append(address), address; });
+        return all.contains("https://pay.example/");
+    };
+    EXPECT_TRUE(leadsToShape());
+    const VynShapeTree *tree = opened->coreDocument()->slides()->item(0)->getShapeTree();
+    auto *inBox = tree->childAt(tree->childCount() - 2)->textFrame()->ensureTextStream();
+    {
+        const TxUserEdit typed(inBox, true);
+        inBox->InsertText(0, 0, u"x", 1, nullptr, 0);
+    }
+    EXPECT_FALSE(leadsToShape()) << "nobody sees that link";
     for (const auto &c : cases) {
         const int at = words.indexOf(c.word) + 1;
         stream(opened)->InsertText(at, 1, u"x", 1, nullptr, 0);

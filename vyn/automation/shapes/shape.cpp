@@ -709,12 +709,12 @@ HRESULT KVynShape::ChangePicture(const WCHAR *fileName)
     auto *page = single() ? dynamic_cast<VynShapeTree *>(single()->shapeTree()) : nullptr;
     Fill picture;
     const QString path = toQString(fileName);
-    const bool isLinked = hasPicture(single()) && isLinkedBlip(pictureOf(single()).blip().blipAtom());
+    const bool isLinked = hasPicture(single()) && isOnlyLinked(pictureOf(single()).blip().blipAtom());
     const HRESULT hr = page ? readPicture(page, path, isLinked ? PictureFile::Linked : PictureFile::Stored, &picture) : E_FAIL;
     if (FAILED(hr))
         return hr;
     return changeEach("ChangePicture", [&](AbstractShape *shape) {
-        describeByFile(shape, isLinked ? path : QFileInfo(path).completeBaseName());
+        describeByFile(shape, QFileInfo(path).completeBaseName());
         return changePicture(shape, picture);
     });
 }

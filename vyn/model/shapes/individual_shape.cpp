@@ -387,12 +387,12 @@ drawing::AbstractTextFrame *VynIndividualShape::textFrame()
     return nullptr;
 }
 
-void VynIndividualShape::onPictureExchanged()
+void VynIndividualShape::onContentChanged(bool isAll)
 {
     zbase::tv_stdptr<IKActionSettingsImpl> actions;
     const auto data = zbase::queryInterface<IKPresClientData>(GetClientData());
     ISlideBase *page = getSlideBase();
-    if (data && page && SUCCEEDED(data->getActionSettings(actions.put())) && isGuestLink(page->getPresentation(), clickedAddress(actions.get())))
+    if (data && page && SUCCEEDED(data->getActionSettings(actions.put())) && endsWithContent(page->getPresentation(), clickedAddress(actions.get()), isAll))
         data->setActionSettings(nullptr);
 }
 

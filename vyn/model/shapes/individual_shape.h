@@ -68,7 +68,7 @@ public:
     bool isInvalidTextFrame() const { return m_invalidTextFrame; }
     bool hasOnlyPrompt() const override;
     /// People's own photo doesn't lead where others want: see guest_links.h.
-    void onPictureExchanged() override;
+    void onContentChanged(bool isAll) override;
     /// A placeholder without a place of its own gets a copy of the inherited one, before it is moved or turned.
     void synTransform2dData();
 

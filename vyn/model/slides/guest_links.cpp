@@ -1,5 +1,6 @@
 #include "vyn/model/slides/guest_links.h"
 
+#include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/strings.h"
 #include "core/drawing/contrast.h"
@@ -27,12 +28,22 @@ bool isGuestLink(IPresentation *presentation, const QString &address)
         && drawing::linkFolderOf(data->pictureStore()).hasMoved(nameOfClick(address));
 }
 
+bool endsWithContent(IPresentation *presentation, const QString &address, bool isAll)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    const bool isNew = isAll && leadsOut(address) && presentation && SUCCEEDED(presentation->getDrawingDataManager(data.put()));
+    return isGuestLink(presentation, address) || (isNew && isForStrangers(drawing::linkFolderOf(data->pictureStore()).path()));
+}
+
 QString clickedAddress(IKActionSettingsImpl *actions)
 {
-    tv_stdptr<IKActionSettingImpl> click;
-    tv_stdptr<IKHyperlink> link;
-    const bool leads = actions && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && click && SUCCEEDED(click->GetHyperlink(link.put())) && link;
-    return leads ? toQString(link->GetAddress()) : QString();
+    for (const auto way : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
+        tv_stdptr<IKActionSettingImpl> action;
+        tv_stdptr<IKHyperlink> link;
+        if (actions && SUCCEEDED(actions->GetItem(way, action.put())) && action && SUCCEEDED(action->GetHyperlink(link.put())) && link && *link->GetAddress())
+            return toQString(link->GetAddress());
+    }
+    return {};
 }
 
 /// Most have none, or few on a thousand slides.

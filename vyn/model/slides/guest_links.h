@@ -10,7 +10,11 @@ struct IPresentation;
 
 bool isGuestLink(IPresentation *presentation, const QString &address);
 
-/// Where a click leads outside; empty for other actions, and for none.
+/// Whether a link on a shape ends when people change its words or picture. Nothing is seen of it, so in whatever others sent, their own may not lead to
+/// others when nothing of the old ones is left.
+bool endsWithContent(IPresentation *presentation, const QString &address, bool isAll);
+
+/// Where a click, or else the pointer, leads outside; empty for other actions, and for none.
 QString clickedAddress(IKActionSettingsImpl *actions);
 
 /// Whether all words of a text that lead there look like a link. text: its frame.

@@ -133,7 +133,7 @@ QStringList guessedFiles(KVPresentation *presentation, bool withMedia, const QLi
             files.append(QFileInfo(file).canonicalFilePath());
     };
     for (const IKBlipAtom *picture : shapes.isEmpty() ? seenPictures(presentation) : picturesOn(shapes)) {
-        if (isLinkedBlip(picture) && !picture->source())
+        if (isOnlyLinked(picture))
             add(picture->fileName(), shownFile(picture->fileName(), places.path(), places));
     }
     visitAllShapes(presentation->coreDocument(), [&](const drawing::AbstractShape *shape) {
