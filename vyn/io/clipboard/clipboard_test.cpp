@@ -11,6 +11,7 @@
 #include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
@@ -221,6 +222,20 @@ TEST_F(ClipboardTest, emptyLinesOfCodeAreAsHighAsTheOthers)
         font->GetSize(&size);
         EXPECT_EQ(10 * TwipsPerPoint, size) << at;
     }
+}
+
+// "Pay 100 EUR" came into a mail as 1000.
+TEST_F(ClipboardTest, lettersThatNobodySeesStayHere)
+{
+    const auto shape = box();
+    KTextStreamBase *text = textOf(shape.get());
+    ASSERT_GT(insertPlainText(text, 0, "Pay 1000 EUR", nullptr), 0);
+    const auto clear = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(Qt::transparent))));
+    zav::KPropertyBagRef look(getDefaultTextPropTable());
+    look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(clear.get()));
+    ASSERT_EQ(S_OK, text->SetTextProp({ 7, 1 }, look.get(), TxMerge, 0, 0, nullptr));
+    EXPECT_EQ("Pay 100 EUR", plainTextOf(text, { 0, text->GetLength() - 1 }));
+    EXPECT_FALSE(htmlParagraphsOf(text, { 0, text->GetLength() - 1 }, HtmlGround::Page).contains(">0<"));
 }
 
 TEST_F(ClipboardTest, rowsOfWebTablesStayLinesAmongWords)

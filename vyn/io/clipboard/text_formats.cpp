@@ -12,6 +12,7 @@
 #include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "core/layer/clipboard.h"
@@ -184,6 +185,26 @@ const char *alignmentOf(KTextParaBase *para)
 
 }
 
+static bool isSeen(KTextFontBase *font)
+{
+    drawing::IThemeAgent *theme = font->theme();
+    return txInkOf(font, theme, theme ? theme->colorInterpreter() : drawing::SchemeColorInterpreter()).isSeen();
+}
+
+/// Clear letters would be read in other programs: an amount that people copy would be ten times as high.
+static void removeUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, QString *shown)
+{
+    TxBeanGCPRange run;
+    for (int at = range.end(); at > range.start; at = run.start) {
+        tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at - 1), font.put(), &run)) || run.start >= at)
+            return;
+        const int first = qMax(run.start, range.start);
+        if (!isSeen(font.get()))
+            shown->remove(first - range.start, at - first);
+    }
+}
+
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
     QString shown = shownText(text, range.start, range.end());
@@ -193,6 +214,8 @@ QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
         if (seen[i] != stored[i] && seen[i] != QChar(QChar::ReplacementCharacter))
             shown[i] = seen[i];
     }
+    if (shown.size() == stored.size())
+        removeUnseen(text, range, &shown);
     // A terminal takes them for the end of what is pasted, and runs the rest.
     static const QRegularExpression orders(QStringLiteral("[\\x{0}-\\x{8}\\x{C}\\x{E}-\\x{1F}\\x{7F}-\\x{9F}]"));
     return shown.replace(QChar(TxParagraphMark), QLatin1Char('\n')).replace(QChar(TxLineBreak), QLatin1Char('\n')).remove(orders);
@@ -235,6 +258,10 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
             if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
                 break;
             const int to = std::min(run.end(), end);
+            if (!isSeen(font.get())) {
+                at = to;
+                continue;
+            }
             const QString link = linkOf(font.get());
             QString span
                 = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get(), ground), escaped(shownText(text, at, to), &mayVanish));
