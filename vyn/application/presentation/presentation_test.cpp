@@ -417,7 +417,7 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
         const TxUserEdit typed(stream(deck), true);
         zav::KPropertyBagRef look;
         for (const bool isAll : { false, true }) {
-            stream(deck)->InsertText(at, isAll ? int(strlen(c.word)) : 1, QString(isAll ? int(strlen(c.word)) : 1, 'x').utf16(), isAll ? int(strlen(c.word)) : 1, nullptr, 0);
+            stream(deck)->InsertText(at, isAll ? int(strlen(c.word)) : 1, wstr(QString(isAll ? int(strlen(c.word)) : 1, 'x')), isAll ? int(strlen(c.word)) : 1, nullptr, 0);
             stream(deck)->GetCurChpx(stream(deck)->LocateSpanGCP(at), look.put(), nullptr);
             EXPECT_EQ(c.stays || !isAll, look.has(Chp::Actions)) << c.word << isAll;
         }
