@@ -355,6 +355,8 @@ void writeKeptParts(WriteContext &c, const char *place)
 
 QString WriteContext::relate(const char *type, const QString &target, bool external)
 {
+    if (!package && !external) // only compared: another sound would get the same id
+        return target;
     const QLatin1String name(type);
     const QString address = strstr(type, "://")
         ? QString(name)

@@ -492,8 +492,23 @@ static int endOfTag(const QByteArray &markup, int at)
     return markup[at - 1] == '/' ? at - 1 : at;
 }
 
-/// A shape in all its alternatives at another place and with other names. Empty for groups.
-static QByteArray movedMarkup(QByteArray markup, const QRectF &place, const QByteArray &names)
+int endOfElement(const QByteArray &markup, int at, const QByteArray &name)
+{
+    const int tag = endOfTag(markup, at);
+    const QByteArray end = markup.at(tag) == '/' ? "/>" : "</" + name + '>';
+    const int last = markup.indexOf(end, tag);
+    return last < 0 ? markup.size() : last + end.size();
+}
+
+/// The element that says which place of its layout a shape fills.
+static QByteArray placeholderIn(const QByteArray &markup)
+{
+    const int at = markup.indexOf("<p:ph");
+    return at < 0 ? QByteArray() : markup.mid(at, endOfElement(markup, at, "p:ph") - at);
+}
+
+/// A shape in all its alternatives at another place, with other names and for another layout. Empty for groups.
+static QByteArray movedMarkup(QByteArray markup, const QRectF &place, const QByteArray &names, const QByteArray &placeholder)
 {
     if (markup.contains("grpSp>"))
         return {};
@@ -523,13 +538,15 @@ static QByteArray movedMarkup(QByteArray markup, const QRectF &place, const QByt
             markup.replace(open, end - open, now);
         }
     }
+    for (int at = markup.indexOf("<p:ph"); at >= 0; at = markup.indexOf("<p:ph", at + placeholder.size()))
+        markup.replace(at, endOfElement(markup, at, "p:ph") - at, placeholder);
     return markup;
 }
 
 QString standInDigests(AbstractShape *shape)
 {
     QStringList lines { QString() };
-    const QByteArray markup = plainMarkup(shape, &lines), moved = movedMarkup(markup, {}, {});
+    const QByteArray markup = plainMarkup(shape, &lines), moved = movedMarkup(markup, {}, {}, {});
     lines.first() = digestOf(markup) + QLatin1Char(' ') + digestOf(moved.isEmpty() ? markup : moved);
     return lines.join(QLatin1Char('\n'));
 }
@@ -587,7 +604,7 @@ static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
         names.end();
         const QByteArray written = names.finish();
         const int from = written.lastIndexOf("<n ") + 2;
-        return movedMarkup(keptMarkup(c, "alternate"), place.rect(), written.mid(from, written.lastIndexOf("/>") - from));
+        return movedMarkup(keptMarkup(c, "alternate"), place.rect(), written.mid(from, written.lastIndexOf("/>") - from), placeholderIn(plainMarkup(shape)));
     }
     return {};
 }

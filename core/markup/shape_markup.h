@@ -29,6 +29,8 @@ protected:
 bool hasPhotoLetters(const drawing::AbstractShape *);
 /// That of the shape's document, which holds it; null for shapes outside of any.
 IKFontTable *fontsOf(const drawing::AbstractShape *);
+/// Behind an element of that name, which has none like itself inside. at: in its start tag.
+int endOfElement(const QByteArray &markup, int at, const QByteArray &name);
 /// Equal as long as the shape would be written alike.
 QString shapeDigest(drawing::AbstractShape *);
 /// Two of them: the second stays the same when the shape only gets another place or name.

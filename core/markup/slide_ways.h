@@ -24,7 +24,7 @@ void keepRelationship(const ReadContext &, const QString &id, const QString &pla
 /// Null members for documents without links, and in programs that don't register any.
 struct LinkHosts {
     std::unique_ptr<ReadHost> reader;
-    std::unique_ptr<WriteHost> writer; ///< writes links and nothing else
+    std::unique_ptr<WriteHost> writer; ///< writes links, and for those who only compare what else people change
 };
 LinkHosts linkHostsOf(const drawing::AbstractShape *);
 void setLinkHostMaker(std::function<LinkHosts(const drawing::AbstractShape *)> maker);

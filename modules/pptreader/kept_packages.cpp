@@ -2,6 +2,7 @@
 
 #include "core/base/compound_file.h"
 #include "core/base/units.h"
+#include "core/markup/shape_markup.h"
 #include "core/markup/xml_reader.h"
 #include "modules/pptreader/frames.h"
 #include "vyn/io/objects/ole_object.h"
@@ -197,6 +198,8 @@ struct ShapeFacts {
     explicit ShapeFacts(const QByteArray &markup);
 
     int id = 0;
+    QString title;
+    QByteArray extensions; ///< of p:cNvPr, whose names and links are up to the records
     PlaceholderMark mark;
     QRectF place; ///< EMU
     QStringList texts; ///< with a sign for each field, and without empty ones
@@ -247,12 +250,17 @@ ShapeFacts::ShapeFacts(const QByteArray &markup)
 void ShapeFacts::readNames(xml::Reader &r)
 {
     for (xml::Children child(r); child.next();) {
-        if (r.name() == "cNvPr"_x)
+        const bool isAboutShape = r.name() == "cNvPr"_x;
+        if (isAboutShape) {
             id = int(r.integer("id"_x));
-        if (r.name() != "nvPr"_x)
+            title = r.string("title"_x);
+        } else if (r.name() != "nvPr"_x) {
             continue;
+        }
         for (xml::Children inner(r); inner.next();) {
-            if (r.name() == "ph"_x)
+            if (isAboutShape && r.name() == "extLst"_x)
+                extensions = r.fragment();
+            else if (!isAboutShape && r.name() == "ph"_x)
                 readPlaceholder(r);
         }
     }
@@ -364,17 +372,6 @@ static KeptRole keptRole(Part &part, const KAdditionImporter &kept, xml::Reader 
     return role;
 }
 
-/// Of p:cNvPr, whose names and links are up to the records.
-static QByteArray extensionsOf(Part &part, const KAdditionImporter &kept, xml::Reader &r)
-{
-    QByteArray extensions;
-    for (xml::Children child(r); child.next();) {
-        if (r.name() == "extLst"_x)
-            extensions = kept.adopted(part, r.fragment());
-    }
-    return extensions;
-}
-
 /// All alternatives of a shape at its place among those of its group, which are told in lengths of the page.
 static QByteArray placed(QByteArray markup, const QRectF &units)
 {
@@ -387,6 +384,21 @@ static QByteArray placed(QByteArray markup, const QRectF &units)
         const std::vector<std::string_view> places = r.valuesOf(element, attribute);
         for (auto place = places.rbegin(); place != places.rend(); ++place)
             markup.replace(int(place->data() - r.document().constData()), int(place->size()), QByteArray::number(qRound(value * kEmuPerUnit)));
+    }
+    return markup;
+}
+
+constexpr char kPropertiesMark[] = "<p:cNvPr/>";
+
+/// All alternatives of a shape, with a mark where its names and links belong.
+static QByteArray withoutProperties(QByteArray markup, int id)
+{
+    xml::Reader r(markup);
+    const std::vector<std::string_view> ids = r.readRoot() ? r.valuesOf("cNvPr"_x, "id"_x) : std::vector<std::string_view>();
+    for (auto own = ids.rbegin(); own != ids.rend(); ++own) {
+        const int at = int(own->data() - r.document().constData()), start = markup.lastIndexOf('<', at);
+        if (QByteArray(own->data(), int(own->size())).toInt() == id && markup.mid(start, 3) == "<p:")
+            markup.replace(start, dml::endOfElement(markup, at, "p:cNvPr") - start, kPropertiesMark);
     }
     return markup;
 }
@@ -436,8 +448,12 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     const bool isPlacedAnew = isInGroup || isMoved; // groups are told in lengths of the page
     xml::Writer &w = part.w;
     if (hasAlternatives && !texts && facts.id == part.shapeId(shape.number)) {
-        part.startShape(shape.number);
-        w.raw(kept.adopted(part, isPlacedAnew ? placed(whole, shape.place) : whole));
+        xml::Writer properties;
+        std::swap(w, properties);
+        writeProperties(part, shape, facts.title, kept.adopted(part, facts.extensions));
+        std::swap(w, properties);
+        const QByteArray own = properties.finish(), left = withoutProperties(isPlacedAnew ? placed(whole, shape.place) : whole, facts.id);
+        w.raw(kept.adopted(part, left).replace(kPropertiesMark, own.mid(own.indexOf("<p:"))));
         return true;
     }
     xml::Reader r(markup);
@@ -452,10 +468,8 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
             w.attribute("useBgFill", true);
         w.start(names);
         for (xml::Children child(r); child.next();) {
-            if (r.name() == "cNvPr"_x) {
-                const QString title = r.string("title"_x);
-                writeProperties(part, shape, title, extensionsOf(part, kept, r));
-            }
+            if (r.name() == "cNvPr"_x)
+                writeProperties(part, shape, facts.title, kept.adopted(part, facts.extensions));
             else if (r.name() == "nvPr"_x)
                 writeRole(part, shape, keptRole(part, kept, r, !texts));
             else if (r.name() == "cNvCxnSpPr"_x)

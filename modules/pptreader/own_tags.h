@@ -1,6 +1,7 @@
 #pragma once
 // What our files say in binary tags of their own, which other programs keep without knowing them.
 #include "core/base/unpacked.h"
+#include "modules/pptreader/records.h"
 
 #include <QCryptographicHash>
 
@@ -45,6 +46,24 @@ inline QByteArray shapeDigest(int type, const QByteArray &formats, const QByteAr
     hash.addData(formats);
     hash.addData(text);
     return hash.result();
+}
+/// Slides change their titles and places, which stand behind their number.
+inline QByteArray aboutLink(const QString &target, const QString &place, const QString &tip)
+{
+    return (target.trimmed() + (target.isEmpty() ? place.section(QLatin1Char(','), 0, 0) : place) + tip).toUtf8();
+}
+/// Records for a digest. They name links by numbers, under which other programs may put something else. about: aboutLink by number.
+template <class About> QByteArray withLinks(const QByteArray &records, About about)
+{
+    constexpr char Action[] = { 0, 0, char(RtInteractiveInfoAtom & 0xFF), char(RtInteractiveInfoAtom >> 8), 16, 0, 0, 0 };
+    const QByteArray header = QByteArray::fromRawData(Action, sizeof Action);
+    QByteArray all = records;
+    for (int at = records.indexOf(header); at >= 0; at = records.indexOf(header, at + 1)) {
+        Cursor c(records.constData() + at, records.size() - at);
+        c.skip(header.size() + int(sizeof(uint32_t))); // the sound
+        all += about(c.u32());
+    }
+    return all;
 }
 /// Where the shape was. Those that were only moved keep their markup.
 inline QByteArray placeDigest(uint32_t flags, const QByteArray &anchor)

@@ -505,8 +505,9 @@ static std::optional<QStringList> textsOf(const PageShapes &page, const std::vec
 enum class SinceKept { Unknown, Same, Moved, Changed };
 
 /// Our own files tell it. `rest`: what follows in the record of a group.
-static SinceKept sinceKept(const KeptPiece &kept, const Shape &shape, const QByteArray &rest)
+static SinceKept sinceKept(const Part &part, const Shape &shape, const QByteArray &rest)
 {
+    const KeptPiece kept = keptOf(part, shape);
     const auto contents = [&shape](int type) {
         const Record record = shape.record.find(type);
         return QByteArray(record.data, record.size);
@@ -516,9 +517,16 @@ static SinceKept sinceKept(const KeptPiece &kept, const Shape &shape, const QByt
         return SinceKept::Changed;
     if (kept.digest.isEmpty())
         return kept.isBesideData ? SinceKept::Moved : SinceKept::Unknown;
-    const QByteArray now = isGroup ? shapeDigest(0, {}, rest) : shapeDigest(shape.type, contents(RtOptions), contents(RtTextBox));
+    const auto isAsKept = [&](const QByteArray &inside) {
+        return (isGroup ? shapeDigest(0, {}, inside) : shapeDigest(shape.type, contents(RtOptions), inside)).startsWith(kept.digest);
+    };
+    const QByteArray inside = isGroup ? rest : contents(RtTextBox);
+    const auto aboutNumber = [&part](uint32_t number) {
+        const Link link = part.deck.hyperlinkById(number);
+        return aboutLink(link.target, link.place, link.tip);
+    };
     const QByteArray place = placeDigest(shape.flags, contents(RtAnchor) + contents(RtChildAnchor));
-    if (!now.startsWith(kept.digest) && !kept.isBesideData)
+    if (!kept.isBesideData && !isAsKept(withLinks(inside, aboutNumber)) && !isAsKept(inside)) // older files of ours say nothing of links
         return SinceKept::Changed;
     return place.startsWith(kept.place) ? SinceKept::Same : SinceKept::Moved;
 }
@@ -527,7 +535,7 @@ static SinceKept sinceKept(const KeptPiece &kept, const Shape &shape, const QByt
 static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, const std::vector<Record> &records, bool isInGroup)
 {
     const char *const start = shape.record.data + shape.record.size, *const end = records.back().data + records.back().size;
-    const SinceKept state = sinceKept(keptOf(part, shape), shape, QByteArray(start, int(end - start)));
+    const SinceKept state = sinceKept(part, shape, QByteArray(start, int(end - start)));
     if (state == SinceKept::Changed)
         return false;
     if (state != SinceKept::Unknown)
@@ -805,7 +813,7 @@ void writeBackground(Part &part, const Page &page)
     if (!record)
         return;
     const Shape own(record);
-    if (sinceKept(keptOf(part, own), own, {}) == SinceKept::Same && writeKeptBackground(part, own))
+    if (sinceKept(part, own, {}) == SinceKept::Same && writeKeptBackground(part, own))
         return;
     const VynShapePropDataImpl options = backgroundOf(page);
     part.w.start("p:bg");

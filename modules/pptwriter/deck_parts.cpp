@@ -160,6 +160,11 @@ void DeckParts::keep(uint32_t number, const QByteArray &digest, const QByteArray
     m_pieces += Bytes().u32(uint32_t(piece.size())).u32(number).bytes(startOf(digest)).bytes(startOf(place)).bytes(piece);
 }
 
+QByteArray DeckParts::digested(const QByteArray &records) const
+{
+    return withLinks(records, [this](uint32_t number) { return m_aboutLinks.value(number); });
+}
+
 int DeckParts::pictureNumber(int index) const
 {
     return index >= 0 && size_t(index) < m_pictureNumbers.size() ? m_pictureNumbers[size_t(index)] : 0;
@@ -291,6 +296,7 @@ uint32_t DeckParts::addLink(const QString &target, const QString &place, const Q
     m_linkTargets.emplace_back(target, place);
     m_objects.start(RtExHyperlink);
     m_objects.add(RtExHyperlinkAtom, Bytes().u32(++m_lastObject));
+    m_aboutLinks.insert(m_lastObject, aboutLink(target, place, tip));
     // Some programs count texts instead of reading their numbers, so there must be a first one. They know a slide by the end of it.
     const QString name = !shown.isEmpty() ? shown : !target.isEmpty() ? target : place.section(QLatin1Char(','), 2);
     for (const auto &[text, kind] : { std::pair { name, Shown }, { target, Target }, { place, Place } }) {

@@ -21,6 +21,8 @@ public:
     /// Markup that newer programs take in place of records as long as these have the same digests.
     void keep(uint32_t number, const QByteArray &digest, const QByteArray &place, const QByteArray &piece);
     uint32_t slide = 0; ///< whose shapes are written
+    /// What such a digest is made of. records: of a shape's text, or of all in a group.
+    QByteArray digested(const QByteArray &records) const;
     /// All of it.
     const QByteArray &pieces() const { return m_pieces; }
     /// 0: the file can't hold it.
@@ -83,6 +85,7 @@ private:
     std::vector<Sound> m_sounds;
     std::vector<const ContentNode *> m_links;
     std::vector<std::pair<QString, QString>> m_linkTargets;
+    QHash<uint32_t, QByteArray> m_aboutLinks; ///< by number
     uint32_t m_lastObject = 0; ///< sounds, too
 };
 

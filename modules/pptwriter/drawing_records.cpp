@@ -96,7 +96,7 @@ KeptMarkup writeFormats(RecordWriter &out, DeckParts &parts, const ContentNode &
     if (!kept.isEmpty() && piece.isEmpty())
         formats.setData(KeptPackage, kept);
     formats.write(out);
-    return { shapeDigest(type, contentsOf(plain), text), piece, !kept.isEmpty() };
+    return { shapeDigest(type, contentsOf(plain), parts.digested(text)), piece, !kept.isEmpty() };
 }
 
 }
@@ -322,7 +322,7 @@ void DrawingRecords::writeGroup(RecordWriter &out, const ContentNode &group, boo
     const KeptMarkup kept = writeFormats(out, m_parts, group, formats, 0, {});
     const QByteArray anchor = writeAnchor(out, place, degreesOf(group), isInGroup);
     if (kept.isThere)
-        m_parts.keep(number, shapeDigest(0, {}, members.records()), placeDigest(flagsOf(group), anchor), kept.piece);
+        m_parts.keep(number, shapeDigest(0, {}, m_parts.digested(members.records())), placeDigest(flagsOf(group), anchor), kept.piece);
     writeClientData(out, group, 0, {});
     out.end();
     out.addRaw(members.records());
@@ -356,7 +356,7 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
         writeTablePart(parts, part, isInGroup);
     const KeptMarkup kept = writeFormats(out, m_parts, table, formats, 0, {});
     const QByteArray anchor = writeAnchor(out, place, 0, isInGroup);
-    m_parts.keep(number, shapeDigest(0, {}, parts.records()), placeDigest(flagsOf(table), anchor), kept.piece);
+    m_parts.keep(number, shapeDigest(0, {}, m_parts.digested(parts.records())), placeDigest(flagsOf(table), anchor), kept.piece);
     writeClientData(out, table, 0, {});
     out.end();
     out.addRaw(parts.records());

@@ -33,6 +33,7 @@
 #include "vyn/animation/presets/presets.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/formats.h"
+#include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/table.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/presentation/opening/open.h"
@@ -862,6 +863,38 @@ TEST_F(OldPrograms, keepLinksToSlidesThatAreElsewhere)
     for (const bool isOld : { true, false }) {
         ASSERT_TRUE(reopened(isOld) && firstLink(again));
         EXPECT_EQ("Soils, 50 %", markOfPlace(again->coreDocument(), toQString(firstLink(again)->GetSubAddress())).mark) << isOld;
+    }
+}
+
+TEST_F(OldPrograms, leadLinksElsewhere)
+{
+    const auto streamOf = [](drawing::AbstractTextFrame *frame) { return dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()); };
+    const tv_stdptr<vynoldapi::Shape> form = box(), member = box(10, 10), other = box(50, 10);
+    tv_stdptr<vynoldapi::Shape> table;
+    ASSERT_EQ(S_OK, shapes->AddTable(1, 1, 100, 100, 300, 80, table.put()));
+    const auto *cells = dynamic_cast<objtable::TableGraphic *>(getCoreShapeOfApiShape(table.get())->getGraphicData());
+    for (drawing::AbstractTextFrame *frame : std::initializer_list<drawing::AbstractTextFrame *> { getCoreShapeOfApiShape(form.get())->textFrame(), getCoreShapeOfApiShape(member.get())->textFrame(), cells->cellAt(0, 0)->textFrame() })
+        ASSERT_GT(insertHtml(streamOf(frame), 0, "<s>an old</s> <a href='http://a/'>one</a>"), 0);
+    ASSERT_TRUE(drawing::groupShapes(slide()->getShapeTree(), { getCoreShapeOfApiShape(member.get()), getCoreShapeOfApiShape(other.get()) }));
+    ASSERT_TRUE(addLinkedShape(presentation, QStringLiteral("http://a/")));
+    {
+        const VynShapeTree *tree = slide()->getShapeTree();
+        KTransToolGuard step(&presentation->undo(), u"insert");
+        TxBeanGCPRange start { 0, 0 };
+        ASSERT_EQ(S_OK, omath::MathEditor(tree->childAt(tree->childCount() - 1)->textFrame()).insert(start, QStringLiteral("1/f")));
+        step.done = true;
+    }
+    const auto wide = [](const QString &text) { return QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2); };
+    for (const QString &address : { QStringLiteral("http://a/"), QStringLiteral("http://b/") }) {
+        ASSERT_TRUE(reopened(false, [&](QByteArray &file) { file.replace(wide(QStringLiteral("http://a/")), wide(address)); }));
+        tv_stdptr<IKHyperlinkMgr> links;
+        again->coreDocument()->hyperlinkManager(links.put());
+        ASSERT_EQ(4, links->GetCount());
+        for (int i = 0; i < 4; ++i) {
+            tv_stdptr<IKHyperlink> found;
+            links->GetItem(i, found.put());
+            EXPECT_EQ(address, toQString(found->GetAddress())) << i;
+        }
     }
 }
 

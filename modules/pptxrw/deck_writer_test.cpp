@@ -280,6 +280,12 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowStaysWhereItsLinksMove)
     EXPECT_EQ("https://one.example/ https://two.example/talks/plan.pptx", ways.join(QLatin1Char(' ')).toStdString());
 }
 
+static QString inTwoForms(const QString &shape)
+{
+    return "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Choice xmlns:u=\"urn:u\" Requires=\"u\">" + shape
+        + "</mc:Choice><mc:Fallback>" + shape + "</mc:Fallback></mc:AlternateContent>";
+}
+
 // Whatever people changed in it, the file's own group came back.
 TEST(DeckWriter, changedGroupsAreSavedThoughTheFileHoldsThemInTwoForms)
 {
@@ -287,8 +293,7 @@ TEST(DeckWriter, changedGroupsAreSavedThoughTheFileHoldsThemInTwoForms)
                           "<p:cNvPr id=\"21\" name=\"in\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"900\" cy=\"900\"/></a:xfrm>"
                           "<a:prstGeom prst=\"rect\"/></p:spPr><p:txBody><a:bodyPr/><a:p><a:r><a:t>DE88</a:t></a:r></a:p></p:txBody></p:sp></p:grpSp >";
     TestPresentation p;
-    ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Choice xmlns:u=\"urn:u\" "
-                                               "Requires=\"u\">" + group + "</mc:Choice><mc:Fallback>" + group + "</mc:Fallback></mc:AlternateContent>")));
+    ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, inTwoForms(group))));
     VynShapeTree *tree = p->slides()->item(0)->getShapeTree();
     auto *read = dynamic_cast<drawing::GroupShape *>(tree->childAt(tree->childCount() - 1));
     ASSERT_TRUE(read && read->childCount() == 1);
@@ -297,6 +302,59 @@ TEST(DeckWriter, changedGroupsAreSavedThoughTheFileHoldsThemInTwoForms)
     ASSERT_TRUE(saved);
     const QByteArray slide = saved->read(QStringLiteral("ppt/slides/slide1.xml"));
     EXPECT_TRUE(slide.contains("own ") && !slide.contains("<a:t>DE88")) << slide.constData();
+}
+
+TEST(DeckWriter, cutFilmsAndOtherSoundsAreSavedInWhateverFormTheFileHoldsThem)
+{
+    const QString film = "<p:pic><p:nvPicPr><p:cNvPr id=\"20\" name=\"film\"><a:hlinkClick r:id=\"\" action=\"ppaction://media\"><a:snd r:embed=\"rId2\" name=\"click.wav\"/>"
+                         "</a:hlinkClick></p:cNvPr><p:cNvPicPr/><p:nvPr><a:videoFile r:link=\"rId4\"/></p:nvPr></p:nvPicPr><p:blipFill/><p:spPr/></p:pic>";
+    const QString slide = QStringLiteral("ppt/slides/slide1.xml");
+    for (const QString &form : { film, inTwoForms(film) }) {
+        const auto savedWith = [&](const std::function<void(drawing::AbstractShape *)> &change) {
+            TestPresentation p;
+            EXPECT_EQ(S_OK, readBytes(p, newerDeck({}, form)));
+            VynShapeTree *tree = p->slides()->item(0)->getShapeTree();
+            change(tree->childAt(tree->childCount() - 1));
+            return opc::Package::fromBytes(savedBytes(p));
+        };
+        const auto cut = savedWith([](drawing::AbstractShape *shape) { setMediaCut(shape->media(), { 1000, 0, 0, 0 }); });
+        EXPECT_TRUE(cut->read(slide).contains("st=\"1000\"")) << cut->read(slide).constData();
+        const auto louder = savedWith([](drawing::AbstractShape *shape) {
+            const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
+            tv_stdptr<IKActionSettingsImpl> actions;
+            tv_stdptr<IKActionSettingImpl> onClick;
+            tv_stdptr<IKExObjAtom> sound;
+            ASSERT_TRUE(data && SUCCEEDED(data->getActionSettings(actions.put())) && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, onClick.put())));
+            ASSERT_EQ(S_OK, shape->shapeTree()->drawingDataMgr()->createMedia(MediaSound, sound.put()));
+            sound->setData(zbase::byteSource("louder"));
+            sound->setText(MediaName, QStringLiteral("click.wav")); // of another folder
+            onClick->SetSound(sound.get());
+        });
+        EXPECT_EQ("louder", related(*louder, slide, "audio"));
+    }
+}
+
+// With another layout, such texts lay on top of others when the file was opened again.
+TEST(DeckWriter, shapesInTwoFormsFillTheirNewPlace)
+{
+    const QString place = QStringLiteral("<p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"900\" cy=\"900\"/></a:xfrm></p:spPr>");
+    for (const QString &look : { QStringLiteral("<p:spPr/>"), place }) {
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, inTwoForms(box(20, "<p:ph idx=\"1\"/>").replace(QLatin1String("<p:spPr/>"), look)))));
+        VynShapeTree *tree = p->slides()->item(0)->getShapeTree();
+        VynIndividualShape *text = asPlaceholder(tree->childAt(tree->childCount() - 1));
+        ASSERT_TRUE(text);
+        Placeholder other = *text->placeholder();
+        other.setIndex(5);
+        text->setPlaceholderValue(other);
+        const auto saved = [&p] { return opc::Package::fromBytes(savedBytes(p))->read(QStringLiteral("ppt/slides/slide1.xml")); };
+        const int forms = look == place ? 2 : 1;
+        EXPECT_EQ(forms, saved().count("<p:ph idx=\"5\"")) << saved().constData();
+        EXPECT_FALSE(saved().contains("idx=\"1\""));
+        text->removePlaceholderValue();
+        EXPECT_FALSE(saved().contains("<p:ph")) << saved().constData();
+        EXPECT_EQ(forms, saved().count("id=\"20\""));
+    }
 }
 
 TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)

@@ -132,6 +132,26 @@ bool WriteHost::isFooterOfItsOwn(const AbstractShape *shape)
     return (type == PlaceholderDate || type == PlaceholderFooter) && !getSlideBase(own)->isMasterKind() && words(own) != words(own->follow());
 }
 
+bool WriteHost::writePlaceholder(xml::Writer &out, const AbstractShape *shape)
+{
+    const VynIndividualShape *single = asPlaceholder(shape);
+    if (!single)
+        return false;
+    const Placeholder &placeholder = *single->placeholder();
+    out.empty("p:ph");
+    if (const char *type = typeInFile(single))
+        out.attribute("type", type);
+    if (placeholder.hasDirection())
+        out.attribute("orient", placeholder.direction() == DirectionVertical ? "vert" : "horz");
+    if (placeholder.hasSize())
+        out.attribute("sz", kPlaceholderSizes[placeholder.size()]);
+    if (placeholder.hasIndex())
+        out.attribute("idx", int64_t(placeholder.index()));
+    if (placeholder.hasCustomPrompt())
+        out.attribute("hasCustomPrompt", true);
+    return true;
+}
+
 /// p:nvPr
 void WriteHost::writeApplicationProperties(dml::WriteContext &c, AbstractShape *shape)
 {
@@ -140,22 +160,8 @@ void WriteHost::writeApplicationProperties(dml::WriteContext &c, AbstractShape *
     writeAttributes(c, "nvPr");
     if (shape->hasUserDrawn())
         out.attribute("userDrawn", shape->isUserDrawn());
-    if (const VynIndividualShape *single = asPlaceholder(shape)) {
-        const Placeholder &placeholder = *single->placeholder();
-        out.empty("p:ph");
-        if (const char *type = typeInFile(single))
-            out.attribute("type", type);
-        if (placeholder.hasDirection())
-            out.attribute("orient", placeholder.direction() == DirectionVertical ? "vert" : "horz");
-        if (placeholder.hasSize())
-            out.attribute("sz", kPlaceholderSizes[placeholder.size()]);
-        if (placeholder.hasIndex())
-            out.attribute("idx", int64_t(placeholder.index()));
-        if (placeholder.hasCustomPrompt())
-            out.attribute("hasCustomPrompt", true);
-    } else {
+    if (!writePlaceholder(out, shape))
         dml::writeKept(c, "nvPr/ph");
-    }
     IKExObjAtom *medium = shape->media();
     const bool isAsRead = medium ? c.raw->find(QStringLiteral("nvPr/mediaDigest"), mediaUseDigest(medium)) != nullptr
                                  : !c.raw->find(QStringLiteral("nvPr/mediaDigest"), QString());

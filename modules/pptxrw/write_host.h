@@ -61,6 +61,10 @@ public:
 
     TableStyleList tableStyles;
 
+protected:
+    /// False for shapes that fill no place of their layout.
+    static bool writePlaceholder(xml::Writer &, const drawing::AbstractShape *);
+
 private:
     void writeAction(dml::WriteContext &, const char *name, IKActionSettingImpl *);
     void writeMedia(dml::WriteContext &, const IKExObjAtom *);

@@ -100,6 +100,31 @@ TEST(MessageBox, quickClicksAllowStrangersNothing)
     }
 }
 
+TEST(MessageBox, whoeverGoesThroughSlidesOrWritesAllowsStrangersNothing)
+{
+    const struct {
+        std::vector<std::pair<int, Qt::Key>> keys; ///< and when, in milliseconds
+        int answer;
+    } cases[] = {
+        { { { 1500, Qt::Key_Right }, { 3000, Qt::Key_Space } }, AnswerNo },
+        { { { 1500, Qt::Key_A }, { 1600, Qt::Key_Tab }, { 1700, Qt::Key_Space } }, AnswerNo },
+        { { { 1500, Qt::Key_Tab }, { 1600, Qt::Key_Space } }, AnswerYes }, // on purpose
+    };
+    for (const auto &c : cases) {
+        const KDialogScript type = [&c](QDialog *dialog) {
+            for (const auto &[time, key] : c.keys) {
+                QTimer::singleShot(time, dialog, [dialog, key = key] {
+                    for (const QEvent::Type kind : { QEvent::KeyPress, QEvent::KeyRelease })
+                        QCoreApplication::postEvent(dialog->focusWidget(), new QKeyEvent(kind, key, Qt::NoModifier, key == Qt::Key_A ? "a" : ""));
+                });
+            }
+            QTimer::singleShot(c.keys.back().first + 200, dialog, &QDialog::reject);
+        };
+        prepareTestAnswers({ QVariant::fromValue(type) });
+        EXPECT_EQ(c.answer, zMessageBox(nullptr, "Open it?", {}, BoxYesNo | BoxSecondDefault | BoxOfStranger)) << c.keys.front().second;
+    }
+}
+
 TEST(MessageBox, buttonsWithTheirOwnWordsHaveLetters)
 {
     // Whoever is writing doesn't look up at once.

@@ -1,5 +1,6 @@
 #include "core/app/dialog/reading_time.h"
 
+#include <QAbstractButton>
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QMessageBox>
@@ -39,6 +40,13 @@ void ReadingTime::timerEvent(QTimerEvent *)
         killTimer(std::exchange(m_timer, 0));
 }
 
+/// Arrows choose another button, and the space bar that goes on through the slides would press it.
+static bool isForElsewhere(const QKeyEvent &key, const QWidget *target)
+{
+    const bool isLetter = !key.text().isEmpty() && key.text().at(0).isLetterOrNumber(), isArrow = key.key() >= Qt::Key_Left && key.key() <= Qt::Key_Down;
+    return !(key.modifiers() & Qt::AltModifier) && (isLetter || (isArrow && qobject_cast<const QAbstractButton *>(target)));
+}
+
 bool ReadingTime::eventFilter(QObject *target, QEvent *event)
 {
     const QEvent::Type type = event->type();
@@ -48,17 +56,12 @@ bool ReadingTime::eventFilter(QObject *target, QEvent *event)
     const auto *widget = type == QEvent::KeyPress || (isOther && m_early == Anything) ? qobject_cast<QWidget *>(target) : nullptr;
     if (!widget || (widget != m_question && !m_question->isAncestorOf(widget)))
         return false;
-    const bool isOver = m_seen >= m_moment;
-    if (m_early == Anything && !isOver) {
-        begin();
-        const auto *box = qobject_cast<QMessageBox *>(m_question);
-        if (isOther && box && box->defaultButton()) // a click takes the keys along
-            box->defaultButton()->setFocus();
-        return true;
-    }
-    if (isOther)
+    if (m_seen >= m_moment && (isOther || !isForElsewhere(*static_cast<QKeyEvent *>(event), widget)))
         return false;
-    const auto *key = static_cast<QKeyEvent *>(event);
-    const bool isLetter = !(key->modifiers() & Qt::AltModifier) && !key->text().isEmpty() && key->text().at(0).isLetterOrNumber();
-    return isLetter || !isOver;
+    const auto *box = qobject_cast<QMessageBox *>(m_question);
+    if (isOther && box && box->defaultButton()) // a click takes the keys along
+        box->defaultButton()->setFocus();
+    if (m_early == Anything)
+        begin();
+    return true;
 }

@@ -3,13 +3,13 @@
 
 class QWidget;
 
-/// People read a question before they answer it. What they press while they still look elsewhere answers nothing, and letters never do: whoever is
-/// writing doesn't look up at once. With Alt, they are meant for a button.
+/// People read a question before they answer it. What they press while they still look elsewhere answers nothing, and letters and arrows never do:
+/// whoever writes or goes through slides doesn't look up at once. Tab, and letters with Alt, are meant for a button.
 class ReadingTime final : public QObject {
 public:
     enum Early {
         Keys, ///< only these count as pressed by mistake
-        Anything, ///< clicks, too, and each begins the time anew
+        Anything, ///< clicks, too, and each mistake begins the time anew
     };
     /// question: owns this or lives longer. moment: how long nobody can have read it, in milliseconds.
     ReadingTime(QWidget *question, int moment, Early early);
