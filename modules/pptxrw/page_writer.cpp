@@ -357,9 +357,11 @@ static QByteArray digestOf(KPresentation *presentation, ISlideBase *page, const 
     QCryptographicHash hash(QCryptographicHash::Md5);
     hash.addData(withoutGuestMarks(without(leftOut, out.finish())));
     hash.addData(markOfMacros(page));
-    // The page itself names links, pictures and sounds by numbers only.
-    for (const opc::Relationship &way : c.relationships)
-        hash.addData(way.target.toUtf8());
+    // The page itself names links by numbers only.
+    for (const opc::Relationship &way : c.relationships) {
+        if (way.external)
+            hash.addData(way.target.toUtf8());
+    }
     return hash.result();
 }
 
