@@ -11,6 +11,7 @@
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/joined_letters.h"
@@ -214,6 +215,22 @@ void drawInPerspective(QPainter *painter, QPointF at, const QGlyphRun &run)
     painter->setWorldTransform(seen);
 }
 
+/// The toolkit fills large letters as one outline. Those of fonts that documents bring may take each other away there, and nowhere else.
+static void drawRun(QPainter *painter, QPointF at, const QGlyphRun &run)
+{
+    constexpr double Large = 60; // pixels, a little less than there
+    const QTransform place = painter->combinedTransform();
+    const double scale = std::max({ std::abs(place.m11()), std::abs(place.m12()), std::abs(place.m21()), std::abs(place.m22()) });
+    if (scale * run.rawFont().pixelSize() < Large || !TxEmbeddedFonts::isOfDocument(run.rawFont().familyName()))
+        return painter->drawGlyphRun(at, run);
+    QGlyphRun letter(run);
+    for (int i = 0; i < run.glyphIndexes().size(); ++i) {
+        letter.setGlyphIndexes({ run.glyphIndexes().at(i) });
+        letter.setPositions({ run.positions().at(i) });
+        painter->drawGlyphRun(at, letter);
+    }
+}
+
 /// The toolkit draws pictures upright and on screens only, and once it was asked for anything else, no more at all.
 /// Many script fonts have one cut only. Documents thicken their bold letters by writing them twice.
 static bool isThickened(const QRawFont &font)
@@ -252,8 +269,8 @@ void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
     if (isPlain || (isUpright && isOnScreen)) {
         constexpr double Apart = 1 / 40.0; // of the size, as in documents
         if (isPlain && isOnScreen && isThickened(run.rawFont()))
-            painter->drawGlyphRun(at - QPointF(run.rawFont().pixelSize() * Apart, 0), run);
-        return painter->drawGlyphRun(at, run);
+            drawRun(painter, at - QPointF(run.rawFont().pixelSize() * Apart, 0), run);
+        return isOnScreen ? drawRun(painter, at, run) : painter->drawGlyphRun(at, run);
     }
     const double size = run.rawFont().pixelSize();
     const QRectF letters = run.boundingRect(), box(letters.left() - size / 4, -Above * size, letters.width() + size / 2, High * size);
