@@ -276,11 +276,11 @@ private:
         return !m_clip.intersects(toDevice.mapRect(box).adjusted(-reach, -reach, reach, reach));
     }
 
-    /// The item itself doesn't tell its size when it comes from a run of glyphs. What its font says of its lines needn't be true.
+    /// The item itself doesn't tell its size when it comes from a run of glyphs.
     static QRectF lettersOf(const QTextItem &item)
     {
         const auto &text = static_cast<const QTextItemInt &>(item);
-        const double size = text.fontEngine->fontDef.pixelSize, up = qMax(text.fontEngine->ascent().toReal(), size), down = qMax(text.fontEngine->descent().toReal(), size / 2);
+        const double up = text.fontEngine->ascent().toReal(), down = text.fontEngine->descent().toReal();
         QRectF box;
         QFixed x;
         for (int i = 0; i < text.glyphs.numGlyphs; ++i) {

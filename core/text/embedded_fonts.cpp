@@ -526,11 +526,6 @@ QByteArray called(const QString &family, const QByteArray &font)
             constexpr int LongestProgram = 26;
             if (content.size() > LongestProgram + 1)
                 qToBigEndian<quint16>(0, content.data() + LongestProgram); // then nobody runs those of single letters
-        } else if (tag == HB_TAG('p', 'o', 's', 't')) {
-            constexpr int Thickness = 10, Finest = 12; // of underlines, and as a part of the size. Documents write bold letters twice, half of it apart
-            const qint16 most = qint16(hb_face_get_upem(face.get()) / Finest);
-            if (content.size() > Thickness + 1)
-                qToBigEndian<qint16>(qBound<qint16>(0, qFromBigEndian<qint16>(content.constData() + Thickness), most), content.data() + Thickness);
         }
         put(tag, content);
     }

@@ -198,40 +198,8 @@ QPainterPath lettersPath(const QGlyphRun &run)
     return path;
 }
 
-/// Letters would land elsewhere in documents; shapes don't. Searches find the words about where they are seen.
-void drawInPerspective(QPainter *painter, QPointF at, const QGlyphRun &run)
-{
-    const QPainterPath letters = lettersPath(run).translated(at);
-    painter->fillPath(letters, painter->pen().brush());
-    const zpt::UnseenText words(painter);
-    if (!words)
-        return;
-    const QTransform seen = painter->worldTransform();
-    const QPointF middle = letters.boundingRect().center(), place = seen.map(middle);
-    const QPointF across = seen.map(middle + QPointF(1, 0)) - place, down = seen.map(middle + QPointF(0, 1)) - place;
-    painter->setWorldTransform(QTransform::fromTranslate(-middle.x(), -middle.y())
-        * QTransform(across.x(), across.y(), down.x(), down.y(), place.x(), place.y()));
-    painter->drawGlyphRun(at, run);
-    painter->setWorldTransform(seen);
-}
+constexpr double Apart = 1 / 40.0; ///< of the size: thickened letters, as in documents
 
-/// The toolkit fills large letters as one outline. Those of fonts that documents bring may take each other away there, and nowhere else.
-static void drawRun(QPainter *painter, QPointF at, const QGlyphRun &run)
-{
-    constexpr double Large = 60; // pixels, a little less than there
-    const QTransform place = painter->combinedTransform();
-    const double scale = std::max({ std::abs(place.m11()), std::abs(place.m12()), std::abs(place.m21()), std::abs(place.m22()) });
-    if (scale * run.rawFont().pixelSize() < Large || !TxEmbeddedFonts::isOfDocument(run.rawFont().familyName()))
-        return painter->drawGlyphRun(at, run);
-    QGlyphRun letter(run);
-    for (int i = 0; i < run.glyphIndexes().size(); ++i) {
-        letter.setGlyphIndexes({ run.glyphIndexes().at(i) });
-        letter.setPositions({ run.positions().at(i) });
-        painter->drawGlyphRun(at, letter);
-    }
-}
-
-/// The toolkit draws pictures upright and on screens only, and once it was asked for anything else, no more at all.
 /// Many script fonts have one cut only. Documents thicken their bold letters by writing them twice.
 static bool isThickened(const QRawFont &font)
 {
@@ -253,6 +221,36 @@ static bool isThickened(const QRawFont &font)
     return known[family];
 }
 
+/// Each for itself: those of fonts that documents bring could take each other away in one outline.
+void fillLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
+{
+    const double before = isThickened(run.rawFont()) ? run.rawFont().pixelSize() * Apart : 0;
+    for (int i = 0; i < run.glyphIndexes().size(); ++i) {
+        const QPainterPath letter = letterPath(run.rawFont(), run.glyphIndexes().at(i)).translated(at + run.positions().at(i));
+        painter->fillPath(letter, painter->pen().brush());
+        if (before > 0)
+            painter->fillPath(letter.translated(-before, 0), painter->pen().brush());
+    }
+}
+
+/// Seen from the side, letters would land elsewhere in documents, and fonts that came with presentations may have others for these. Shapes are as on
+/// slides. Searches find the words about where they are seen.
+void drawAsShapes(QPainter *painter, QPointF at, const QGlyphRun &run)
+{
+    fillLetters(painter, at, run);
+    const zpt::UnseenText words(painter);
+    if (!words)
+        return;
+    const QTransform seen = painter->worldTransform();
+    const QPointF middle = lettersPath(run).translated(at).boundingRect().center(), place = seen.map(middle);
+    const QPointF across = seen.map(middle + QPointF(1, 0)) - place, down = seen.map(middle + QPointF(0, 1)) - place;
+    painter->setWorldTransform(QTransform::fromTranslate(-middle.x(), -middle.y())
+        * QTransform(across.x(), across.y(), down.x(), down.y(), place.x(), place.y()));
+    painter->drawGlyphRun(at, run);
+    painter->setWorldTransform(seen);
+}
+
+/// The toolkit draws pictures upright and on screens only, and once it was asked for anything else, no more at all.
 void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
 {
     constexpr double Largest = 512, Above = 1.25, High = 1.75; // pixels, and of the size; the heights that it tells are wrong
@@ -260,17 +258,18 @@ void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
     const QTransform place = painter->combinedTransform();
     const bool isOnScreen = !engine || engine->type() == QPaintEngine::Raster, isPlain = !hasPictures(run.rawFont());
     const bool isUpright = place.type() <= QTransform::TxScale && place.m11() > 0 && place.m22() > 0;
-    if (isPlain && !isOnScreen && !place.isAffine())
-        return drawInPerspective(painter, at, run);
+    const bool isBrought = TxEmbeddedFonts::isOfDocument(run.rawFont().familyName());
+    if (isPlain && !isOnScreen && (!place.isAffine() || isBrought))
+        return drawAsShapes(painter, at, run);
     // Seen from the side, letters may be far too long for the toolkit's pictures of them, though hardly high.
-    constexpr double Longest = 1000; // pixels
-    if (isPlain && isOnScreen && std::max({ std::abs(place.m11()), std::abs(place.m12()), std::abs(place.m21()), std::abs(place.m22()) }) * run.rawFont().pixelSize() > Longest)
-        return painter->fillPath(lettersPath(run).translated(at), painter->pen().brush());
+    // It fills all large ones in one outline.
+    constexpr double Longest = 1000, Large = 60; // pixels
+    if (isPlain && isOnScreen && std::max({ std::abs(place.m11()), std::abs(place.m12()), std::abs(place.m21()), std::abs(place.m22()) }) * run.rawFont().pixelSize() > (isBrought ? Large : Longest))
+        return fillLetters(painter, at, run);
     if (isPlain || (isUpright && isOnScreen)) {
-        constexpr double Apart = 1 / 40.0; // of the size, as in documents
-        if (isPlain && isOnScreen && isThickened(run.rawFont()))
-            drawRun(painter, at - QPointF(run.rawFont().pixelSize() * Apart, 0), run);
-        return isOnScreen ? drawRun(painter, at, run) : painter->drawGlyphRun(at, run);
+            if (isPlain && isOnScreen && isThickened(run.rawFont()))
+            painter->drawGlyphRun(at - QPointF(run.rawFont().pixelSize() * Apart, 0), run);
+        return painter->drawGlyphRun(at, run);
     }
     const double size = run.rawFont().pixelSize();
     const QRectF letters = run.boundingRect(), box(letters.left() - size / 4, -Above * size, letters.width() + size / 2, High * size);
