@@ -48,8 +48,10 @@ PlainPhoto plainPhoto(const QByteArray &file)
             photo.channels = byte(at + 9);
         }
         if (marker == Scan) { // up to the next marker that isn't part of the pixels
-            while (next + 1 < file.size() && (byte(next) != 0xFF || byte(next + 1) == Escaped || (byte(next + 1) >= FirstRestart && byte(next + 1) < Start)))
-                ++next;
+            for (int restarts = 0; next + 1 < file.size() && (byte(next) != 0xFF || byte(next + 1) == Escaped || (byte(next + 1) >= FirstRestart && byte(next + 1) < Start)); ++next) {
+                if (byte(next) == 0xFF && byte(next + 1) != Escaped && byte(next + 1) != FirstRestart + restarts++ % 8)
+                    return {}; // some leave out rows whose number is wrong, others show them
+            }
         }
         if (next > file.size())
             return {};

@@ -247,6 +247,9 @@ static Gate::Answers storedIn(const QString &group)
 /// Of open presentations, by their life: they may have no file to keep them with, or others may touch it meanwhile.
 static QHash<QString, Gate::Answers> s_ofLife;
 
+/// What people refused for good, by the life of what asked: it may ask anew when it is opened again.
+static QHash<QString, QSet<QString>> s_refused;
+
 static Gate::Answers only(std::initializer_list<Wish> wishes, Gate::Answers answers)
 {
     for (auto answer = answers.begin(); answer != answers.end();)
@@ -600,7 +603,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     const bool isOwn = isKnownFor(Wish::OwnLink) || isKnownFor(Wish::ReadFile);
     if (isForAll || isOwn || answers.contains(nameOf(asker, wish, subjectOf(asker, wish, target))))
         return true;
-    if (wish == Wish::RunMacros && !asker.m_mayHaveMacros)
+    if ((wish == Wish::RunMacros && !asker.m_mayHaveMacros) || s_refused.value(asker.m_life).contains(nameOf(asker, wish, subjectOf(asker, wish, target))))
         return false;
     return level == RunAllMacros ? std::make_optional(true) : std::nullopt;
 }
@@ -649,8 +652,11 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         bool isTicked = false;
         const Stamp asked = stampOf(asker.m_path);
         const uint32_t flags = BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger | (wish == Wish::OpenToVisitors ? uint32_t(BoxMayBeAlone) : 0);
-        if (zTickBox(parent, question.text, flags, question.buttons, question.tick, &isTicked) != AnswerYes)
+        if (zTickBox(parent, question.text, flags, question.buttons, question.tick, &isTicked) != AnswerYes) {
+            for (const QString &target : isTicked ? now : QStringList())
+                s_refused[asker.m_life].insert(nameOf(asker, wish, subjectOf(asker, wish, target)));
             break;
+        }
         for (int i = 0; i < now.size(); ++i) {
             if (subjectOf(asker, wish, now[i]) == subjects[i]) // others may have led its name to another file meanwhile
                 agreed.append(now[i]);
