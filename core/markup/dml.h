@@ -132,6 +132,8 @@ public:
 /// Takes the element that `xml` stands on to the raw parts, with all parts that it refers to.
 /// `place` says where in the record it belongs: "spPr/extLst".
 void keepElement(ReadContext &, const char *place);
+/// The same, but leaves out elements of other formats. Only their page says that programs may pass over these, and others refuse a page that doesn't.
+void keepKnownElement(ReadContext &, const char *place);
 /// The same with all the forms that the writer gave the element.
 void keepElement(ReadContext &, const xml::Children &, const char *place);
 /// The same for markup that was read already. `name` is its element's.

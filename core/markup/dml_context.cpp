@@ -259,6 +259,8 @@ LinkHosts linkHostsOf(const drawing::AbstractShape *shape)
     return linkHostMaker() ? linkHostMaker()(shape) : LinkHosts();
 }
 
+void keepKnownElement(ReadContext &c, const char *place) { c.xml.ns() == xml::Ns::Other ? c.xml.skip() : keepElement(c, place); }
+
 void keepElement(ReadContext &c, const char *place)
 {
     if (!c.raw) {

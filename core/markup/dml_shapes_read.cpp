@@ -122,7 +122,7 @@ void ShapeReader::readNonVisual(AbstractShape *shape)
                 if (c.host && (xml.name() == "hlinkClick"_x || xml.name() == "hlinkHover"_x))
                     c.host->importActions(c, shape, none);
                 else
-                    keepElement(c, "cNvPr");
+                    keepKnownElement(c, "cNvPr");
             }
             continue;
         }

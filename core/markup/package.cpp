@@ -679,6 +679,10 @@ struct PackageWriter::Data {
     std::vector<std::pair<QString, QString>> suffixes, overrides; // in the order of adding
     std::vector<zbase::ByteSourcePtr> *const apart = std::exchange(s_apart, nullptr);
 
+    static bool isPlain(const QString &suffix)
+    {
+        return !suffix.isEmpty() && std::all_of(suffix.begin(), suffix.end(), [](QChar c) { return c.unicode() < 0x80 && c.isLetterOrNumber(); });
+    }
     bool enter(const QString &part, const QString &contentType)
     {
         if (names.contains(part.toLower()))
@@ -686,7 +690,9 @@ struct PackageWriter::Data {
         names.insert(part.toLower());
         reserved.remove(part.toLower());
         const QString suffix = suffixOf(part);
-        if (!defaults.contains(suffix)) {
+        if (suffix.size() >= part.size() || !isPlain(suffix)) { // the list of endings takes no others
+            overrides.emplace_back(part, contentType);
+        } else if (!defaults.contains(suffix)) {
             defaults.insert(suffix, contentType);
             suffixes.emplace_back(suffix, contentType);
         } else if (defaults.value(suffix) != contentType) {
@@ -921,7 +927,7 @@ bool PackageWriter::finish()
             leaveOut();
             continue;
         }
-        if (old && !old->entry.encrypted && !isDamaged) {
+        if (old && !old->entry.encrypted && !isDamaged && old->archive->isWhole(old->entry)) {
             zip.copy(old->entry, part.name, *old->archive);
             continue;
         }

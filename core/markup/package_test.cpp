@@ -509,6 +509,17 @@ TEST(Package, everySampleOpens)
     }
 }
 
+TEST(Package, partsWithOddEndingsHaveTypesOfTheirOwn)
+{
+    const QByteArray file = written([](PackageWriter &writer) {
+        for (const char *name : { "ppt/media/none", "ppt/media/none.", "ppt/media/odd.p/g", "ppt/media/plain.png" })
+            writer.add(QString::fromLatin1(name), "image/png", "x");
+    });
+    const auto package = Package::fromBytes(file);
+    EXPECT_EQ(3, package->read("[Content_Types].xml").count("<Override"));
+    EXPECT_EQ("image/png", package->contentType("ppt/media/none"));
+}
+
 TEST(Package, linksSayWhereTheyLeadWithoutABase)
 {
     const struct { const char *base, *link, *expected; } cases[] = {

@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <mutex>
+#include <unordered_map>
 #include <vector>
 
 #include <QByteArray>
@@ -64,6 +66,8 @@ public:
     /// Its packed bytes outlive the disk where they lie.
     void keep(const ZipEntry &entry) const;
     void check(const ZipEntry &entry) const;
+    /// The same, but it is read only once, and films not at all: whoever takes the packed bytes elsewhere takes their checksum, too.
+    bool isWhole(const ZipEntry &entry) const;
     /// Makes the system read some of the packed bytes.
     void touch(const ZipEntry &entry, int64_t from, int64_t count) const;
     /// All its packed bytes can be read.
@@ -84,6 +88,8 @@ private:
     std::vector<ZipEntry> m_entries;
     bool m_cutOff = false;
     mutable std::atomic<bool> m_damaged { false };
+    mutable std::mutex m_lock;
+    mutable std::unordered_map<const ZipEntry *, bool> m_whole; ///< of those that were read
 };
 
 /// Raw deflated bytes.

@@ -289,7 +289,7 @@ void ReadHost::readActionDetails(dml::ReadContext &c, IKActionSettingImpl *setti
                 continue;
             }
             if (c.xml.name() != "snd"_x) {
-                dml::keepElement(c, "hlink");
+                dml::keepKnownElement(c, "hlink");
                 continue;
             }
             const opc::Relationship *way
