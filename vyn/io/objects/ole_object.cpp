@@ -358,11 +358,15 @@ QString KVynOleCoreObject::progId() const
     if (!named.isEmpty() || !markup.content || markup.content->contentType.isEmpty())
         return named;
     static const CLSID link = guidFromText("00000300-0000-0000-C000-000000000046");
+    static std::pair<std::weak_ptr<const zbase::ByteSource>, QString> last; // many objects may share one
+    if (last.first.lock() == markup.content->bytes)
+        return last.second;
     const auto root = storageOf(markup.content);
     const auto source = root && root->classId == link ? root->find(QStringLiteral("\1Ole")) : nullptr;
     const CLSID stated = source ? classOfSource(bytesOf(*source)) : CLSID {};
     const zbase::KClassTable::Row *known = root ? zbase::KClassTable::instance().find(stated == CLSID {} ? root->classId : stated) : nullptr;
-    return known ? known->progId : QString();
+    last = { markup.content->bytes, known ? known->progId : QString() };
+    return last.second;
 }
 
 /// Hidden files among people's own are settings, some of which run at the next login. Signs that turn a line hide what kind a file is.

@@ -288,6 +288,22 @@ static bool isMarkup(const zbase::ByteSourcePtr &bytes)
     return first == '<';
 }
 
+/// The same bytes where nothing changes. Many shapes may share a long part.
+static zbase::ByteSourcePtr withGuestMacros(const zbase::ByteSourcePtr &given, const QStringList &along)
+{
+    struct Known {
+        std::weak_ptr<const zbase::ByteSource> given;
+        QStringList along;
+        zbase::ByteSourcePtr now; ///< null: the same
+    };
+    static thread_local Known last;
+    if (!given || last.given.lock() != given || last.along != along) {
+        const QByteArray markup = isMarkup(given) ? given->read() : QByteArray(), now = withGuestMacros(markup, along);
+        last = { given, along, now != markup ? zbase::byteSource(now, given->name()) : nullptr };
+    }
+    return last.now ? last.now : given;
+}
+
 bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along)
 {
     if (shape->rawParts().parts().empty())
@@ -296,10 +312,8 @@ bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along)
     RawParts marked;
     for (RawParts::Part part : shape->rawParts().parts()) {
         const bool isShown = part.owner.startsWith(QLatin1String("graphicData")) || part.owner.startsWith(QLatin1String("alternate"));
-        const bool mayHaveActions = isShown && isMarkup(part.bytes);
-        const QByteArray markup = mayHaveActions ? part.bytes->read() : QByteArray(), now = withGuestMacros(markup, along);
-        if (now != markup) {
-            part.bytes = zbase::byteSource(now, part.bytes->name());
+        if (const zbase::ByteSourcePtr now = isShown ? withGuestMacros(part.bytes, along) : part.bytes; now != part.bytes) {
+            part.bytes = now;
             isChanged = true;
         }
         marked.append(part);

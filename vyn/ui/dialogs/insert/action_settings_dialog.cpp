@@ -84,11 +84,11 @@ QStringList collectMacros(const drawing::AbstractShape *shape)
             whole += source.module() + QLatin1Char('.') + macro;
     }
     const auto shortName = [](const QString &name) { return name.section(QLatin1Char('.'), 1); };
-    for (const QString &name : qAsConst(whole)) {
-        const bool isAlone = !own.contains(shortName(name))
-            && std::count_if(whole.begin(), whole.end(), [&](const QString &other) { return shortName(other) == shortName(name); }) == 1;
-        names += isAlone ? shortName(name) : name;
-    }
+    QHash<QString, int> counts;
+    for (const QString &name : own + whole)
+        ++counts[name.contains(QLatin1Char('.')) ? shortName(name) : name];
+    for (const QString &name : qAsConst(whole))
+        names += counts.value(shortName(name)) == 1 ? shortName(name) : name;
     return names;
 }
 
