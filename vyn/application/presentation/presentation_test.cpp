@@ -32,6 +32,7 @@
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/save.h"
