@@ -49,11 +49,30 @@ static ISlideLayout *sameLayout(ISlideLayout *wanted, IMaster *master, bool take
     return SUCCEEDED(DuplicateLayout(master, wanted, copy.put())) ? copy.get() : nullptr; // the master keeps it
 }
 
+/// Both say the same name, as people read it, but the second one's presentation brought another font.
+static bool haveOtherLetters(IMaster *design, IMaster *other)
+{
+    const auto fontsOf = [](IMaster *master) {
+        const drawing::ThemeFontScheme *fonts = master && master->getThemeAgent() ? master->getThemeAgent()->fontScheme() : nullptr;
+        return fonts ? QStringList { fonts->majorFont().latinFont().typeface, fonts->minorFont().latinFont().typeface } : QStringList();
+    };
+    const QStringList own = fontsOf(design), others = fontsOf(other);
+    return std::any_of(own.begin(), own.end(), [&](const QString &name) {
+        return std::any_of(others.begin(), others.end(), [&](const QString &taken) { return !taken.isEmpty() && name.startsWith(taken + QLatin1String(" (")); });
+    });
+}
+
 HRESULT joinDesign(const std::vector<ISlide *> &slides, SlidesFrom origin, IMaster *design, const std::vector<IMaster *> &before)
 {
-    // Those of this design have the colours that people gave them in it.
+    // Those of this design have the colours that people gave them in it. Where its letters are a stranger's, figures might change.
     std::vector<ISlide *> others;
-    std::copy_if(slides.begin(), slides.end(), std::back_inserter(others), [design](ISlide *slide) { return masterOf(slide) != design; });
+    std::set<IMaster *> kept(before.begin(), before.end());
+    for (ISlide *slide : slides) {
+        if (IMaster *own = masterOf(slide); own != design && haveOtherLetters(own, design))
+            kept.insert(own);
+        else if (own != design)
+            others.push_back(slide);
+    }
     std::vector<ISlideBase *> layouts;
     for (ISlide *slide : others)
         layouts.push_back(slide->getFollowedSlide());
@@ -75,7 +94,7 @@ HRESULT joinDesign(const std::vector<ISlide *> &slides, SlidesFrom origin, IMast
     }
     grounds.keepWordsSeen();
     for (IMaster *master : mastersOf(design->getPresentation())) {
-        if (std::find(before.begin(), before.end(), master) == before.end())
+        if (!kept.count(master))
             design->getPresentation()->designs()->deleteDesign(master->design());
     }
     return S_OK;

@@ -1,6 +1,7 @@
 #include "vyn/model/shapes/shape_copy.h"
 
 #include "core/base/strings.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/dl_values.h"
@@ -23,6 +24,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/text/font_table.h"
 #include "vyn/model/text/table_cell_text.h"
 #include "vyn/model/text/text_frame.h"
 
@@ -271,6 +273,8 @@ void complete(const AbstractModel *source, AbstractModel *copy, const Place &pla
         if (place.isForeign) {
             adoptObjects(to, place.presentation);
             adoptKeptLinks(from, to, place.presentation);
+            if (chart::KCTChartLayer *chart = chart::chartOf(to))
+                chart->nameFonts();
             markKeptMacros(to, place.macros);
         }
         if (place.isForeign && to->isControlShape())
@@ -308,7 +312,9 @@ void completeCopy(const AbstractModel *source, AbstractModel *copy)
     VynDocumentLayer *document = getDocumentLayer(copy);
     if (!document)
         return;
-    const bool isForeign = getDocumentLayer(source) != document;
+    VynDocumentLayer *former = getDocumentLayer(source);
+    const bool isForeign = former != document;
+    const TxEmbeddedFonts::Use brought(former ? fontsBroughtTo(former->getPresentation()) : TxEmbeddedFonts::inUse());
     complete(source, copy, { static_cast<KPresentation *>(document->getPresentation()), isForeign, isForeign ? macrosAlong(source, copy) : QStringList() });
 }
 
