@@ -562,6 +562,12 @@ TEST(Presentations, FontsThatPeopleFetchedGoAlongIfTheyWant)
     }
 }
 
+static void write(const QString &title, ISlide *slide)
+{
+    auto *text = dynamic_cast<KTextStreamBase *>(slide->getShapeTree()->childAt(0)->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, wstr(title), title.size(), nullptr, 0);
+}
+
 /// A design and a title in this font, which the deck may bring along.
 static ISlide *writeIn(const QString &font, const QByteArray &brought, KVPresentation *deck, const QString &title)
 {
@@ -571,8 +577,8 @@ static ISlide *writeIn(const QString &font, const QByteArray &brought, KVPresent
     }
     EXPECT_EQ(ReplaceFonts(deck, QStringLiteral("Carlito"), font), S_OK);
     ISlide *slide = deck->coreDocument()->slides()->item(0);
-    auto *text = dynamic_cast<KTextStreamBase *>(slide->getShapeTree()->childAt(0)->makeTextFrame()->ensureTextStream());
-    text->InsertText(0, 0, wstr(title), title.size(), nullptr, 0);
+    write(title, slide);
+    auto *text = dynamic_cast<KTextStreamBase *>(slide->getShapeTree()->childAt(0)->textFrame()->textstream());
     zav::KPropertyBagRef named(getDefaultTextPropTable()); // shapes alone leave the theme behind
     named.set(Chp::FontLatin, fontIdOf(fontTableOf(deck->coreDocument()).get(), font));
     text->SetTextProp(TxBeanGCPRange { 0, title.size() }, named.get(), TxMerge, 0, 0, nullptr);
@@ -631,43 +637,49 @@ TEST(Presentations, FontsThatADeckBroughtGoAlongWithItsPages)
     EXPECT_FALSE(plain->coreDocument()->embedFonts());
 }
 
-TEST(Presentations, TextsKeepTheirLettersWhereOthersBroughtAFontOfThatName)
+/// Its digits have no width.
+static QByteArray strangersDigits()
 {
-    const QByteArray font = strangerFont();
-    if (font.isEmpty())
-        GTEST_SKIP();
-    // Nobody sees a stranger's letters.
-    QByteArray strange = font;
+    QByteArray font = strangerFont();
     const int entry = font.indexOf("hmtx");
     const auto number = [&](int at) { return int(qFromBigEndian<quint32>(font.constData() + entry + at)); };
-    memset(strange.data() + number(8), 0, size_t(number(12)));
-    const auto widthOf = [](KVPresentation *deck, const QString &title) {
-        QString family;
-        const auto fonts = fontTableOf(deck->coreDocument());
-        visitUsedFonts(deck->coreDocument(), InTexts, [&](int font, const QString &words) {
-            if (words == title)
-                family = static_cast<KFontTable *>(fonts.get())->renderFamily(font, 0);
-        });
-        return family.isEmpty() ? -1 : QFontMetricsF(TxFonts::font(family, 100, false, false)).horizontalAdvance(QStringLiteral("1"));
-    };
+    if (!font.isEmpty())
+        memset(font.data() + number(8), 0, size_t(number(12)));
+    return font;
+}
+
+/// Of a 1 in those words; negative when the deck hasn't got them.
+static double widthOfDigit(KVPresentation *deck, const QString &words)
+{
+    QString family;
+    const auto fonts = fontTableOf(deck->coreDocument());
+    visitUsedFonts(deck->coreDocument(), InTexts, [&](int font, const QString &written) {
+        if (written == words)
+            family = static_cast<KFontTable *>(fonts.get())->renderFamily(font, 0);
+    });
+    return family.isEmpty() ? -1 : QFontMetricsF(TxFonts::font(family, 100, false, false)).horizontalAdvance(QStringLiteral("1"));
+}
+
+TEST(Presentations, TextsKeepTheirLettersWhereOthersBroughtAFontOfThatName)
+{
+    if (strangerFont().isEmpty())
+        GTEST_SKIP();
     const QString name = QStringLiteral("Lindena"), other = QStringLiteral("Other 1"), own = QStringLiteral("Own 1"), here = QStringLiteral("Here 1");
     TestProgram program;
-    KVPresentation *stranger = program.addPresentation();
-    ISlide *strangers = writeIn(name, strange, stranger, other);
+    ISlide *strangers = writeIn(name, strangersDigits(), program.addPresentation(), other);
     for (const bool bringsFont : { false, true }) {
         KVPresentation *source = program.addPresentation();
-        ISlide *slide = writeIn(name, bringsFont ? font : QByteArray(), source, own);
-        const double width = widthOf(source, own);
+        ISlide *slide = writeIn(name, bringsFont ? strangerFont() : QByteArray(), source, own);
+        const double width = widthOfDigit(source, own);
         ASSERT_LT(0, width);
         for (const auto &way : kWaysIntoDecks) {
             KVPresentation *target = program.addPresentation();
             bring(kWaysIntoDecks[1], strangers, target);
-            ASSERT_EQ(0, widthOf(target, other));
+            ASSERT_EQ(0, widthOfDigit(target, other));
             bring(way, slide, target);
             const bool isDesign = &way == kWaysIntoDecks;
             if (isDesign)
-                dynamic_cast<KTextStreamBase *>(target->coreDocument()->slides()->item(0)->getShapeTree()->childAt(0)->makeTextFrame()->ensureTextStream())
-                    ->InsertText(0, 0, wstr(here), here.size(), nullptr, 0);
+                write(here, target->coreDocument()->slides()->item(0));
             for (const char *ending : { "", ".pptx", ".ppt" }) {
                 SCOPED_TRACE(std::string(way.what) + ending + (bringsFont ? " with its font" : ""));
                 if (*ending) {
@@ -677,10 +689,41 @@ TEST(Presentations, TextsKeepTheirLettersWhereOthersBroughtAFontOfThatName)
                     target = program.open(path);
                     ASSERT_TRUE(target);
                 }
-                EXPECT_NEAR(width, widthOf(target, isDesign ? here : own), 0.1);
-                EXPECT_EQ(0, widthOf(target, other));
+                EXPECT_NEAR(width, widthOfDigit(target, isDesign ? here : own), 0.1);
+                EXPECT_EQ(0, widthOfDigit(target, other));
             }
         }
+    }
+}
+
+// A stranger's design may say that it has the font that people's own has.
+TEST(Presentations, TextsKeepTheirLettersInDesignsThatNameTheSameFont)
+{
+    if (strangerFont().isEmpty())
+        GTEST_SKIP();
+    const QString name = QStringLiteral("Lindena"), own = QStringLiteral("Own 1");
+    TestProgram program;
+    KVPresentation *source = program.addPresentation();
+    ISlide *slide = source->coreDocument()->slides()->item(0);
+    ASSERT_EQ(ReplaceFonts(source, QStringLiteral("Carlito"), name), S_OK);
+    write(own, slide);
+    const struct {
+        const char *what;
+        HRESULT (*bring)(ISlide *slide, KPresentation *to);
+    } ways[] = {
+        { "slide", [](ISlide *slide, KPresentation *to) { return pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), to, 1, PastedDesign::Usual); } },
+        { "slide from a file", [](ISlide *slide, KPresentation *to) { return insertSlides({ slide }, to, 1, false); } },
+        { "shape",
+            [](ISlide *slide, KPresentation *to) {
+                ShapeList added;
+                return pasteOntoPage(vynMimeData::copyOfShapes({ slide->getShapeTree()->childAt(0) }).get(), to->slides()->item(0)->getShapeTree(), {}, &added);
+            } },
+    };
+    for (const auto &way : ways) {
+        KVPresentation *target = program.addPresentation();
+        writeIn(name, strangersDigits(), target, QStringLiteral("Other 1"));
+        bring(way, slide, target);
+        EXPECT_NEAR(widthOfDigit(source, own), widthOfDigit(target, own), 0.1) << way.what;
     }
 }
 
