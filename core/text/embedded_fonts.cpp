@@ -848,13 +848,11 @@ static bool areAlike(const QString &family, const QString &other, bool bold, boo
 
 bool OfDocument::looksLike(const QString &name, const OfDocument &other, const QString &there) const
 {
-    for (const int style : { 0, 1, 2, 3 }) {
-        const bool bold = style & 1, italic = style & 2;
-        const QString own = familyFor(name, bold, italic), theirs = other.familyFor(there, bold, italic);
-        if (own.isEmpty() != theirs.isEmpty() || !areAlike(own, theirs, bold, italic))
-            return false;
-    }
-    return true;
+    const QVector<Cut> cuts = m_cuts.value(name.toCaseFolded()) + other.m_cuts.value(there.toCaseFolded());
+    return std::all_of(cuts.begin(), cuts.end(), [&](const Cut &cut) {
+        const QString own = familyFor(name, cut.bold, cut.italic), theirs = other.familyFor(there, cut.bold, cut.italic);
+        return own.isEmpty() == theirs.isEmpty() && areAlike(own, theirs, cut.bold, cut.italic);
+    });
 }
 
 bool OfDocument::holds(const QString &name, const QString &letters) const
