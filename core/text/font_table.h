@@ -87,7 +87,7 @@ public:
     /// Null without a table.
     static std::shared_ptr<const TxEmbeddedFonts::OfDocument> broughtTo(IKFontTable *table);
     /// What texts call their font here while they come out of the document whose fonts are in use. Where this document brought another one
-    /// of that name, it gets a number: a text keeps its letters, as a stranger's 1 may look like a 9.
+    /// of that name, theirs gets a number: texts keep their letters, as a stranger's 1 may look like a 9.
     QString nameHere(const QString &name) const;
     /// It took some, and nobody has decided since whether its file is to hold fonts.
     bool hasBorrowed() const { return m_hasBorrowed; }

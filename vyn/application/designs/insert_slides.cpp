@@ -49,7 +49,7 @@ static ISlideLayout *sameLayout(ISlideLayout *wanted, IMaster *master, bool take
     return SUCCEEDED(DuplicateLayout(master, wanted, copy.put())) ? copy.get() : nullptr; // the master keeps it
 }
 
-/// Both say the same name, as people read it, but the second one's presentation brought another font.
+/// Whether the first one's font has got a number because of the second one's (KFontTable::nameHere).
 static bool haveOtherLetters(IMaster *design, IMaster *other)
 {
     const auto fontsOf = [](IMaster *master) {
@@ -62,17 +62,23 @@ static bool haveOtherLetters(IMaster *design, IMaster *other)
     });
 }
 
+std::vector<ISlide *> keepingLetters(const std::vector<ISlide *> &slides, IMaster *design, std::vector<IMaster *> *kept)
+{
+    std::vector<ISlide *> keeping;
+    for (ISlide *slide : slides) {
+        if (haveOtherLetters(masterOf(slide), design))
+            kept->push_back(masterOf(slide));
+        else
+            keeping.push_back(slide);
+    }
+    return keeping;
+}
+
 HRESULT joinDesign(const std::vector<ISlide *> &slides, SlidesFrom origin, IMaster *design, const std::vector<IMaster *> &before)
 {
-    // Those of this design have the colours that people gave them in it. Where its letters are a stranger's, figures might change.
+    // Those of this design have the colours that people gave them in it.
     std::vector<ISlide *> others;
-    std::set<IMaster *> kept(before.begin(), before.end());
-    for (ISlide *slide : slides) {
-        if (IMaster *own = masterOf(slide); own != design && haveOtherLetters(own, design))
-            kept.insert(own);
-        else if (own != design)
-            others.push_back(slide);
-    }
+    std::copy_if(slides.begin(), slides.end(), std::back_inserter(others), [design](ISlide *slide) { return masterOf(slide) != design; });
     std::vector<ISlideBase *> layouts;
     for (ISlide *slide : others)
         layouts.push_back(slide->getFollowedSlide());
@@ -94,7 +100,7 @@ HRESULT joinDesign(const std::vector<ISlide *> &slides, SlidesFrom origin, IMast
     }
     grounds.keepWordsSeen();
     for (IMaster *master : mastersOf(design->getPresentation())) {
-        if (!kept.count(master))
+        if (std::find(before.begin(), before.end(), master) == before.end())
             design->getPresentation()->designs()->deleteDesign(master->design());
     }
     return S_OK;
@@ -155,5 +161,8 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
     }
     if (!sources.empty())
         links.adopt(sources.front()->getPresentation(), numbers);
-    return withDesign || !beside || added.empty() ? S_OK : joinDesign(added, SlidesFrom::Elsewhere, beside, before);
+    if (withDesign || !beside || added.empty())
+        return S_OK;
+    std::vector<IMaster *> remaining = before;
+    return joinDesign(keepingLetters(added, beside, &remaining), SlidesFrom::Elsewhere, beside, remaining);
 }

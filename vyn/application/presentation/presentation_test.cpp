@@ -725,6 +725,10 @@ TEST(Presentations, TextsKeepTheirLettersInDesignsThatNameTheSameFont)
         bring(way, slide, target);
         EXPECT_NEAR(widthOfDigit(source, own), widthOfDigit(target, own), 0.1) << way.what;
     }
+    KVPresentation *target = program.addPresentation();
+    writeIn(name, strangersDigits(), target, QStringLiteral("Other 1"));
+    pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), target->coreDocument(), 1, PastedDesign::Wished);
+    EXPECT_EQ(0, widthOfDigit(target, own)) << "people may want it";
 }
 
 TEST(Presentations, FilesOfOthersOpenForReading)
