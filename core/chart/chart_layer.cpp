@@ -29,6 +29,7 @@
 #include "core/text/text_frame.h"
 
 #include <QBuffer>
+#include <QSet>
 
 #include <algorithm>
 
@@ -523,6 +524,26 @@ bool KCTChartLayer::replaceFont(const QString &name, const QString &replacement)
     return true;
 }
 
+void KCTChartLayer::nameFonts()
+{
+    const auto table = fontTable();
+    const auto *fonts = dynamic_cast<KFontTable *>(table.get());
+    QSet<QString> names;
+    std::vector<const Node *> open { &shown() };
+    while (fonts && !open.empty()) {
+        const Node *node = open.back();
+        open.pop_back();
+        names.insert(node->attribute("typeface"));
+        for (const auto &child : node->children())
+            open.push_back(child.get());
+    }
+    for (const QString &name : qAsConst(names)) {
+        const QString here = fonts->nameHere(name);
+        if (here != name)
+            replaceFont(name, here);
+    }
+}
+
 QStringList KCTChartLayer::dataNames() const
 {
     QStringList names;
@@ -777,14 +798,14 @@ ChartPictures KCTChartLayer::pictures() const
     return pictures;
 }
 
-std::shared_ptr<const TxEmbeddedFonts::OfDocument> KCTChartLayer::broughtFonts() const
+zbase::tv_stdptr<IKFontTable> KCTChartLayer::fontTable() const
 {
     AbstractGlobalData *data = const_cast<KCTChartLayer *>(this)->getGlobalData();
     IKTextEnv *texts = data ? data->getTextEnv() : nullptr;
     zbase::tv_stdptr<IKFontTable> table;
     if (texts)
         texts->GetFontTable(table.put());
-    return KFontTable::broughtTo(table.get());
+    return table;
 }
 
 std::shared_ptr<const Scene> KCTChartLayer::scene(const QSizeF &size) const

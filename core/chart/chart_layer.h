@@ -8,7 +8,7 @@
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
 #include "core/markup/package.h"
-#include "core/text/embedded_fonts.h"
+#include "core/text/font_table.h"
 
 #include <functional>
 
@@ -115,6 +115,8 @@ public:
     void scaleContent(double factor);
     /// False when the chart doesn't name it.
     bool replaceFont(const QString &name, const QString &replacement);
+    /// As KFontTable::nameHere does, once the chart has come to another document.
+    void nameFonts();
     /// Names of series and categories, each once, though some may be the same.
     QStringList dataNames() const;
     /// Within the caller's step. Answers how many became others.
@@ -146,8 +148,9 @@ public:
 
     /// What it looks like in that size. Twips.
     std::shared_ptr<const Scene> scene(const QSizeF &size) const;
+    zbase::tv_stdptr<IKFontTable> fontTable() const;
     /// For whoever lays out or paints its words.
-    std::shared_ptr<const TxEmbeddedFonts::OfDocument> broughtFonts() const;
+    std::shared_ptr<const TxEmbeddedFonts::OfDocument> broughtFonts() const { return KFontTable::broughtTo(fontTable().get()); }
 
     /// For the file formats.
     const zav::RawParts &parts() const { return m_data->rawParts(); }

@@ -23,6 +23,7 @@
 #include <hb-subset.h>
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 #include <map>
 #include <memory>
@@ -426,27 +427,51 @@ bool isMadeByPrograms(const QByteArray &font)
     return isMade;
 }
 
+/// Follows the outlines of letters.
+class Pen {
+public:
+    enum Part { Begin, Line, Curve, FullCurve };
+    using Visit = std::function<void(Part part, float x, float y)>;
+
+    explicit Pen(hb_face_t *face)
+        : m_font(hb_font_create(face), hb_font_destroy)
+        , m_parts(hb_draw_funcs_create(), hb_draw_funcs_destroy)
+    {
+        hb_draw_funcs_set_move_to_func(
+            m_parts.get(), [](hb_draw_funcs_t *, void *visit, hb_draw_state_t *, float x, float y, void *) { tell(visit, Begin, { x, y }); }, nullptr, nullptr);
+        hb_draw_funcs_set_line_to_func(
+            m_parts.get(), [](hb_draw_funcs_t *, void *visit, hb_draw_state_t *, float x, float y, void *) { tell(visit, Line, { x, y }); }, nullptr, nullptr);
+        hb_draw_funcs_set_quadratic_to_func(
+            m_parts.get(), [](hb_draw_funcs_t *, void *visit, hb_draw_state_t *, float a, float b, float x, float y, void *) { tell(visit, Curve, { a, b, x, y }); }, nullptr, nullptr);
+        hb_draw_funcs_set_cubic_to_func(
+            m_parts.get(),
+            [](hb_draw_funcs_t *, void *visit, hb_draw_state_t *, float a, float b, float c, float d, float x, float y, void *) { tell(visit, FullCurve, { a, b, c, d, x, y }); },
+            nullptr, nullptr);
+    }
+    hb_font_t *font() const { return m_font.get(); }
+    void follow(hb_codepoint_t glyph, const Visit &visit) const { hb_font_get_glyph_shape(font(), glyph, m_parts.get(), const_cast<Visit *>(&visit)); }
+
+private:
+    static void tell(void *visit, Part part, std::initializer_list<float> points)
+    {
+        for (const float *x = points.begin(); x != points.end(); x += 2)
+            (*static_cast<const Visit *>(visit))(part, x[0], x[1]);
+    }
+
+    const std::unique_ptr<hb_font_t, void (*)(hb_font_t *)> m_font;
+    const std::unique_ptr<hb_draw_funcs_t, void (*)(hb_draw_funcs_t *)> m_parts;
+};
+
 /// No letter may cover whole slides at an ordinary size. What the font says of them itself needn't be true.
 bool areOfOrdinarySize(hb_face_t *face)
 {
     constexpr float MostSizes = 20; // some write a whole sentence
-    struct Reach {
-        float most = 0;
-        void add(float x, float y) { most = std::max({ most, std::abs(x), std::abs(y) }); }
-    } reach;
-    const std::unique_ptr<hb_font_t, void (*)(hb_font_t *)> font(hb_font_create(face), hb_font_destroy);
-    const std::unique_ptr<hb_draw_funcs_t, void (*)(hb_draw_funcs_t *)> pen(hb_draw_funcs_create(), hb_draw_funcs_destroy);
-    const auto to = [](hb_draw_funcs_t *, void *data, hb_draw_state_t *, float x, float y, void *) { static_cast<Reach *>(data)->add(x, y); };
-    hb_draw_funcs_set_move_to_func(pen.get(), to, nullptr, nullptr);
-    hb_draw_funcs_set_line_to_func(pen.get(), to, nullptr, nullptr);
-    hb_draw_funcs_set_quadratic_to_func(
-        pen.get(), [](hb_draw_funcs_t *, void *data, hb_draw_state_t *, float, float, float x, float y, void *) { static_cast<Reach *>(data)->add(x, y); }, nullptr, nullptr);
-    hb_draw_funcs_set_cubic_to_func(
-        pen.get(), [](hb_draw_funcs_t *, void *data, hb_draw_state_t *, float, float, float, float, float x, float y, void *) { static_cast<Reach *>(data)->add(x, y); }, nullptr, nullptr);
     const float most = MostSizes * float(hb_face_get_upem(face));
-    for (unsigned i = 0; i < hb_face_get_glyph_count(face) && reach.most <= most; ++i)
-        hb_font_get_glyph_shape(font.get(), i, pen.get(), &reach);
-    return reach.most <= most;
+    const Pen pen(face);
+    float reach = 0;
+    for (unsigned i = 0; i < hb_face_get_glyph_count(face) && reach <= most; ++i)
+        pen.follow(i, [&reach](Pen::Part, float x, float y) { reach = std::max({ reach, std::abs(x), std::abs(y) }); });
+    return reach <= most;
 }
 
 /// Outlines of the other kind without the pieces that they share, which may call each other for ever. Empty when they can't be had.
@@ -649,6 +674,12 @@ Use::~Use() { s_inUse = m_outer; }
 
 std::shared_ptr<const OfDocument> inUse() { return s_inUse; }
 
+std::shared_ptr<const OfDocument> none()
+{
+    static const auto nothing = std::make_shared<const OfDocument>();
+    return nothing;
+}
+
 bool hasAny()
 {
     return !brought().cuts.isEmpty();
@@ -710,6 +741,8 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
         const QString shown = freeFamily(own, owner);
         const QByteArray renamed = called(shown, font);
         const int before = countForAllTexts();
+        if (!owner.isEmpty())
+            brought().ofDocuments.insert(shown, family.isEmpty() ? own : family); // lists of fonts fill themselves anew at once
         if (renamed.isEmpty())
             KxLogger::writeWarning(QStringLiteral("fonts"), QStringLiteral("“%1” is left out: it would take too long to write with it").arg(family));
         const int id = renamed.isEmpty() ? -1 : QFontDatabase::addApplicationFontFromData(renamed);
@@ -718,9 +751,7 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
         if (id < 0)
             return Unreadable;
         loaded.insert(key, shown);
-        if (!owner.isEmpty())
-            brought().ofDocuments.insert(shown, family.isEmpty() ? own : family);
-        else
+        if (owner.isEmpty())
             ours.unite({ shown, family });
         TxFonts::refresh();
     }
@@ -732,12 +763,17 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
 
 Result load(const QByteArray &data, QString *name) { return load(&brought().cuts, {}, data, name); }
 
+static std::shared_ptr<hb_set_t> lettersOf(hb_face_t *font)
+{
+    const std::shared_ptr<hb_set_t> letters(hb_set_create(), hb_set_destroy);
+    hb_face_collect_unicodes(font, letters.get());
+    return letters;
+}
+
 static std::shared_ptr<hb_set_t> lettersOf(const QByteArray &font)
 {
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-    const std::shared_ptr<hb_set_t> letters(hb_set_create(), hb_set_destroy);
-    hb_face_collect_unicodes(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get(), letters.get());
-    return letters;
+    return lettersOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get());
 }
 
 OfDocument::OfDocument(const QVector<QByteArray> &fonts)
@@ -770,14 +806,54 @@ OfDocument::OfDocument(const QVector<QByteArray> &fonts)
     }
 }
 
-OfDocument::OfDocument(const OfDocument *own, const OfDocument &other, const QString &name)
-    : m_cuts(own ? own->m_cuts : Cuts())
-    , m_held(own ? own->m_held : QHash<QString, std::shared_ptr<hb_set_t>>())
+OfDocument::OfDocument(const OfDocument &own, const QString &name, const OfDocument &other, const QString &there)
+    : OfDocument(own)
 {
-    m_cuts.insert(name.toCaseFolded(), other.m_cuts.value(name.toCaseFolded()));
+    m_cuts.insert(name.toCaseFolded(), other.m_cuts.value(there.toCaseFolded()));
 }
 
 QString OfDocument::familyFor(const QString &name, bool bold, bool italic) const { return nearest(m_cuts, name, bold, italic); }
+
+/// Whether the letters that both families have look the same.
+static bool areAlike(const QString &family, const QString &other, bool bold, bool italic)
+{
+    static QHash<QString, bool> known;
+    const QString key = family + QLatin1Char('\n') + other + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
+    if (family == other || known.contains(key))
+        return family == other || known[key];
+    struct Drawn {
+        const QRawFont font;
+        const CutFont tables { [this](uint32_t tag) {
+            const char name[] = { char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag), 0 };
+            return font.fontTable(name);
+        } };
+        const Pen pen { tables.face() };
+
+        std::vector<float> outlineOf(hb_codepoint_t letter) const
+        {
+            hb_codepoint_t glyph = 0;
+            hb_font_get_nominal_glyph(pen.font(), letter, &glyph);
+            std::vector<float> all { float(hb_face_get_upem(tables.face())), float(hb_font_get_glyph_h_advance(pen.font(), glyph)) };
+            pen.follow(glyph, [&all](Pen::Part part, float x, float y) { all.insert(all.end(), { float(part), x, y }); });
+            return all;
+        }
+    } const one { QRawFont::fromFont(TxFonts::font(family, 400, bold, italic)) }, two { QRawFont::fromFont(TxFonts::font(other, 400, bold, italic)) };
+    const std::shared_ptr<hb_set_t> common = lettersOf(one.tables.face());
+    hb_set_intersect(common.get(), lettersOf(two.tables.face()).get());
+    bool isAlike = !hb_set_is_empty(common.get());
+    for (hb_codepoint_t letter = HB_SET_VALUE_INVALID; isAlike && hb_set_next(common.get(), &letter);)
+        isAlike = one.outlineOf(letter) == two.outlineOf(letter);
+    return known[key] = isAlike;
+}
+
+bool OfDocument::looksLike(const QString &name, const OfDocument &other, const QString &there) const
+{
+    const QVector<Cut> cuts = m_cuts.value(name.toCaseFolded()) + other.m_cuts.value(there.toCaseFolded());
+    return std::all_of(cuts.begin(), cuts.end(), [&](const Cut &cut) {
+        const QString own = familyFor(name, cut.bold, cut.italic), theirs = other.familyFor(there, cut.bold, cut.italic);
+        return own.isEmpty() == theirs.isEmpty() && areAlike(own, theirs, cut.bold, cut.italic);
+    });
+}
 
 bool OfDocument::holds(const QString &name, const QString &letters) const
 {

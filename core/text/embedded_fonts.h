@@ -31,10 +31,13 @@ using Cuts = QHash<QString, QVector<Cut>>; ///< by the names that documents use,
 /// The fonts that one document brought. No others see them: their letters may show anything, such as a 9 for each 1.
 class OfDocument {
 public:
+    OfDocument() = default;
     explicit OfDocument(const QVector<QByteArray> &fonts);
-    /// What one document has, and another document's font of that name.
-    OfDocument(const OfDocument *own, const OfDocument &other, const QString &name);
+    /// What one document has, and under this name the font that another one calls so.
+    OfDocument(const OfDocument &own, const QString &name, const OfDocument &other, const QString &there);
     QString familyFor(const QString &name, bool bold = false, bool italic = false) const;
+    /// Words in this font look the same there. Files may hold different letters of one font; those that both have count.
+    bool looksLike(const QString &name, const OfDocument &other, const QString &there) const;
     /// Whether the document's file has these letters of a font that is installed, too. Texts show the installed one.
     bool holds(const QString &name, const QString &letters) const;
 
@@ -54,6 +57,8 @@ private:
     const std::shared_ptr<const OfDocument> m_outer;
 };
 std::shared_ptr<const OfDocument> inUse();
+/// For texts whose document brought none.
+std::shared_ptr<const OfDocument> none();
 
 /// Under which family the system has the nearest cut of a font that was loaded or is in use; empty when none was. Documents
 /// name "Open Sans Light" what is a light "Open Sans" there.

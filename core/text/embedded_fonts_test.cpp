@@ -122,6 +122,27 @@ TEST(EmbeddedFonts, areHandedOnUnderTheNameThatOthersKnow)
     EXPECT_EQ("Qarlito", TxFonts::withoutVendor(TxEmbeddedFonts::inUse()->familyFor("Qarlito"))) << "chosen in a list";
 }
 
+TEST(EmbeddedFonts, areTheSameWithFewerLetters)
+{
+    const QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    const QString name = QStringLiteral("Qarlito");
+    const TxEmbeddedFonts::Use own(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(font, name, 0) }));
+    QByteArray other = font;
+    const auto place = [&font](const char *table) { return int(qFromBigEndian<quint32>(font.constData() + font.indexOf(table, 12) + 8)); };
+    const int one = int(QRawFont(font, 10).glyphIndexesForString("1").value(0)), places = place("loca") + 4 * one;
+    memcpy(other.data() + places, font.constData() + places + 4, 4); // its 1 is a blank
+    const struct {
+        const char *what;
+        QByteArray font;
+        bool isSame;
+    } cases[] = { { "saved again", TxEmbeddedFonts::save(name, false, false), true }, { "some letters", TxEmbeddedFonts::save(name, false, false, "abc1"), true },
+        { "another 1", wrapped(other, name, 0), false }, { "none", {}, false } };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.isSame, TxEmbeddedFonts::inUse()->looksLike(name, TxEmbeddedFonts::OfDocument({ c.font }), name)) << c.what;
+}
+
 TEST(EmbeddedFonts, ofAFileAreKnownByTheirLettersWhereTheSystemHasThemToo)
 {
     const QString name = QStringLiteral("Carlito");

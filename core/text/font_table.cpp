@@ -26,29 +26,47 @@ HRESULT KFontTable::Add(const TxFontFamilyName &family, int *index)
 {
     if (!family.faceName[0])
         return E_INVALIDARG;
-    int found = _CheckFontFamilySzName(family.faceName);
+    const QString there = family.name(), name = nameHere(there);
+    int found = _CheckFontFamilySzName(wstr(name));
     if (found < 0) {
         found = m_entries.size();
         TxFontFamilyNameEx entry;
         static_cast<TxFontFamilyName &>(entry) = family;
+        entry.setName(name);
         // Where the font is missing, other programs look for one of that kind.
         if (!entry.pitchAndFamily && TxFonts::isMonospaced(entry.name()))
             entry.pitchAndFamily = FixedPitch | Modern;
         m_entries.append(entry);
         m_rendered.append(QString());
-        borrow(family.name()); // texts that had this name before keep their letters: a stranger's 1 may look like a 9
+        borrow(name, there); // texts that had this name before keep their letters
     }
     if (index)
         *index = found;
     return S_OK;
 }
 
-void KFontTable::borrow(const QString &name)
+QString KFontTable::nameHere(const QString &name) const
+{
+    const auto theirs = TxEmbeddedFonts::inUse();
+    if (!theirs || theirs == m_brought || TxFonts::isSymbolFont(name))
+        return name;
+    const bool isBrought = !theirs->familyFor(name).isEmpty();
+    QString here = name;
+    for (int number = 2;; ++number) {
+        // Under its own name it may also be taken for the one that texts here have had from this computer.
+        const bool isFree = m_brought->familyFor(here).isEmpty() && (!isBrought || here == name || _CheckFontFamilySzName(wstr(here)) < 0);
+        if (isFree || (isBrought && m_brought->looksLike(here, *theirs, name)))
+            return here;
+        here = QStringLiteral("%1 (%2)").arg(name).arg(number);
+    }
+}
+
+void KFontTable::borrow(const QString &name, const QString &there)
 {
     const auto offered = TxEmbeddedFonts::inUse();
-    if (!offered || offered == m_brought || offered->familyFor(name).isEmpty() || (m_brought && !m_brought->familyFor(name).isEmpty()))
+    if (!offered || offered == m_brought || offered->familyFor(there).isEmpty() || !m_brought->familyFor(name).isEmpty())
         return;
-    bring(std::make_shared<TxEmbeddedFonts::OfDocument>(m_brought.get(), *offered, name));
+    bring(std::make_shared<TxEmbeddedFonts::OfDocument>(*m_brought, name, *offered, there));
     m_hasBorrowed = true;
 }
 
@@ -114,7 +132,7 @@ std::shared_ptr<const TxEmbeddedFonts::OfDocument> KFontTable::broughtTo(IKFontT
 QString KFontTable::broughtFamily(const QString &name, int style) const
 {
     const bool isBold = style & 1, isItalic = style & 2;
-    const QString own = m_brought ? m_brought->familyFor(name, isBold, isItalic) : QString();
+    const QString own = m_brought->familyFor(name, isBold, isItalic);
     return own.isEmpty() ? TxEmbeddedFonts::familyFor(name, isBold, isItalic) : own;
 }
 
@@ -301,6 +319,7 @@ int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTab
         return id;
     if (!scheme || !table)
         return -1;
+    const TxEmbeddedFonts::Use own(KFontTable::broughtTo(table)); // a theme names fonts as its document does
     const drawing::FontCollection &fonts = id >> 16 == 1 ? scheme->majorFont() : scheme->minorFont();
     const int script = id & 0xFFFF;
     const drawing::FontCollection::Font &font = script == 1 ? fonts.latinFont()
@@ -313,10 +332,44 @@ int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTab
     return !name.isEmpty() && SUCCEEDED(table->Add(TxFontFamilyName(name, uint8_t(font.charset)), &index)) ? index : -1;
 }
 
-void addThemeFonts(const drawing::ThemeFontScheme *scheme, IKFontTable *table)
+bool addThemeFonts(drawing::ThemeBaseStyles *styles, IKFontTable *table)
 {
-    for (const ThemeFontName &font : kThemeFonts)
-        _TxFontFamilyParse(font.id, scheme, table, 0);
+    using drawing::FontCollection;
+    const drawing::ThemeFontScheme *scheme = styles ? styles->fontScheme() : nullptr;
+    auto *own = dynamic_cast<KFontTable *>(table);
+    if (!scheme || !own)
+        return false;
+    const auto named = [own](const FontCollection &old) {
+        FontCollection fonts;
+        const auto add = [&](FontCollection::Font font, void (FontCollection::*set)(const FontCollection::Font &)) {
+            own->Add(TxFontFamilyName(font.typeface, uint8_t(font.charset)), nullptr);
+            font.typeface = own->nameHere(font.typeface);
+            (fonts.*set)(font);
+        };
+        add(old.latinFont(), &FontCollection::setLatinFont);
+        add(old.eastAsianFont(), &FontCollection::setEastAsianFont);
+        add(old.complexScriptFont(), &FontCollection::setComplexScriptFont);
+        for (const FontCollection::Supplemental &font : old.supplementalFonts())
+            fonts.addSupplementalFont(font.script, own->nameHere(font.typeface));
+        return fonts;
+    };
+    const FontCollection major = named(scheme->majorFont()), minor = named(scheme->minorFont());
+    if (major == scheme->majorFont() && minor == scheme->minorFont())
+        return false;
+    auto changed = std::make_unique<drawing::ThemeFontScheme>(*scheme);
+    changed->setMajorFont(major);
+    changed->setMinorFont(minor);
+    styles->setFontScheme(changed.release());
+    return true;
+}
+
+bool addThemeFonts(ITheme *theme, IKFontTable *table)
+{
+    auto styles = theme->baseStyles() ? std::make_unique<drawing::ThemeBaseStyles>(*theme->baseStyles()) : nullptr;
+    const bool hasChanged = addThemeFonts(styles.get(), table);
+    if (hasChanged)
+        theme->setBaseStyles(styles.release());
+    return hasChanged;
 }
 
 bool __IsCjk(int language)

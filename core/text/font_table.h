@@ -9,8 +9,10 @@
 #include <memory>
 
 struct IKDocument;
+struct ITheme;
 namespace drawing {
 class IThemeAgent;
+class ThemeBaseStyles;
 class ThemeFontScheme;
 }
 
@@ -82,8 +84,11 @@ public:
     /// What the document has for its texts besides installed fonts. Of those that are in use while texts come out of another
     /// document, it takes what they name.
     void bring(std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts);
-    /// Null for tables without any.
+    /// Null without a table.
     static std::shared_ptr<const TxEmbeddedFonts::OfDocument> broughtTo(IKFontTable *table);
+    /// What texts call their font here while they come out of the document whose fonts are in use. Where this document brought another one
+    /// of that name, theirs gets a number: texts keep their letters, as a stranger's 1 may look like a 9.
+    QString nameHere(const QString &name) const;
     /// It took some, and nobody has decided since whether its file is to hold fonts.
     bool hasBorrowed() const { return m_hasBorrowed; }
     void settleBorrowed() { m_hasBorrowed = false; }
@@ -111,10 +116,10 @@ protected:
     IKDocument *m_document = nullptr;
 
 private:
-    void borrow(const QString &name);
+    void borrow(const QString &name, const QString &there);
 
     bool m_hasBorrowed = false;
-    std::shared_ptr<const TxEmbeddedFonts::OfDocument> m_brought;
+    std::shared_ptr<const TxEmbeddedFonts::OfDocument> m_brought = TxEmbeddedFonts::none();
     QVector<TxFontFamilyNameEx> m_entries;
     NamePlaces m_places;
     QVector<QString> m_rendered; ///< by entry; empty = not looked up
@@ -152,8 +157,9 @@ int _zav_KFT_Is_CJKFont(const KFTFace &face);
 int _TxFontFamilyParse(int id, drawing::IThemeAgent *theme, IKFontTable *table, int language);
 int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTable *table, int language);
 /// As soon as a document has a theme: no text may have named its fonts when others come that bear their names, nor when those of the
-/// theme's own document are no longer in use.
-void addThemeFonts(const drawing::ThemeFontScheme *scheme, IKFontTable *table);
+/// theme's own document are no longer in use. True where the theme calls some otherwise now.
+bool addThemeFonts(drawing::ThemeBaseStyles *styles, IKFontTable *table);
+bool addThemeFonts(ITheme *theme, IKFontTable *table);
 /// What a theme calls the script of a language, such as "Hans"; empty for Latin.
 QString _TxMatchLanguageScript(int language);
 /// "+mn-lt" and its kind to a font id; E_INVALIDARG for a plain name.

@@ -552,12 +552,12 @@ HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMa
     zav::RawParts raw;
     c.raw = &raw;
     dml::readTheme(c, theme.get());
+    const bool hasChanged = addThemeFonts(theme.get(), m_fonts.get());
     if (auto *own = dynamic_cast<KTheme *>(theme.get())) {
         own->rawParts = raw;
-        if (m_package)
+        if (m_package && !hasChanged)
             own->origin = std::make_shared<PageOrigin>(PageOrigin { m_package, part, 0, {} });
     }
-    addThemeFonts(theme->baseStyles() ? theme->baseStyles()->fontScheme() : nullptr, m_fonts.get());
     return master->setTheme(theme.get());
 }
 
@@ -857,7 +857,7 @@ void DeckReader::readThemeOverride(const QString &part, ISlideBase *page)
         return;
     dml::ReadContext c = context(reader, part);
     auto theme = dml::readThemeSchemes(c);
-    addThemeFonts(theme->fontScheme(), m_fonts.get());
+    addThemeFonts(theme.get(), m_fonts.get());
     page->setThemeOverride(theme.release());
     // Such pages always state a mapping; one like that above them isn't meant as their own.
     ISlideBase *above = page->getFollowedSlide();

@@ -39,6 +39,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_versions.h"
+#include "vyn/model/text/font_table.h"
 
 #include <QBuffer>
 
@@ -184,7 +185,7 @@ IMaster *PageImport::masterFor(const QString &part)
         return master;
     master = dynamic_cast<IMaster *>(original(part));
     auto *source = master ? nullptr : dynamic_cast<IMaster *>(scratch().pages.value(part));
-    if (source) {
+    if (source && areFontsNamedAlike(scratch().presentation.get(), m_target)) {
         const QByteArray wanted = PageWriter::designDigest(scratch().presentation.get(), source);
         for (int i = 0; IMaster *candidate = m_target->designs()->masterItem(i); ++i) {
             if (!master && PageWriter::designDigest(m_target, candidate) == wanted)
@@ -235,7 +236,8 @@ ISlideLayout *PageImport::layoutIn(IMaster *design, const QString &part)
     ISlideLayout *&layout = m_layouts[part];
     auto *source = layout || !m_sourceIds.isEmpty() ? nullptr : dynamic_cast<ISlideLayout *>(scratch().pages.value(part));
     auto *master = source ? dynamic_cast<IMaster *>(source->getFollowedSlide()) : nullptr;
-    if (master && PageWriter::designDigest(scratch().presentation.get(), master) == PageWriter::designDigest(m_target, design)) {
+    if (master && areFontsNamedAlike(scratch().presentation.get(), m_target)
+        && PageWriter::designDigest(scratch().presentation.get(), master) == PageWriter::designDigest(m_target, design)) {
         m_masters[masterPartOf(part)] = design;
         layout = versionOfLayout(design, source);
     }
@@ -276,6 +278,7 @@ static void explainCharts(VynShapeTree *tree, int first, ISlideBase *from = null
         if (!layer)
             return;
         layer->edit([](chart::Node &) { return S_OK; });
+        layer->nameFonts();
         if (from)
             keepSeriesSeen(layer, from->getShapeTree()->colorScheme());
     };

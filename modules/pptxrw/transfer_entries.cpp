@@ -14,6 +14,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/font_table.h"
 
 using namespace pptxrw;
 using drawing::AbstractTextFrame;
@@ -131,7 +132,7 @@ MODULE_ENTRY HRESULT CompareDesignPages(IMasterBase *first, IMasterBase *second)
         auto *presentation = dynamic_cast<KPresentation *>(page->getPresentation());
         return page->isSlideMaster() ? PageWriter::designDigest(presentation, page) : PageWriter::layoutDigest(presentation, page);
     };
-    return digest(first) == digest(second) ? S_OK : S_FALSE;
+    return areFontsNamedAlike(first->getPresentation(), second->getPresentation()) && digest(first) == digest(second) ? S_OK : S_FALSE;
 }
 
 MODULE_ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second, bool withAdditions)
@@ -142,7 +143,7 @@ MODULE_ENTRY HRESULT compareDesignObjects(IMaster *first, IMaster *second, bool 
     auto *other = dynamic_cast<KPresentation *>(second->getPresentation());
     const auto kind = withAdditions ? PageWriter::WithAdditions : PageWriter::WithoutAdditions;
     const int layouts = first->followLayoutCount();
-    bool isEqual = layouts == second->followLayoutCount()
+    bool isEqual = layouts == second->followLayoutCount() && areFontsNamedAlike(one, other)
         && PageWriter::designDigest(one, first, kind) == PageWriter::designDigest(other, second, kind);
     for (int i = 0; i < layouts && isEqual; ++i)
         isEqual = PageWriter::layoutDigest(one, first->followLayout(i), kind) == PageWriter::layoutDigest(other, second->followLayout(i), kind);

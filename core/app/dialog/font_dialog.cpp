@@ -14,7 +14,6 @@
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
-#include <QFontComboBox>
 #include <QFormLayout>
 #include <QGridLayout>
 #include <QGroupBox>
@@ -74,9 +73,9 @@ void join(bool first, Value &common, const Value &value, const Value &mixed)
     common = first || common == value ? value : mixed;
 }
 
-QFontComboBox *fontBox(QWidget *parent)
+KFontComboBoxEx *fontBox(QWidget *parent)
 {
-    auto *box = new QFontComboBox(parent);
+    auto *box = new KFontComboBoxEx(parent);
     box->setEditable(true);
     return box;
 }

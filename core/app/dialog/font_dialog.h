@@ -6,8 +6,8 @@
 class KColorCombobox;
 class KComboBox;
 class KDoubleSpinBoxBase;
+class KFontComboBoxEx;
 class QCheckBox;
-class QFontComboBox;
 
 /// All formats of characters. Fields that differ stay empty, and only what the user changed is written. The object
 /// answers IKTextRange; without one the selected text is meant.
@@ -35,7 +35,7 @@ private:
     Fields fields() const;
     void show(const Fields &fields);
 
-    QFontComboBox *m_latin, *m_asian;
+    KFontComboBoxEx *m_latin, *m_asian;
     KComboBox *m_style, *m_size, *m_underline;
     KColorCombobox *m_color;
     KDoubleSpinBoxBase *m_offset, *m_spacing;

@@ -4,6 +4,8 @@
 #include "core/app/dialog/symbol_dialog.h"
 #include "core/app/widgets/widgets.h"
 #include "core/drawing/document_for_tests.h"
+#include "core/text/embedded_fonts.h"
+#include "core/text/stranger_font_for_tests.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_range.h"
@@ -243,4 +245,19 @@ TEST(FontField, takesFontsOfOtherComputers)
     EXPECT_EQ(QStringLiteral("DejaVu Sans Light"), field.family());
     field.lineEdit()->setText(QStringLiteral("P052 [urw]"));
     EXPECT_EQ(QStringLiteral("P052"), field.family()) << "vendors are no part of names elsewhere";
+}
+
+TEST(FontField, namesFontsOfPresentationsAsTheseDo)
+{
+    if (strangerFont().isEmpty())
+        GTEST_SKIP();
+    const auto bring = [](const char *name) { return TxEmbeddedFonts::OfDocument({ wrapped(strangerFont(), QString::fromLatin1(name), 0) }); };
+    bring("Lindena");
+    KFontComboBoxEx field;
+    bring("Lindenb"); // while the list is there
+    QCoreApplication::processEvents();
+    for (const char *name : { "Lindena", "Lindenb" }) {
+        EXPECT_LE(0, field.findText(QString::fromLatin1(name), Qt::MatchExactly));
+        EXPECT_GT(0, field.findText(QString::fromLatin1(name) + " (", Qt::MatchStartsWith));
+    }
 }

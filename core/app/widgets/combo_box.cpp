@@ -3,9 +3,10 @@
 #include "core/app/style/style.h"
 
 #include <QAbstractItemView>
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QScrollBar>
+#include <QSet>
 
 KLiteComboBox::KLiteComboBox(QWidget *parent)
     : QComboBox(parent)
@@ -36,6 +37,27 @@ void KLiteComboBox::hidePopup()
         return;
     m_open = false;
     Q_EMIT popupHidden();
+}
+
+KFontComboBoxEx::KFontComboBoxEx(QWidget *parent)
+    : QFontComboBox(parent)
+{
+    connect(qGuiApp, &QGuiApplication::fontDatabaseChanged, this, &KFontComboBoxEx::nameFonts); // once the list has been filled anew
+    nameFonts();
+}
+
+/// As people and other programs do.
+void KFontComboBoxEx::nameFonts()
+{
+    QSet<QString> all;
+    for (int i = 0; i < count(); ++i) {
+        const QString name = TxFonts::withoutVendor(itemText(i));
+        if (all.contains(name))
+            removeItem(i--);
+        else if (name != itemText(i))
+            setItemText(i, name);
+        all.insert(name);
+    }
 }
 
 /// Whether the key would take another entry although the list is shut.

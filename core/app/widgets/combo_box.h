@@ -55,7 +55,7 @@ public:
 class KFontComboBoxEx : public QFontComboBox {
     Q_OBJECT
 public:
-    using QFontComboBox::QFontComboBox;
+    explicit KFontComboBoxEx(QWidget *parent = nullptr);
     void selectFont(const QString &family)
     {
         setCurrentFont(QFont(family));
@@ -66,6 +66,9 @@ public:
         const QString typed = currentText().trimmed();
         return TxFonts::withoutVendor(typed.isEmpty() ? currentFont().family() : typed);
     }
+
+private:
+    void nameFonts();
 };
 
 class KComboBoxDelegate : public QStyledItemDelegate {

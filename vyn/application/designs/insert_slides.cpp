@@ -49,6 +49,31 @@ static ISlideLayout *sameLayout(ISlideLayout *wanted, IMaster *master, bool take
     return SUCCEEDED(DuplicateLayout(master, wanted, copy.put())) ? copy.get() : nullptr; // the master keeps it
 }
 
+/// Whether the first one's font has got a number because of the second one's (KFontTable::nameHere).
+static bool haveOtherLetters(IMaster *design, IMaster *other)
+{
+    const auto fontsOf = [](IMaster *master) {
+        const drawing::ThemeFontScheme *fonts = master && master->getThemeAgent() ? master->getThemeAgent()->fontScheme() : nullptr;
+        return fonts ? QStringList { fonts->majorFont().latinFont().typeface, fonts->minorFont().latinFont().typeface } : QStringList();
+    };
+    const QStringList own = fontsOf(design), others = fontsOf(other);
+    return std::any_of(own.begin(), own.end(), [&](const QString &name) {
+        return std::any_of(others.begin(), others.end(), [&](const QString &taken) { return !taken.isEmpty() && name.startsWith(taken + QLatin1String(" (")); });
+    });
+}
+
+std::vector<ISlide *> keepingLetters(const std::vector<ISlide *> &slides, IMaster *design, std::vector<IMaster *> *kept)
+{
+    std::vector<ISlide *> keeping;
+    for (ISlide *slide : slides) {
+        if (haveOtherLetters(masterOf(slide), design))
+            kept->push_back(masterOf(slide));
+        else
+            keeping.push_back(slide);
+    }
+    return keeping;
+}
+
 HRESULT joinDesign(const std::vector<ISlide *> &slides, SlidesFrom origin, IMaster *design, const std::vector<IMaster *> &before)
 {
     // Those of this design have the colours that people gave them in it.
@@ -136,5 +161,8 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
     }
     if (!sources.empty())
         links.adopt(sources.front()->getPresentation(), numbers);
-    return withDesign || !beside || added.empty() ? S_OK : joinDesign(added, SlidesFrom::Elsewhere, beside, before);
+    if (withDesign || !beside || added.empty())
+        return S_OK;
+    std::vector<IMaster *> remaining = before;
+    return joinDesign(keepingLetters(added, beside, &remaining), SlidesFrom::Elsewhere, beside, remaining);
 }

@@ -12,7 +12,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_info.h"
-#include "core/text/font_table.h"
+#include "core/text/fonts.h"
 #include "core/text/stranger_font_for_tests.h"
 #include "core/text/text_format_painter.h"
 #include "core/text/text_frame.h"
@@ -28,6 +28,7 @@
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/recent_files.h"
 #include "vyn/application/designs/apply_design.h"
+#include "vyn/application/designs/insert_slides.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/api/framework/api_call_record.h"
 #include "vyn/application/presentation/file_dialogs.h"
@@ -54,6 +55,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/font_replacement.h"
+#include "vyn/model/text/font_table.h"
+#include "vyn/model/text/text_fonts.h"
 #include "vyn/model/text/used_fonts.h"
 
 #include <QDeadlineTimer>
@@ -582,6 +585,52 @@ TEST(Presentations, FontsThatPeopleFetchedGoAlongIfTheyWant)
     }
 }
 
+static void write(const QString &title, ISlide *slide)
+{
+    auto *text = dynamic_cast<KTextStreamBase *>(slide->getShapeTree()->childAt(0)->makeTextFrame()->ensureTextStream());
+    text->InsertText(0, 0, wstr(title), title.size(), nullptr, 0);
+}
+
+/// A design and a title in this font, which the deck may bring along.
+static ISlide *writeIn(const QString &font, const QByteArray &brought, KVPresentation *deck, const QString &title)
+{
+    if (!brought.isEmpty()) {
+        const auto fonts = std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(brought, font, 0) });
+        static_cast<KFontTable *>(fontTableOf(deck->coreDocument()).get())->bring(fonts);
+    }
+    EXPECT_EQ(ReplaceFonts(deck, QStringLiteral("Carlito"), font), S_OK);
+    ISlide *slide = deck->coreDocument()->slides()->item(0);
+    write(title, slide);
+    auto *text = dynamic_cast<KTextStreamBase *>(slide->getShapeTree()->childAt(0)->textFrame()->textstream());
+    zav::KPropertyBagRef named(getDefaultTextPropTable()); // shapes alone leave the theme behind
+    named.set(Chp::FontLatin, fontIdOf(fontTableOf(deck->coreDocument()).get(), font));
+    text->SetTextProp(TxBeanGCPRange { 0, title.size() }, named.get(), TxMerge, 0, 0, nullptr);
+    return slide;
+}
+
+static const struct {
+    const char *what;
+    HRESULT (*bring)(ISlide *slide, KPresentation *to);
+} kWaysIntoDecks[] = {
+    { "design", [](ISlide *slide, KPresentation *to) { return applyDesign(to, masterOf(slide), kDesignForAll, {}); } },
+    { "slide", [](ISlide *slide, KPresentation *to) { return pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), to, 1, PastedDesign::Own); } },
+    { "slide from a file", [](ISlide *slide, KPresentation *to) { return insertSlides({ slide }, to, 1, true); } },
+    { "shape",
+        [](ISlide *slide, KPresentation *to) {
+            ShapeList added;
+            PasteWish wish;
+            wish.mode = PasteMode::KeepsFormat;
+            return pasteOntoPage(vynMimeData::copyOfShapes({ slide->getShapeTree()->childAt(0) }).get(), to->slides()->item(0)->getShapeTree(), wish, &added);
+        } },
+};
+
+template <class Way> static void bring(const Way &way, ISlide *slide, KVPresentation *to)
+{
+    KTransToolGuard step(&to->undo(), u"Bring");
+    ASSERT_TRUE(SUCCEEDED(way.bring(slide, to->coreDocument()))) << way.what;
+    step.done = 1;
+}
+
 TEST(Presentations, FontsThatADeckBroughtGoAlongWithItsPages)
 {
     if (strangerFont().isEmpty())
@@ -589,34 +638,10 @@ TEST(Presentations, FontsThatADeckBroughtGoAlongWithItsPages)
     const QString name = QStringLiteral("Lindena");
     TestProgram program;
     KVPresentation *source = program.addPresentation(), *plain = program.addPresentation();
-    zbase::tv_stdptr<IKFontTable> fonts;
-    source->coreDocument()->getFontTable(fonts.put());
-    static_cast<KFontTable *>(fonts.get())->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(strangerFont(), name, 0) }));
-    ASSERT_EQ(ReplaceFonts(source, QStringLiteral("Carlito"), name), S_OK);
-    ISlide *slide = source->coreDocument()->slides()->item(0);
-    drawing::AbstractShape *title = slide->getShapeTree()->childAt(0);
-    auto *text = dynamic_cast<KTextStreamBase *>(title->makeTextFrame()->ensureTextStream());
-    text->InsertText(0, 0, u"Cell", 4, nullptr, 0);
-    zav::KPropertyBagRef named(getDefaultTextPropTable()); // shapes alone leave the theme behind
-    named.set(Chp::FontLatin, static_cast<KFontTable *>(fonts.get())->indexOf(name));
-    text->SetTextProp(TxBeanGCPRange { 0, 4 }, named.get(), TxMerge, 0, 0, nullptr);
-    const struct { const char *what; std::function<HRESULT(KPresentation *)> bring; } ways[] = {
-        { "design", [&](KPresentation *to) { return applyDesign(to, masterOf(slide), kDesignForAll, {}); } },
-        { "slide", [&](KPresentation *to) { return pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), to, 1, PastedDesign::Own); } },
-        { "shape", [&](KPresentation *to) {
-             ShapeList added;
-             PasteWish wish;
-             wish.mode = PasteMode::KeepsFormat;
-             return pasteOntoPage(vynMimeData::copyOfShapes({ title }).get(), to->slides()->item(0)->getShapeTree(), wish, &added);
-         } },
-    };
-    for (const auto &way : ways) {
+    ISlide *slide = writeIn(name, strangerFont(), source, QStringLiteral("Cell"));
+    for (const auto &way : kWaysIntoDecks) {
         KVPresentation *target = program.addPresentation();
-        {
-            KTransToolGuard step(&target->undo(), u"Bring");
-            ASSERT_TRUE(SUCCEEDED(way.bring(target->coreDocument()))) << way.what;
-            step.done = 1;
-        }
+        bring(way, slide, target);
         edit(target);
         EXPECT_EQ(OnlyBroughtFonts, target->coreDocument()->embedFonts());
         for (const char *ending : { ".pptx", ".ppt" }) {
@@ -628,9 +653,105 @@ TEST(Presentations, FontsThatADeckBroughtGoAlongWithItsPages)
             ASSERT_TRUE(target);
             EXPECT_TRUE(usedFonts(target->coreDocument()).contains(name));
             EXPECT_EQ(target->missingFonts(), QStringList());
+            bring(way, slide, target);
+            EXPECT_FALSE(usedFonts(target->coreDocument()).contains(name + " (2)")) << "it is the same font";
         }
     }
     EXPECT_FALSE(plain->coreDocument()->embedFonts());
+}
+
+/// Its digits have no width.
+static QByteArray strangersDigits()
+{
+    QByteArray font = strangerFont();
+    const int entry = font.indexOf("hmtx");
+    const auto number = [&](int at) { return int(qFromBigEndian<quint32>(font.constData() + entry + at)); };
+    if (!font.isEmpty())
+        memset(font.data() + number(8), 0, size_t(number(12)));
+    return font;
+}
+
+/// Of a 1 in those words; negative when the deck hasn't got them.
+static double widthOfDigit(KVPresentation *deck, const QString &words)
+{
+    QString family;
+    const auto fonts = fontTableOf(deck->coreDocument());
+    visitUsedFonts(deck->coreDocument(), InTexts, [&](int font, const QString &written) {
+        if (written == words)
+            family = static_cast<KFontTable *>(fonts.get())->renderFamily(font, 0);
+    });
+    return family.isEmpty() ? -1 : QFontMetricsF(TxFonts::font(family, 100, false, false)).horizontalAdvance(QStringLiteral("1"));
+}
+
+TEST(Presentations, TextsKeepTheirLettersWhereOthersBroughtAFontOfThatName)
+{
+    if (strangerFont().isEmpty())
+        GTEST_SKIP();
+    const QString name = QStringLiteral("Lindena"), other = QStringLiteral("Other 1"), own = QStringLiteral("Own 1"), here = QStringLiteral("Here 1");
+    TestProgram program;
+    ISlide *strangers = writeIn(name, strangersDigits(), program.addPresentation(), other);
+    for (const bool bringsFont : { false, true }) {
+        KVPresentation *source = program.addPresentation();
+        ISlide *slide = writeIn(name, bringsFont ? strangerFont() : QByteArray(), source, own);
+        const double width = widthOfDigit(source, own);
+        ASSERT_LT(0, width);
+        for (const auto &way : kWaysIntoDecks) {
+            KVPresentation *target = program.addPresentation();
+            bring(kWaysIntoDecks[1], strangers, target);
+            ASSERT_EQ(0, widthOfDigit(target, other));
+            bring(way, slide, target);
+            const bool isDesign = &way == kWaysIntoDecks;
+            if (isDesign)
+                write(here, target->coreDocument()->slides()->item(0));
+            for (const char *ending : { "", ".pptx", ".ppt" }) {
+                SCOPED_TRACE(std::string(way.what) + ending + (bringsFont ? " with its font" : ""));
+                if (*ending) {
+                    const QString path = program.folder.filePath(QString(way.what) + QString::number(bringsFont) + ending);
+                    ASSERT_EQ(saveAs(target, path), S_OK);
+                    target->Close(VARIANT_FALSE);
+                    target = program.open(path);
+                    ASSERT_TRUE(target);
+                }
+                EXPECT_NEAR(width, widthOfDigit(target, isDesign ? here : own), 0.1);
+                EXPECT_EQ(0, widthOfDigit(target, other));
+            }
+        }
+    }
+}
+
+// A stranger's design may say that it has the font that people's own has.
+TEST(Presentations, TextsKeepTheirLettersInDesignsThatNameTheSameFont)
+{
+    if (strangerFont().isEmpty())
+        GTEST_SKIP();
+    const QString name = QStringLiteral("Lindena"), own = QStringLiteral("Own 1");
+    TestProgram program;
+    KVPresentation *source = program.addPresentation();
+    ISlide *slide = source->coreDocument()->slides()->item(0);
+    ASSERT_EQ(ReplaceFonts(source, QStringLiteral("Carlito"), name), S_OK);
+    write(own, slide);
+    const struct {
+        const char *what;
+        HRESULT (*bring)(ISlide *slide, KPresentation *to);
+    } ways[] = {
+        { "slide", [](ISlide *slide, KPresentation *to) { return pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), to, 1, PastedDesign::Usual); } },
+        { "slide from a file", [](ISlide *slide, KPresentation *to) { return insertSlides({ slide }, to, 1, false); } },
+        { "shape",
+            [](ISlide *slide, KPresentation *to) {
+                ShapeList added;
+                return pasteOntoPage(vynMimeData::copyOfShapes({ slide->getShapeTree()->childAt(0) }).get(), to->slides()->item(0)->getShapeTree(), {}, &added);
+            } },
+    };
+    for (const auto &way : ways) {
+        KVPresentation *target = program.addPresentation();
+        writeIn(name, strangersDigits(), target, QStringLiteral("Other 1"));
+        bring(way, slide, target);
+        EXPECT_NEAR(widthOfDigit(source, own), widthOfDigit(target, own), 0.1) << way.what;
+    }
+    KVPresentation *target = program.addPresentation();
+    writeIn(name, strangersDigits(), target, QStringLiteral("Other 1"));
+    pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), target->coreDocument(), 1, PastedDesign::Wished);
+    EXPECT_EQ(0, widthOfDigit(target, own)) << "people may want it";
 }
 
 TEST(Presentations, FilesOfOthersOpenForReading)

@@ -76,8 +76,20 @@ TEST_F(ChartObjects, chartsHaveTheFontsThatTheirPresentationBrought)
     program.application->presentations()->presentationAt(0)->coreDocument()->getFontTable(table.put());
     static_cast<KFontTable *>(table.get())->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(strangerFont(), name, 0) }));
     EXPECT_TRUE(TxFonts::installedFamily(name).isEmpty());
-    const TxEmbeddedFonts::Use brought(chart::chartOf(getCoreShapeOfApiShape(shape.get()))->broughtFonts());
-    EXPECT_FALSE(TxFonts::installedFamily(name).isEmpty());
+    chart::KCTChartLayer *layer = chart::chartOf(getCoreShapeOfApiShape(shape.get()));
+    layer->edit([&name](chart::Node &root) {
+        root.make("c:txPr/a:p/a:pPr/a:defRPr/a:latin")->setAttribute("typeface", name);
+        return S_OK;
+    });
+    {
+        const TxEmbeddedFonts::Use brought(layer->broughtFonts());
+        EXPECT_FALSE(TxFonts::installedFamily(name).isEmpty());
+        layer->nameFonts();
+        EXPECT_TRUE(layer->replaceFont(name, name));
+    }
+    const TxEmbeddedFonts::Use none(TxEmbeddedFonts::none()); // it comes from a presentation without that font
+    layer->nameFonts();
+    EXPECT_FALSE(layer->replaceFont(name, name)) << "figures would change";
 }
 
 TEST_F(ChartObjects, cellsThatMacrosFillOneByOneAreWorkedOutOnce)

@@ -156,7 +156,7 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     const SlidesFrom origin = comesFrom(data, presentation) ? SlidesFrom::Here : SlidesFrom::Elsewhere;
     const bool keepsDesign = design == PastedDesign::Own || (design == PastedDesign::Usual && origin == SlidesFrom::Here);
     how.design = keepsDesign ? nullptr : designAt(presentation, position);
-    const std::vector<IMaster *> before = mastersOf(presentation);
+    std::vector<IMaster *> before = mastersOf(presentation);
     int added = 0;
     const HRESULT hr = import(
         data, how,
@@ -178,7 +178,11 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     std::vector<ISlide *> slides;
     for (int i = 0; i < added; ++i)
         slides.push_back(presentation->slides()->item(position + i));
-    return SUCCEEDED(hr) && how.design ? joinDesign(slides, origin, how.design, before) : hr;
+    if (FAILED(hr) || !how.design)
+        return hr;
+    if (design != PastedDesign::Wished)
+        slides = keepingLetters(slides, how.design, &before);
+    return joinDesign(slides, origin, how.design, before);
 }
 
 static int masterCount(IPresentation *presentation)

@@ -7,7 +7,8 @@ struct IMaster;
 enum class PastedDesign {
     Usual, ///< slides of this presentation keep theirs, others take that of the slide before them
     Own, ///< the design comes along, unless the presentation has it
-    Neighbour
+    Neighbour,
+    Wished ///< the neighbour's, though its letters may be a stranger's
 };
 
 // All inside the caller's undo step. `count`: how many came in. E_FAIL when the data holds none.

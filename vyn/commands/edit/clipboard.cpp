@@ -592,7 +592,7 @@ class KCommand_Paste final : public CommandHandler {
         case CmdExpandPasteText: return { PasteDefault, PasteMode::PlainText };
         case CmdExpandPasteFormatText: return { PasteDefault, PasteMode::KeepsFormat };
         case CmdRbPasteSourceFormat: return { PasteDefault, PasteMode::KeepsFormat, PastedDesign::Own };
-        case CmdUseDestThemePaste: return { PasteDefault, PasteMode::Usual, PastedDesign::Neighbour };
+        case CmdUseDestThemePaste: return { PasteDefault, PasteMode::Usual, PastedDesign::Wished };
         case CmdRbPastePicture: {
             // The best one there is; others would do the same with less. But a drawing would hold whole what bars cover, and what
             // was cropped.

@@ -128,7 +128,7 @@ QVariant VynMimeData::retrieveData(const QString &type, QVariant::Type wanted) c
 std::shared_ptr<const TxEmbeddedFonts::OfDocument> fontsIn(const QMimeData *data)
 {
     const auto *own = dynamic_cast<const VynMimeData *>(data);
-    return own ? own->fonts : nullptr;
+    return own && own->fonts ? own->fonts : TxEmbeddedFonts::none();
 }
 
 QByteArray ownData(const QMimeData *data, const char *format)

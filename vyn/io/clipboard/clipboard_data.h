@@ -68,7 +68,7 @@ WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target);
 /// Its pixels. What other programs call a picture may be anything, and the toolkit would follow what that names.
 QImage pictureIn(const QMimeData *data);
 
-/// What its presentation brought along, for TxEmbeddedFonts::Use while somebody reads it. Null for data of other programs.
+/// What its presentation brought along, for TxEmbeddedFonts::Use while somebody reads it. Other programs write with fonts of this computer.
 std::shared_ptr<const TxEmbeddedFonts::OfDocument> fontsIn(const QMimeData *data);
 
 /// What usualColorIn told of copied text; nothing when that is unknown.

@@ -1,7 +1,6 @@
 #include "core/drawing/background_shape.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/theme.h"
-#include "core/text/font_table.h"
 #include "core/text/style_transfer.h"
 #include "core/text/text_frame.h"
 #include "vyn/model/design/legibility.h"
@@ -22,6 +21,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/text/font_table.h"
 
 #include <algorithm>
 
@@ -45,8 +45,12 @@ void copyPageLook(ISlideBase *source, ISlideBase *copy)
     copy->setDisplayMasterShapes(source->displayMasterShapes());
     if (const drawing::SchemeColorMapping *mapping = source->getSchemeColorMapping())
         copy->setSchemeColorMapping(new drawing::SchemeColorMapping(*mapping));
-    if (const drawing::ThemeBaseStyles *styles = source->getThemeOverride())
-        copy->setThemeOverride(new drawing::ThemeBaseStyles(*styles));
+    if (const drawing::ThemeBaseStyles *styles = source->getThemeOverride()) {
+        auto own = std::make_unique<drawing::ThemeBaseStyles>(*styles);
+        const TxEmbeddedFonts::Use brought(fontsBroughtTo(source->getPresentation()));
+        addThemeFonts(own.get(), fontTableOf(copy->getPresentation()).get());
+        copy->setThemeOverride(own.release());
+    }
     if (const VynBackground *background = source->getBackground(0))
         copy->getBackground(1)->copyDataFrom(*background);
 }
@@ -187,14 +191,11 @@ HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **
     if (FAILED(hr))
         return hr;
     IMaster *copy = *out;
-    tv_stdptr<IKFontTable> fonts, ownFonts;
-    source->getPresentation()->getFontTable(fonts.put());
-    target->getFontTable(ownFonts.put());
-    const TxEmbeddedFonts::Use brought(KFontTable::broughtTo(fonts.get()));
+    const TxEmbeddedFonts::Use brought(fontsBroughtTo(source->getPresentation()));
     tv_stdptr<ITheme> theme, own;
     if (SUCCEEDED(source->getTheme(theme.put())) && SUCCEEDED(theme->Clone(own.put()))) {
+        addThemeFonts(own.get(), fontTableOf(target).get());
         copy->setTheme(own.get());
-        addThemeFonts(own->baseStyles() ? own->baseStyles()->fontScheme() : nullptr, ownFonts.get());
     }
     copyTextStyles(source, copy);
     copyPageLook(source, copy);

@@ -1,6 +1,7 @@
 #include "vyn/model/shapes/shape_copy.h"
 
 #include "core/base/strings.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/dl_values.h"
@@ -11,6 +12,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/macros.h"
@@ -23,7 +25,9 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/text/font_table.h"
 #include "vyn/model/text/table_cell_text.h"
+#include "vyn/model/text/text_fonts.h"
 #include "vyn/model/text/text_frame.h"
 
 using drawing::AbstractShape;
@@ -161,6 +165,36 @@ void keepLetters(uint32_t id, KTextStreamBase *source, KTextStreamBase *copy)
     }
 }
 
+/// The design of the copy's page may name the same font and mean another one.
+void keepThemeFonts(KTextStreamBase *source, IPresentation *from, KTextStreamBase *copy, IPresentation *to)
+{
+    const auto theirs = fontTableOf(from), own = fontTableOf(to);
+    const auto *fonts = dynamic_cast<KFontTable *>(own.get());
+    if (!fonts || fontsBroughtTo(to) == TxEmbeddedFonts::none())
+        return;
+    const TxEmbeddedFonts::Use brought(fontsBroughtTo(from));
+    TxBeanGCPRange run;
+    for (int at = 0; at < source->GetLength(); at = run.end()) {
+        tv_stdptr<KTextFontBase> was, is;
+        if (FAILED(source->GetCurTextFont(source->LocateSpanGCP(at), was.put(), &run)) || !run.length
+            || FAILED(copy->GetCurTextFont(copy->LocateSpanGCP(at), is.put(), nullptr)))
+            return;
+        for (const uint32_t slot : { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex }) {
+            const auto nameIn = [slot](KTextFontBase *font, KTextStreamBase *text, IKFontTable *table) {
+                const int id = int(font->GetPropA(slot, nullptr));
+                TxFontFamilyName family;
+                return TxThemeFont::isReference(id) && SUCCEEDED(table->GetAt(_TxFontFamilyParse(id, _GetFontScheme(text), table, font->GetLanguageID()), &family)) ? family.name() : QString();
+            };
+            const QString name = nameIn(was.get(), source, theirs.get());
+            if (name.isEmpty() || nameIn(is.get(), copy, own.get()) != name || fonts->nameHere(name) == name)
+                continue;
+            zav::KPropertyBagRef kept(getDefaultTextPropTable());
+            kept.set(slot, fontIdOf(own.get(), name));
+            copy->SetTextProp(run, kept.get(), TxMerge, 0, 0, nullptr);
+        }
+    }
+}
+
 /// What a presentation says for all plain texts.
 struct PlainStyle {
     tv_stdptr<IKFontTable> fonts;
@@ -271,6 +305,8 @@ void complete(const AbstractModel *source, AbstractModel *copy, const Place &pla
         if (place.isForeign) {
             adoptObjects(to, place.presentation);
             adoptKeptLinks(from, to, place.presentation);
+            if (chart::KCTChartLayer *chart = chart::chartOf(to))
+                chart->nameFonts();
             markKeptMacros(to, place.macros);
         }
         if (place.isForeign && to->isControlShape())
@@ -308,7 +344,9 @@ void completeCopy(const AbstractModel *source, AbstractModel *copy)
     VynDocumentLayer *document = getDocumentLayer(copy);
     if (!document)
         return;
-    const bool isForeign = getDocumentLayer(source) != document;
+    VynDocumentLayer *former = getDocumentLayer(source);
+    const bool isForeign = former != document;
+    const TxEmbeddedFonts::Use brought(former ? fontsBroughtTo(former->getPresentation()) : TxEmbeddedFonts::inUse());
     complete(source, copy, { static_cast<KPresentation *>(document->getPresentation()), isForeign, isForeign ? macrosAlong(source, copy) : QStringList() });
 }
 
@@ -321,6 +359,8 @@ void keepPlainLooks(const AbstractModel *source, AbstractModel *copy)
         auto *text = dynamic_cast<KTextStreamBase *>(from->textstream()), *copied = dynamic_cast<KTextStreamBase *>(to->textstream());
         if (text && copied)
             keepLetters(Chp::Language, text, copied); // dates, too
+        if (text && copied)
+            keepThemeFonts(text, old->getPresentation(), copied, own->getPresentation());
         if (text && copied && dynamic_cast<VynObjTableTextFrame *>(to) && slideSize(old->getPresentation()) != slideSize(own->getPresentation()))
             keepLetters(Chp::FontSize, text, copied); // those of cells come from masters, and whoever copies fits all to the slide
         keepPlainLook(PlainStyle(old->getPresentation()), to, PlainStyle(own->getPresentation()));

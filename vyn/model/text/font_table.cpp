@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/runtime/settings.h"
 #include "core/text/fonts.h"
+#include "vyn/model/document/presentation_operations.h"
 
 #include <QSet>
 
@@ -59,4 +60,29 @@ HRESULT createFontTable(IKFontTable **out)
         return E_POINTER;
     *out = zbase::KComObject<KVynFontTable>::create();
     return S_OK;
+}
+
+zbase::tv_stdptr<IKFontTable> fontTableOf(IPresentation *presentation)
+{
+    zbase::tv_stdptr<IKFontTable> fonts;
+    presentation->getFontTable(fonts.put());
+    return fonts;
+}
+
+std::shared_ptr<const TxEmbeddedFonts::OfDocument> fontsBroughtTo(IPresentation *presentation)
+{
+    return KFontTable::broughtTo(fontTableOf(presentation).get());
+}
+
+bool areFontsNamedAlike(IPresentation *from, IPresentation *to)
+{
+    const TxEmbeddedFonts::Use brought(fontsBroughtTo(from));
+    const auto theirs = fontTableOf(from), own = fontTableOf(to);
+    const auto *table = dynamic_cast<KFontTable *>(own.get());
+    TxFontFamilyName font;
+    for (int i = 0; table && SUCCEEDED(theirs->GetAt(i, &font)); ++i) {
+        if (table->nameHere(font.name()) != font.name())
+            return false;
+    }
+    return true;
 }

@@ -25,6 +25,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/font_table.h"
 #include "vyn/model/text/text_fields.h"
 
 #include <QElapsedTimer>
@@ -201,13 +202,6 @@ static std::set<int> numbersOf(IPresentation *presentation, UsedFontPlaces place
     return used;
 }
 
-static tv_stdptr<IKFontTable> fontTable(IPresentation *presentation)
-{
-    tv_stdptr<IKFontTable> fonts;
-    presentation->getFontTable(fonts.put());
-    return fonts;
-}
-
 static bool isMissing(const TxFontFamilyName &family, IKFontTable *fonts)
 {
     const auto embedded = zbase::queryInterface<IKFontTableEx>(fonts);
@@ -218,17 +212,17 @@ static bool isMissing(const TxFontFamilyName &family, IKFontTable *fonts)
 
 QStringList usedFonts(IPresentation *presentation)
 {
-    return namesOf(numbersOf(presentation, InTextsAndBullets), fontTable(presentation).get(), [](const TxFontFamilyName &, IKFontTable *) { return true; });
+    return namesOf(numbersOf(presentation, InTextsAndBullets), fontTableOf(presentation).get(), [](const TxFontFamilyName &, IKFontTable *) { return true; });
 }
 
 QStringList missingFonts(IPresentation *presentation)
 {
-    return namesOf(numbersOf(presentation, InTexts), fontTable(presentation).get(), isMissing);
+    return namesOf(numbersOf(presentation, InTexts), fontTableOf(presentation).get(), isMissing);
 }
 
 QStringList missingFonts(ISlideBase *page, AbstractModel *shape)
 {
-    const auto fonts = fontTable(page->getPresentation());
+    const auto fonts = fontTableOf(page->getPresentation());
     std::set<int> used;
     const std::function<void(int, const QString &)> visit = [&used](int font, const QString &) { used.insert(font); };
     FontWalk { fonts.get(), InTexts, visit }.inModel(shape ? shape : page->getSlideLayer(), page->getThemeAgent());
@@ -258,7 +252,7 @@ static void addState(AbstractModel *model, size_t &state)
 
 QStringList MissingFontSearch::find(IPresentation *presentation, int milliseconds)
 {
-    const auto fonts = fontTable(presentation);
+    const auto fonts = fontTableOf(presentation);
     if (!fonts)
         return {};
     std::map<int, Page> pages;
