@@ -28,6 +28,7 @@ public:
     QString address(const QString &part) const;
 
 private:
+    QString m_medium; ///< where the last one lies
     QHash<unsigned, int> m_byId;
     QHash<QString, std::pair<int, int>> m_byPart; ///< number and position
     bool m_isInMemory = false;
