@@ -28,7 +28,6 @@ public:
     QString address(const QString &part) const;
 
 private:
-    QString m_medium; ///< where the last one lies
     QHash<unsigned, int> m_byId;
     QHash<QString, std::pair<int, int>> m_byPart; ///< number and position
     bool m_isInMemory = false;
@@ -61,6 +60,7 @@ private:
 
     KPresentation *m_presentation;
     const SlideNumbers &m_slides;
+    QString m_medium; ///< where the last one lies
 };
 
 }
