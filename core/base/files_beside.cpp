@@ -123,6 +123,13 @@ bool hasOlderName(const QString &file)
     return isAmongDownloads(file) || (made.isValid() && folder.isValid() && made < folder);
 }
 
+/// Sticks, shares and second disks hold all that people have in their folders. place: without links.
+static bool isWholeDisk(const QString &place)
+{
+    static const QRegularExpression share(QStringLiteral("/gvfs/[^/]+$"));
+    return place.contains(share) || QStorageInfo(place).rootPath() == place;
+}
+
 bool cameAlong(const QString &file, const QString &folder)
 {
     static const QStringList collections = [] {
@@ -137,14 +144,13 @@ bool cameAlong(const QString &file, const QString &folder)
     const QString place = wouldCallHost(file, folder) ? QString() : QFileInfo(folder).canonicalFilePath();
     // In their other folders among downloads people work, and add photos for weeks. Single files of mails and chats belong to nothing.
     return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place) && !isOfMails(place)
-        && (!isEmptiedLater(place) || cameWithFolder(file, place));
+        && (!isEmptiedLater(place) || cameWithFolder(file, place)) && (QFileInfo(file).path() == folder || !isWholeDisk(place));
 }
 
 bool cameWithTalk(const QString &file, const QString &folder)
 {
     const QString place = realPlace(folder);
-    const bool isCollection = QFileInfo(place).path() == QDir::home().canonicalPath() || (!isOnStick(place) && QStorageInfo(place).rootPath() == place);
-    return !isCollection && cameAlong(file, folder);
+    return QFileInfo(place).path() != QDir::home().canonicalPath() && !isWholeDisk(place) && cameAlong(file, folder);
 }
 
 FileOwner ownerOf(const QString &file, const QString &folder)
