@@ -127,7 +127,9 @@ bool hasOlderName(const QString &file)
 static bool isWholeDisk(const QString &place)
 {
     static const QRegularExpression share(QStringLiteral("/gvfs/[^/]+$"));
-    return place.contains(share) || QStorageInfo(place).rootPath() == place;
+    struct stat own {}, above {};
+    const bool isKnown = !::stat(QFile::encodeName(place).constData(), &own) && !::stat(QFile::encodeName(QFileInfo(place).path()).constData(), &above);
+    return place.contains(share) || (isKnown && own.st_dev != above.st_dev);
 }
 
 bool cameAlong(const QString &file, const QString &folder)
@@ -144,7 +146,7 @@ bool cameAlong(const QString &file, const QString &folder)
     const QString place = wouldCallHost(file, folder) ? QString() : QFileInfo(folder).canonicalFilePath();
     // In their other folders among downloads people work, and add photos for weeks. Single files of mails and chats belong to nothing.
     return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place) && !isOfMails(place)
-        && (!isEmptiedLater(place) || cameWithFolder(file, place)) && (QFileInfo(file).path() == folder || !isWholeDisk(place));
+        && (!isEmptiedLater(place) || cameWithFolder(file, place)) && (QFileInfo(QFileInfo(file).canonicalFilePath()).path() == place || !isWholeDisk(place));
 }
 
 bool cameWithTalk(const QString &file, const QString &folder)
