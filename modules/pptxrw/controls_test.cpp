@@ -1,5 +1,6 @@
 #include "core/base/strings.h"
 #include "core/chart/markup_node.h"
+#include "core/drawing/picture_store.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/dml.h"
 #include "core/markup/xml_reader.h"
@@ -94,7 +95,7 @@ TEST(Controls, showThePictureThatPeopleGiveThem)
     ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
     drawing::AbstractShape *control = presentation->slides()->item(0)->getShapeTree()->childAt(1);
     drawing::Fill picture = control->picture();
-    picture.mutableBlip().setBlipAtom(presentation.addPicture(QByteArrayLiteral("another one")).get());
+    picture.mutableBlip().setBlipAtom(drawing::createBlipAtom(BlipPng, zbase::byteSource("another one")).get());
     control->setPicture(picture);
     control->setDescription(QStringLiteral("new words"));
     ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));

@@ -40,8 +40,10 @@ QString clickedAddress(IKActionSettingsImpl *actions)
     for (const auto way : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
         tv_stdptr<IKActionSettingImpl> action;
         tv_stdptr<IKHyperlink> link;
-        if (actions && SUCCEEDED(actions->GetItem(way, action.put())) && action && SUCCEEDED(action->GetHyperlink(link.put())) && link && *link->GetAddress())
-            return toQString(link->GetAddress());
+        if (!actions || FAILED(actions->GetItem(way, action.put())) || !action || FAILED(action->GetHyperlink(link.put())) || !link)
+            continue;
+        if (const QString address = toQString(link->GetAddress()); !address.isEmpty()) // links to slides have none
+            return address;
     }
     return {};
 }
