@@ -182,7 +182,7 @@ HRESULT DeckReader::readAllButSlides()
         readPresentation(c);
         // What lies beside the presentation: signatures, data of other programs.
         for (const opc::Relationship &way : m_package->relationships({})) {
-            if (!opc::Relationships::isType(way, "officeDocument") && !isDocumentProperties(*m_package, way))
+            if (!opc::Relationships::isType(way, "officeDocument") && !isDocumentProperties(way))
                 dml::keepRelationship(*m_package, {}, way.id, QStringLiteral("package"), *c.raw);
         }
     });
