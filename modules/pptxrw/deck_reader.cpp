@@ -207,6 +207,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     m_presentation->setEmbedFonts(reader.boolean("embedTrueTypeFonts"_x) ? FontsAsFileSays : m_package->relationships(m_main).first("font") ? OnlyBroughtFonts : 0);
     m_presentation->setEmbedUsedCharactersOnly(reader.boolean("saveSubsetFonts"_x));
     readAuthors(related(m_main, "commentAuthors"));
+    readShowNames();
     const opc::Relationship *tableStyles = m_package->relationships(m_main).first("tableStyles");
     xml::Reader styleList(tableStyles ? m_package->read(tableStyles->target) : QByteArray());
     if (styleList.readRoot()) {

@@ -100,6 +100,7 @@ private:
     zbase::tv_stdptr<ISlideShowSettings> showSettings();
     void readExtensions(dml::ReadContext &c);
     void readSections(xml::Reader &reader);
+    void readShowNames(); ///< buttons of designs, which come first, name them by number
     void readNamedShows(dml::ReadContext &c);
     void readExtraColors(xml::Reader &reader);
     /// What the document keeps of them lies among its other raw parts.

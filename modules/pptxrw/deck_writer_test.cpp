@@ -968,16 +968,18 @@ TEST(DeckWriter, buttonsStartTheirShowWhateverNumbersShowsGet)
 {
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
-    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst>"
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId2\"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst>"
         "<p:custShowLst><p:custShow name=\"Public\" id=\"1\"/><p:custShow name=\"Offer\" id=\"2\"/><p:custShow name=\"Salaries\" id=\"5\"/></p:custShowLst></p:presentation>",
-        { { "slide", "slide.xml" } });
+        { { "slide", "slide.xml" }, { "slideMaster", "master.xml" } });
     file.add("slide.xml", "slide", page("sld", box(2, {}, "<a:hlinkClick r:id=\"\" action=\"ppaction://customshow?id=2\"/>")));
+    file.add("master.xml", "slideMaster", page("sldMaster", box(3, {}, "<a:hlinkClick r:id=\"\" action=\"ppaction://customshow?id=2\"/>")));
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     const auto saved = opc::Package::fromBytes(savedBytes(p));
     const QString main = saved->relationships({}).first("officeDocument")->target;
     EXPECT_TRUE(saved->read(main).contains("name=\"Offer\" id=\"1\""));
-    EXPECT_TRUE(saved->read(saved->relationships(main).first("slide")->target).contains("customshow?id=1"));
+    for (const char *page : { "slide", "slideMaster" })
+        EXPECT_TRUE(saved->read(saved->relationships(main).first(page)->target).contains("customshow?id=1")) << page;
 }
 
 TEST(DeckWriter, linksAndProgramsKeepTheSpellingOfTheirFile)
