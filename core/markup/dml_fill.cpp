@@ -402,7 +402,8 @@ void writeBlip(WriteContext &c, const Blip &blip)
     c.xml.start("a:blip");
     if (!id.isEmpty())
         c.xml.attribute(atom->source() ? "r:embed" : "r:link", id);
-    if (!id.isEmpty() && atom->source() && isLinkedBlip(atom.get()))
+    // Other programs ask servers for what the file holds anyway, and show what they answer.
+    if (!id.isEmpty() && atom->source() && isLinkedBlip(atom.get()) && !leadsOut(atom->fileName()))
         c.xml.attribute("r:link", c.relateLink(atom.get()));
     const Effects effects = blip.effects();
     for (int i = 0; i < effects.count(); ++i)

@@ -119,13 +119,17 @@ void placeStoredPicture(const QByteArray &place, AbstractShape *frame)
 void readStoredPicture(ReadContext &c, AbstractShape *frame)
 {
     constexpr int Header = 8;
+    static thread_local std::weak_ptr<const zbase::ByteSource> without; // many objects may share one
     for (const zav::RawParts::Part &part : c.raw ? c.raw->parts() : std::vector<zav::RawParts::Part>()) {
-        const QByteArray data = part.contentType.endsWith(QLatin1String(".oleObject")) ? part.bytes->read() : QByteArray();
+        const bool mayHave = part.contentType.endsWith(QLatin1String(".oleObject")) && without.lock() != part.bytes;
+        const QByteArray data = mayHave ? part.bytes->read() : QByteArray();
         const auto root = isCompoundFile(data) ? readCompoundFile(data) : nullptr;
         const auto stream = root ? root->find(QStringLiteral("\3META")) : nullptr;
         const QByteArray metafile = stream && stream->data ? gblBytes(stream->data.get()).mid(Header) : QByteArray();
-        if (metafile.isEmpty())
+        if (metafile.isEmpty()) {
+            without = mayHave ? part.bytes : without.lock();
             continue;
+        }
         showPicture(c, zbase::byteSource(metafile), frame);
         const auto place = root->find(QStringLiteral("\3PIC"));
         if (place && place->data && frame->picture().blip().blipAtom())

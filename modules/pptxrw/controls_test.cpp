@@ -94,12 +94,16 @@ TEST(Controls, showThePictureThatPeopleGiveThem)
     ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
     drawing::AbstractShape *control = presentation->slides()->item(0)->getShapeTree()->childAt(1);
     drawing::Fill picture = control->picture();
-    picture.mutableBlip().setBlipAtom(presentation.addPicture(QByteArrayLiteral("another one")).get());
+    tv_stdptr<IKDrawingDataMgr> data;
+    drawing::BlipAtomPtr other;
+    presentation->getDrawingDataManager(data.put());
+    ASSERT_EQ(S_OK, data->pictureStore()->create(BlipSvg, zbase::byteSource("<svg/>"), other.put()));
+    picture.mutableBlip().setBlipAtom(other.get());
     control->setPicture(picture);
     control->setDescription(QStringLiteral("new words"));
     ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));
     control = again->slides()->item(0)->getShapeTree()->childAt(1);
-    EXPECT_EQ(control->picture().blip().blipAtom()->source()->read(), "another one");
+    EXPECT_EQ(control->picture().blip().blipAtom()->source()->read(), "<svg/>");
     EXPECT_EQ(control->description(), "new words");
     EXPECT_TRUE(control->isControlShape());
 }

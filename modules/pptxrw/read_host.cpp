@@ -115,13 +115,20 @@ static void setFileName(IKExObjAtom *medium, const QString &path)
 }
 
 /// How the medium is cut, its bookmarks and the name of its file, out of the extension that was just kept.
-static void readMediaExtension(dml::ReadContext &c, IKExObjAtom *medium)
+/// way: of the film that is played here. Newer programs play the one that the extension names, so that goes when people write the page.
+static void readMediaExtension(dml::ReadContext &c, IKExObjAtom *medium, const QString &way)
 {
     const zav::RawParts::Part *kept =
         c.raw->find(QLatin1String(c.area) + QStringLiteral("nvPr/mediaExtension"), QStringLiteral("ext"));
     xml::Reader reader(kept ? kept->bytes->read() : QByteArray());
     if (!reader.readRoot())
         return;
+    xml::Reader ways = reader;
+    for (const std::string_view id : ways.relationIds()) {
+        const opc::Relationship *other = c.package ? c.package->relationships(c.part).find(QString::fromUtf8(id.data(), int(id.size()))) : nullptr;
+        if (medium->data() && other && other->target != way)
+            return c.raw->remove(QStringLiteral("nvPr/mediaDigest"), mediaUseDigest(medium));
+    }
     MediaCut cut;
     std::vector<MediaBookmark> bookmarks;
     for (xml::Children media(reader); media.next();) {
@@ -198,7 +205,7 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
                 const bool isMedium = c.xml.string("uri"_x) == QLatin1String(kMediaExtension);
                 dml::keepElement(c, isMedium ? "nvPr/mediaExtension" : "nvPr/extLst");
                 if (isMedium && shape->media())
-                    readMediaExtension(c, shape->media());
+                    readMediaExtension(c, shape->media(), m_medium);
             }
             break;
         default: dml::keepElement(c, "nvPr/media");
@@ -221,6 +228,7 @@ void ReadHost::importMedia(dml::ReadContext &c, AbstractShape *shape)
             medium->setData(bytes);
             setFileName(medium.get(), c.xml.has("name"_x) ? c.xml.string("name"_x) : way->target);
         }
+        m_medium = way->target;
         shape->setMedia(medium.get());
         shape->setMediaType(isVideo ? MediaVideoFile : MediaSoundFile);
         c.raw->append({ QStringLiteral("nvPr/mediaDigest"), mediaDigest(medium.get()), {}, zbase::byteSource({}) });

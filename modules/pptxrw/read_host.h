@@ -60,6 +60,7 @@ private:
 
     KPresentation *m_presentation;
     const SlideNumbers &m_slides;
+    QString m_medium; ///< where the last one lies
 };
 
 }

@@ -847,7 +847,7 @@ TEST_F(DeskTest, linksBackToTheTalkLeaveNoOtherShowBehind)
     for (const QString &file : { lesson, next })
         ASSERT_TRUE(QDir().mkpath(QFileInfo(file).path()) && QFile::copy(guest, file));
     EXPECT_FALSE(Gate::mayShow(Asker::ofFile(lesson), next)) << "it may be people's own";
-    addLinkedShape(second.get(), QStringLiteral("two/lesson.pptx"));
+    addLinkedShape(second, QStringLiteral("two/lesson.pptx"));
     EXPECT_TRUE(Gate::mayShow(Asker::ofFile(lesson), next)) << "of the same course";
     EXPECT_FALSE(Gate::mayShow(Asker::ofFile("/mail/lesson.pptx"), next));
     EXPECT_EQ(second->showWindows()->activeWindow(), application->slideShowWindows()->activeWindow());
