@@ -476,7 +476,7 @@ bool areOfOrdinarySize(hb_face_t *face)
 }
 
 /// Outlines of the other kind without the pieces that they share, which may call each other for ever. Empty when they can't be had.
-QByteArray flatOutlines(hb_face_t *face, hb_tag_t kind)
+QByteArray flatOutlines(hb_face_t *face)
 {
     constexpr unsigned AtOnce = 1000;
     constexpr qint64 Most = 128 << 20;
@@ -487,7 +487,7 @@ QByteArray flatOutlines(hb_face_t *face, hb_tag_t kind)
         for (const char *unneeded : { "GSUB", "GPOS", "GDEF", "MATH", "name" })
             hb_set_add(hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), hb_tag_from_string(unneeded, -1));
         const HbPtr<hb_face_t> part(hb_subset_or_fail(face, input.get()));
-        return part ? tableOf(part.get(), kind) : QByteArray();
+        return part ? tableOf(part.get(), HB_TAG('C', 'F', 'F', ' ')) : QByteArray();
     };
     const unsigned count = hb_face_get_glyph_count(face);
     QByteArray all;
@@ -615,7 +615,7 @@ QByteArray called(const QString &family, const QByteArray &font)
         if (content.isEmpty())
             continue;
         if (tag == HB_TAG('C', 'F', 'F', ' ')) {
-            content = flatOutlines(face.get(), tag);
+            content = flatOutlines(face.get());
             if (content.isEmpty())
                 return {};
             content = PlainOutlines(content).bytes();

@@ -127,7 +127,7 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
                 const auto file = files.find(reader.relation("id"_x));
                 // Of what the file brought, this machine has no more than the file.
                 const bool isRenewed = used.count(name) && TxEmbeddedFonts::familyFor(name).isEmpty();
-                if (cut == std::end(cutNames) || file == files.end() || isRenewed || !brought)
+                if (cut == std::end(cutNames) || file == files.end() || isRenewed || !brought || name.isEmpty())
                     continue;
                 if (const QByteArray data = brought->handedOn(name, file->second->read()); !data.isEmpty())
                     cuts[int(cut - cutNames)] = data;
