@@ -94,7 +94,7 @@ TEST(Controls, showThePictureThatPeopleGiveThem)
     ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
     drawing::AbstractShape *control = presentation->slides()->item(0)->getShapeTree()->childAt(1);
     drawing::Fill picture = control->picture();
-    tv_stdptr<IKDrawingDataMgr> data;
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
     drawing::BlipAtomPtr other;
     presentation->getDrawingDataManager(data.put());
     ASSERT_EQ(S_OK, data->pictureStore()->create(BlipSvg, zbase::byteSource("<svg/>"), other.put()));
