@@ -276,12 +276,13 @@ private:
         return !m_clip.intersects(toDevice.mapRect(box).adjusted(-reach, -reach, reach, reach));
     }
 
-    /// The item itself doesn't tell its size when it comes from a run of glyphs.
+    /// The item itself doesn't tell its size when it comes from a run of glyphs. What its font says of its lines needn't be true.
     static QRectF lettersOf(const QTextItem &item)
     {
         const auto &text = static_cast<const QTextItemInt &>(item);
         const double up = text.fontEngine->ascent().toReal(), down = text.fontEngine->descent().toReal();
-        QRectF box;
+        const glyph_metrics_t seen = text.fontEngine->boundingBox(text.glyphs);
+        QRectF box(seen.x.toReal(), seen.y.toReal(), seen.width.toReal(), seen.height.toReal());
         QFixed x;
         for (int i = 0; i < text.glyphs.numGlyphs; ++i) {
             const QFixedPoint place = text.glyphs.offsets[i];

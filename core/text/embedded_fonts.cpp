@@ -623,6 +623,11 @@ QByteArray called(const QString &family, const QByteArray &font)
             constexpr int LongestProgram = 26;
             if (content.size() > LongestProgram + 1)
                 qToBigEndian<quint16>(0, content.data() + LongestProgram); // then nobody runs those of single letters
+        } else if (tag == HB_TAG('p', 'o', 's', 't')) {
+            constexpr int Thickness = 10, Finest = 50, Thickest = 12; // of underlines, as parts of the size. Documents write bold letters twice, half of it apart
+            const int size = int(hb_face_get_upem(face.get()));
+            if (content.size() > Thickness + 1)
+                qToBigEndian(qint16(qBound<int>(size / Finest, qFromBigEndian<qint16>(content.constData() + Thickness), size / Thickest)), content.data() + Thickness);
         }
         put(tag, content);
     }
