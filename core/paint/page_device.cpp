@@ -281,12 +281,13 @@ private:
     {
         const auto &text = static_cast<const QTextItemInt &>(item);
         const double up = text.fontEngine->ascent().toReal(), down = text.fontEngine->descent().toReal();
-        const glyph_metrics_t seen = text.fontEngine->boundingBox(text.glyphs);
-        QRectF box(seen.x.toReal(), seen.y.toReal(), seen.width.toReal(), seen.height.toReal());
+        QRectF box;
         QFixed x;
         for (int i = 0; i < text.glyphs.numGlyphs; ++i) {
             const QFixedPoint place = text.glyphs.offsets[i];
+            const glyph_metrics_t seen = text.fontEngine->boundingBox(text.glyphs.glyphs[i]);
             box |= QRectF((x + place.x).toReal(), place.y.toReal() - up, up + down, up + down);
+            box |= QRectF((x + place.x + seen.x).toReal(), (place.y + seen.y).toReal(), seen.width.toReal(), seen.height.toReal());
             x += text.glyphs.advances[i];
         }
         return box;

@@ -522,7 +522,7 @@ private:
         qint64 value = 0;
         for (int i = 0; i < bytes; ++i)
             value = value << 8 | Fields(m_all).big<quint8>(at + i);
-        return int(std::min<qint64>(value, m_all.size()));
+        return int(bytes > 2 ? std::min<qint64>(value, m_all.size()) : value);
     }
 
     // Lists tell how many entries they have, how many bytes each place takes, and the places.
