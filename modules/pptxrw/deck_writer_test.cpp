@@ -18,6 +18,7 @@
 #include "core/runtime/services.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
+#include "core/text/stranger_font_for_tests.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
@@ -43,6 +44,7 @@
 #include "vyn/view/guides/guide_lines.h"
 
 #include <QDir>
+#include <QRawFont>
 #include <QScopeGuard>
 
 #include <ctime>
@@ -1420,6 +1422,50 @@ TEST(DeckWriter, fontsThatLendLettersComeAlong)
         EXPECT_EQ("", missing.toStdString());
         const auto saved = opc::Package::fromBytes(savedBytes(p));
         EXPECT_TRUE(saved->read("ppt/presentation.xml").contains("<p:font typeface=\"" + lender.toUtf8() + '"'));
+    }
+}
+
+TEST(DeckWriter, othersGetTheLettersThatWereSeenHere)
+{
+    QFile installed("/usr/share/fonts/truetype/crosextra/Carlito-Regular.ttf");
+    if (!installed.open(QFile::ReadOnly) || TxFonts::installedFamily("Caladea").isEmpty())
+        GTEST_SKIP();
+    const QByteArray carlito = installed.readAll();
+    QByteArray changed = carlito;
+    const quint32 one = QRawFont(carlito, 10).glyphIndexesForString("1").value(0);
+    const int places = int(qFromBigEndian<quint32>(carlito.constData() + carlito.indexOf("loca", 12) + 8)) + 4 * int(one);
+    memcpy(changed.data() + places, carlito.constData() + places + 4, 4); // its 1 is a blank
+    constexpr quint32 Packed = 4;
+    enum Letters { None, AsTheyCame, Blank, Installed };
+    const struct {
+        const char *name;
+        QByteArray font;
+        quint32 flags;
+        Letters letters;
+    } cases[] = { { "Carlito", changed, 0, Installed }, { "Caladea", changed, 0, None }, { "Carlito", changed, Packed, None }, { "Warlito", strangerFont(), Packed, AsTheyCame },
+        { "Warlito", QByteArray(changed).replace(QByteArray("\0C\0a\0r", 6), QByteArray("\0W\0a\0r", 6)), 0, Blank } };
+    const auto hasOne = [](const QByteArray &saved) {
+        const QByteArray font = saved.right(int(qFromLittleEndian<quint32>(saved.constData() + 4)));
+        const QRawFont raw(font, 100);
+        return !raw.pathForGlyph(raw.glyphIndexesForString("1").value(0)).isEmpty();
+    };
+    for (const auto &c : cases) {
+        const int number = int(&c - cases);
+        const QByteArray font = wrapped(c.font, c.name, c.flags);
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+        file.add("ppt/main.xml", "presentation.main",
+            QByteArray("<p:presentation><p:embeddedFontLst><p:embeddedFont><p:font typeface=\"") + c.name + "\"/><p:regular r:id=\"rId1\"/></p:embeddedFont></p:embeddedFontLst></p:presentation>",
+            { { "font", "ppt/font.fntdata" } });
+        file.addPlain("ppt/font.fntdata", font);
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        const auto saved = opc::Package::fromBytes(savedBytes(p));
+        const QByteArray kept = saved->read("ppt/fonts/font1.fntdata");
+        EXPECT_EQ(c.letters != None, saved->read("ppt/presentation.xml").contains(QByteArray("typeface=\"") + c.name + "\"/><p:regular r:id=")) << number;
+        ASSERT_EQ(c.letters == None, kept.isEmpty()) << number;
+        EXPECT_EQ(c.letters == AsTheyCame, kept == font) << number;
+        EXPECT_TRUE(c.letters == None || c.letters == AsTheyCame || hasOne(kept) == (c.letters == Installed)) << number;
     }
 }
 
