@@ -37,6 +37,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QMimeDatabase>
 
 #include <algorithm>
 
@@ -687,7 +688,9 @@ static bool isProgram(const QString &path)
 {
     QFile file(path);
     const QByteArray start = QFileInfo(path).isExecutable() && file.open(QIODevice::ReadOnly) ? file.read(4) : QByteArray();
-    return start.startsWith("#!") || start == "\177ELF";
+    // One that is called "Agenda.pdf" opens in the program for these, as on the desktop.
+    const QMimeType named = QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchExtension);
+    return (named.isDefault() || named.inherits(QStringLiteral("application/x-executable"))) && (start.startsWith("#!") || start == "\177ELF");
 }
 
 static bool openOutside(const Pass &pass, bool mayRun)
