@@ -96,7 +96,7 @@ void copyActionsTo(const Place &place, IKActionSettingsImpl *source, IKActionSet
 bool isHiddenInDesign(AbstractShape *copy, const Place &place)
 {
     ISlideBase *page = place.isForeign ? getSlideBase(copy) : nullptr;
-    return page && page->getCategory() != CategorySlide && (copy->isPlaceholder() || copy->isVideoShape() || showsNothing(copy));
+    return page && page->getCategory() != CategorySlide && (copy->isPlaceholder() || (copy->media() && copy->media()->mediaKind() == MediaVideo) || showsNothing(copy));
 }
 
 void copyShapeActions(const AbstractShape *source, AbstractShape *copy, const Place &place)
