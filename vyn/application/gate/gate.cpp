@@ -689,8 +689,9 @@ static bool isProgram(const QString &path)
     QFile file(path);
     const QByteArray start = QFileInfo(path).isExecutable() && file.open(QIODevice::ReadOnly) ? file.read(4) : QByteArray();
     // One that is called "Agenda.pdf" opens in the program for these, as on the desktop.
-    const QMimeType named = QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchExtension);
-    return (named.isDefault() || named.inherits(QStringLiteral("application/x-executable"))) && (start.startsWith("#!") || start == "\177ELF");
+    const QList<QMimeType> named = QMimeDatabase().mimeTypesForFileName(path);
+    const bool isNamed = std::all_of(named.begin(), named.end(), [](const QMimeType &type) { return type.inherits(QStringLiteral("application/x-executable")); });
+    return isNamed && (start.startsWith("#!") || start == "\177ELF");
 }
 
 static bool openOutside(const Pass &pass, bool mayRun)
