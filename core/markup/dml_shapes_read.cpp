@@ -381,7 +381,7 @@ static int shapesIn(const QByteArray &alternate)
 }
 
 /// The shape stands for something better that we can't show: a chart of a newer kind, a model in space. As long as nobody
-/// changes more than its place and name, the original is written back.
+/// changes more than its place, names and links, the original is written back.
 void ShapeReader::keepAlternate(AbstractShape *shape, const QByteArray &alternate)
 {
     if (shapesIn(alternate) > 1) // the original of one would bring back the others, whatever people did with them
@@ -391,8 +391,9 @@ void ShapeReader::keepAlternate(AbstractShape *shape, const QByteArray &alternat
     zav::RawParts raw = shape->rawParts();
     ReadContext inner = c;
     inner.raw = &raw;
-    keepMarkup(inner, "alternate", alternate, standInDigests(shape));
+    keepMarkup(inner, "alternate", alternate, QString());
     shape->setRawParts(raw);
+    rememberStandIn(shape);
 }
 
 /// False when it is something else that we don't know.

@@ -101,6 +101,24 @@ bool isPlainAndHidden(const WriteContext &c, const AbstractShape *shape)
     return hidden;
 }
 
+/// Where clicks lead, and what others keep beside the names.
+void writeLinks(WriteContext &c, AbstractShape *shape)
+{
+    if (c.host)
+        c.host->writeActions(c, shape, nullptr);
+    writeKept(c, "cNvPr");
+}
+
+void writeApplicationProperties(WriteContext &c, AbstractShape *shape)
+{
+    if (c.host)
+        c.host->writeApplicationProperties(c, shape);
+    else if (c.raw && c.raw->find(QStringLiteral("nvPr"), QStringLiteral("nvPr")))
+        writeKept(c, "nvPr");
+    else
+        c.xml.empty("p:nvPr");
+}
+
 void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *shape)
 {
     xml::Writer &out = c.xml;
@@ -108,9 +126,7 @@ void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *sh
     out.start("p:cNvPr");
     const bool isLoosened = isPlainAndHidden(c, shape);
     writeNames(out, shape, isLoosened || shape->isHidden());
-    if (c.host)
-        c.host->writeActions(c, shape, nullptr);
-    writeKept(c, "cNvPr");
+    writeLinks(c, shape);
     out.end();
 
     out.start(elements.own);
@@ -127,15 +143,10 @@ void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *sh
     writeKept(c, "cNvSpPr");
     out.end();
 
-    if (isLoosened) {
+    if (isLoosened)
         out.empty("p:nvPr");
-    } else if (c.host) {
-        c.host->writeApplicationProperties(c, shape);
-    } else if (c.raw && c.raw->find(QStringLiteral("nvPr"), QStringLiteral("nvPr"))) {
-        writeKept(c, "nvPr");
-    } else {
-        out.empty("p:nvPr");
-    }
+    else
+        writeApplicationProperties(c, shape);
     out.end();
 }
 
@@ -455,17 +466,14 @@ IKFontTable *fontsOf(const AbstractShape *shape)
     return fonts.get();
 }
 
-/// targets: what its links lead to, which stands beside the markup.
-static QByteArray plainMarkup(AbstractShape *shape, QStringList *targets = nullptr)
+/// Without what a file may hold beside it: that of the shape itself counts with `raw`.
+static QByteArray plainMarkup(AbstractShape *shape, opc::Relationships *ways, const zav::RawParts *raw = nullptr)
 {
     xml::Writer out;
     const LinkHosts hosts = linkHostsOf(shape);
-    WriteContext c { out, nullptr, QString(), {}, fontsOf(shape), hosts.writer.get(), nullptr, "" };
+    WriteContext c { out, nullptr, QString(), {}, fontsOf(shape), hosts.writer.get(), raw, "" };
     writeOwn(c, shape);
-    for (const opc::Relationship &way : c.relationships) {
-        if (targets && way.external)
-            targets->append(way.target);
-    }
+    *ways = c.relationships;
     return out.finish();
 }
 
@@ -476,9 +484,11 @@ static QString digestOf(const QByteArray &markup)
 
 QString shapeDigest(AbstractShape *shape)
 {
-    QStringList targets;
-    const QByteArray markup = plainMarkup(shape, &targets);
-    return digestOf(markup + targets.join(QLatin1Char('\n')).toUtf8());
+    opc::Relationships ways;
+    QByteArray markup = plainMarkup(shape, &ways);
+    for (const opc::Relationship &way : ways)
+        markup += '\n' + way.target.toUtf8();
+    return digestOf(markup);
 }
 
 /// Behind the start tag in which `at` lies, or its slash.
@@ -500,113 +510,253 @@ int endOfElement(const QByteArray &markup, int at, const QByteArray &name)
     return last < 0 ? markup.size() : last + end.size();
 }
 
-/// The element that says which place of its layout a shape fills.
-static QByteArray placeholderIn(const QByteArray &markup)
-{
-    const int at = markup.indexOf("<p:ph");
-    return at < 0 ? QByteArray() : markup.mid(at, endOfElement(markup, at, "p:ph") - at);
-}
+namespace {
 
-/// A shape in all its alternatives at another place, with other names and for another layout. Empty for groups.
-static QByteArray movedMarkup(QByteArray markup, const QRectF &place, const QByteArray &names, const QByteArray &placeholder)
+/// What all forms of a shape can say alike, whatever each of them shows. Null members stay as they are.
+struct CommonMarkup {
+    QRectF place;
+    QByteArray names; ///< attributes
+    QByteArray links = ""; ///< and what else stands beside the names
+    QByteArray properties = ""; ///< place in the layout, tags
+};
+
+/// By what a shape is known that stands for other forms.
+struct StandIn {
+    QString whole; ///< with its place and names
+    QString look, links, properties;
+    QStringList ways; ///< where the look itself leads, as words with links do
+
+    explicit StandIn(AbstractShape *);
+    explicit StandIn(const QString &text)
+        : ways(text.split(QLatin1Char('\n')))
+    {
+        for (QString *part : { &whole, &look, &links, &properties })
+            *part = ways.isEmpty() ? QString() : ways.takeFirst();
+    }
+    QString text() const { return (QStringList { whole, look, links, properties } + ways).join(QLatin1Char('\n')); }
+};
+
+/// One of the elements that say who a shape is, as it stands in the markup.
+std::string_view findProperties(xml::Reader &form, uint64_t name)
 {
-    if (markup.contains("grpSp>"))
-        return {};
-    const std::tuple<uint64_t, uint64_t, double> values[] = { { "off"_x, "x"_x, place.x() }, { "off"_x, "y"_x, place.y() },
-        { "ext"_x, "cx"_x, place.width() }, { "ext"_x, "cy"_x, place.height() }, { "cNvPr"_x, "id"_x, 0 } };
-    for (const auto &[element, attribute, value] : values) {
-        xml::Reader reader(markup);
-        if (!reader.readRoot())
-            return {};
-        // Inside there may be lengths of its own.
-        const std::vector<std::string_view> found = reader.valuesOf(element, attribute);
-        const std::string first(found.empty() ? std::string_view() : found.front());
-        for (auto at = found.rbegin(); at != found.rend(); ++at) {
-            const int start = int(at->data() - reader.document().constData());
-            if (*at != first)
-                continue;
-            if (element != "cNvPr"_x) {
-                markup.replace(start, int(at->size()), QByteArray::number(qRound64(value)));
-                continue;
-            }
-            static const QRegularExpression space(QStringLiteral("\\sxmlns(:\\w+)?=(\"[^\"]*\"|'[^']*')"));
-            const int end = endOfTag(markup, start), open = markup.indexOf(' ', markup.lastIndexOf('<', start));
-            const QString old = QString::fromUtf8(markup.mid(open, end - open));
-            QByteArray now = names;
-            for (auto kept = space.globalMatch(old); kept.hasNext();)
-                now += kept.next().captured().toUtf8();
-            markup.replace(open, end - open, now);
+    std::string_view found;
+    if (!form.readRoot())
+        return found;
+    for (xml::Children child(form); child.next();) {
+        for (xml::Children part(form); part.next();) {
+            if (found.empty() && form.name() == name)
+                found = form.whole();
         }
     }
-    for (int at = markup.indexOf("<p:ph"); at >= 0; at = markup.indexOf("<p:ph", at + placeholder.size()))
-        markup.replace(at, endOfElement(markup, at, "p:ph") - at, placeholder);
-    return markup;
+    return found;
 }
 
-QString standInDigests(AbstractShape *shape)
+/// Null for groups, and where the form lacks what should change.
+QByteArray changedForm(QByteArray markup, const CommonMarkup &common)
 {
-    QStringList lines { QString() };
-    const QByteArray markup = plainMarkup(shape, &lines), moved = movedMarkup(markup, {}, {}, {});
-    lines.first() = digestOf(markup) + QLatin1Char(' ') + digestOf(moved.isEmpty() ? markup : moved);
-    return lines.join(QLatin1Char('\n'));
+    xml::Reader form(markup);
+    if (!form.readRoot() || form.name() == "grpSp"_x)
+        return {};
+    const std::tuple<uint64_t, uint64_t, double> values[] = { { "off"_x, "x"_x, common.place.x() }, { "off"_x, "y"_x, common.place.y() },
+        { "ext"_x, "cx"_x, common.place.width() }, { "ext"_x, "cy"_x, common.place.height() } };
+    for (const auto &[element, attribute, value] : values) {
+        xml::Reader reader(markup);
+        const std::vector<std::string_view> found = reader.readRoot() ? reader.valuesOf(element, attribute) : std::vector<std::string_view>();
+        if (found.empty())
+            return {};
+        for (auto at = found.rbegin(); at != found.rend(); ++at) {
+            if (*at == found.front()) // inside there may be lengths of its own
+                markup.replace(int(at->data() - reader.document().constData()), int(at->size()), QByteArray::number(qRound64(value)));
+        }
+    }
+    if (!common.properties.isNull()) {
+        xml::Reader reader(markup);
+        const std::string_view old = findProperties(reader, "nvPr"_x);
+        if (old.substr(0, 7) != "<p:nvPr")
+            return {};
+        markup.replace(int(old.data() - reader.document().constData()), int(old.size()), common.properties);
+    }
+    xml::Reader reader(markup);
+    const std::string_view found = findProperties(reader, "cNvPr"_x);
+    if (found.empty())
+        return {};
+    const QByteArray old(found.data(), int(found.size()));
+    const int tag = endOfTag(old, 1);
+    const QByteArray start = old.left(tag).simplified(), name = start.mid(1).left(start.indexOf(' ') - 1);
+    // Its own prefix may be declared there. Those of links always are, whatever they mean around it.
+    static const QRegularExpression space(QStringLiteral("\\sxmlns(?!:[ar]=)(:[\\w.-]+)?=(\"[^\"]*\"|'[^']*')"));
+    QByteArray now = '<' + name + ' ' + common.names;
+    for (auto kept = space.globalMatch(QString::fromUtf8(old.left(tag))); kept.hasNext();)
+        now += kept.next().captured().toUtf8();
+    if (common.links.isNull())
+        now += old.mid(tag);
+    else if (common.links.isEmpty())
+        now += "/>";
+    else
+        now += " xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\">"
+            + common.links + "</" + name + '>';
+    return markup.replace(int(found.data() - reader.document().constData()), int(found.size()), now);
 }
 
-/// What is kept of a stand-in, with links that lead where the shape's own do by now. former, now: the lines of its digests. Nothing where that can't be
-/// said.
-static std::optional<zav::RawParts> withLinks(const zav::RawParts &kept, const QStringList &former, const QStringList &now)
+/// All forms of a shape. Null where one of them can't be changed so, or holds more than one shape.
+QByteArray changedForms(const QByteArray &alternate, const CommonMarkup &common)
+{
+    xml::Reader reader(alternate);
+    if (!reader.readRoot())
+        return {};
+    QByteArray all, around;
+    const char *done = reader.document().constData(), *const end = done + reader.document().size();
+    for (xml::Children branch(reader); branch.next();) {
+        int count = 0;
+        for (xml::Children form(reader); form.next();) {
+            const std::string_view old = reader.whole();
+            const QByteArray now = count++ ? QByteArray() : changedForm(QByteArray(old.data(), int(old.size())), common);
+            if (now.isNull())
+                return {};
+            around.append(done, int(old.data() - done));
+            all.append(done, int(old.data() - done)).append(now);
+            done = old.data() + old.size();
+        }
+    }
+    around.append(done, int(end - done));
+    all.append(done, int(end - done));
+    xml::Reader changed(all);
+    if (!changed.readRoot() || around.count("AlternateContent") != 2) // more forms within one
+        return {};
+    changed.skip();
+    return changed.failed() ? QByteArray() : all;
+}
+
+StandIn::StandIn(AbstractShape *shape)
+{
+    opc::Relationships all;
+    const QByteArray markup = plainMarkup(shape, &all, &shape->rawParts());
+    const auto withTargets = [&all](QByteArray part) {
+        for (const opc::Relationship &way : all) {
+            if (way.external)
+                part.replace('"' + way.id.toUtf8() + '"', '"' + way.target.toUtf8() + '"');
+        }
+        return digestOf(part);
+    };
+    const auto element = [&markup](uint64_t name) {
+        xml::Reader reader(markup);
+        const std::string_view found = findProperties(reader, name);
+        return QByteArray(found.data(), int(found.size()));
+    };
+    const QByteArray names = element("cNvPr"_x);
+    whole = withTargets(markup);
+    links = withTargets(names.mid(endOfTag(names, 1)));
+    properties = withTargets(element("nvPr"_x));
+    CommonMarkup nothing;
+    if (shape->media())
+        nothing.properties = QByteArray(); // a film is more than its picture
+    QByteArray rest = changedForm(markup, nothing);
+    if (rest.isNull())
+        rest = markup;
+    if (shape->isWebExtensionHostShape()) { // the add-in covers the shape's own look
+        const int at = rest.indexOf("<p:spPr");
+        rest.remove(at, endOfElement(rest, at, "p:spPr") - at);
+    }
+    for (const opc::Relationship &way : all) {
+        const QByteArray id = '"' + way.id.toUtf8() + '"';
+        if (!way.external || !rest.contains(id))
+            continue;
+        rest.replace(id, "\"#" + QByteArray::number(ways.size()) + '"');
+        ways.append(way.target);
+    }
+    look = digestOf(rest);
+}
+
+/// What the forms keep, with links that lead where the shape's own do by now. left: the markup that stays of them. Nothing where one would lead elsewhere.
+std::optional<zav::RawParts> withLinks(const zav::RawParts &kept, const QByteArray &left, const StandIn &former, const StandIn &now)
 {
     QHash<QString, QString> changes;
-    for (int i = 1; i < qMin(former.size(), now.size()); ++i) {
-        if (changes.value(former[i], now[i]) != now[i]) // two that led to the same
+    for (int i = 0; i < former.ways.size(); ++i) {
+        if (changes.value(former.ways[i], now.ways[i]) != now.ways[i]) // two that led to the same
             return {};
-        changes.insert(former[i], now[i]);
+        changes.insert(former.ways[i], now.ways[i]);
     }
+    const bool isLedElsewhere = former.links != now.links || former.ways != now.ways;
+    QSet<QString> ids;
+    xml::Reader reader(left);
+    if (reader.readRoot()) {
+        for (const std::string_view id : reader.relationIds())
+            ids.insert(QString::fromUtf8(id.data(), int(id.size())));
+    }
+    const QString owner = QStringLiteral("alternate#");
     zav::RawParts changed;
-    QSet<QString> found;
     for (zav::RawParts::Part part : kept.parts()) {
-        const bool isLink = part.owner.startsWith(QLatin1String("alternate#")) && part.contentType.isEmpty() && part.name.endsWith(QLatin1String("/hyperlink"));
-        const QString address = isLink ? QString::fromUtf8(part.bytes->read()) : QString(), there = changes.value(address, address);
-        if (there != address)
-            part.bytes = zbase::byteSource(there.toUtf8());
-        found.insert(address);
+        const bool isOfForms = part.owner.startsWith(owner);
+        if (isOfForms && !ids.contains(part.owner.mid(owner.size()).section(QLatin1Char('#'), 0, 0)))
+            continue;
+        if (isOfForms && isLedElsewhere && (part.name.endsWith(QLatin1String("/hyperlink")) || part.name.endsWith(QLatin1String("/slide")))) {
+            const QString address = QString::fromUtf8(part.bytes->read());
+            if (!part.contentType.isEmpty() || !changes.contains(address))
+                return {};
+            part.bytes = zbase::byteSource(changes.value(address).toUtf8());
+        }
         changed.append(part);
-    }
-    for (auto change = changes.begin(); change != changes.end(); ++change) {
-        if (change.key() != change.value() && !found.contains(change.key()))
-            return {};
     }
     return changed;
 }
 
-/// The original of a stand-in, unless the shape has changed in more than place, name and links.
+/// What `write` adds, by itself.
+template <class Write> QByteArray markupOf(WriteContext &c, Write write)
+{
+    xml::Writer out;
+    const int begin = out.size();
+    std::swap(c.xml, out);
+    write();
+    std::swap(c.xml, out);
+    return out.finish().mid(begin);
+}
+
+}
+
+const QString kStandIn = QStringLiteral("standIn");
+
+void rememberStandIn(AbstractShape *shape)
+{
+    zav::RawParts raw = shape->rawParts();
+    const auto &parts = raw.parts();
+    const auto known = std::find_if(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) { return part.owner == kStandIn; });
+    if (known != parts.end())
+        raw.remove(kStandIn, QString(known->name));
+    raw.append({ kStandIn, StandIn(shape).text(), QString(), zbase::byteSource({}) });
+    shape->setRawParts(raw);
+}
+
+/// All forms of a shape, as long as everything that people changed can be said in each of them.
 static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
 {
-    const QStringList now = standInDigests(shape).split(QLatin1Char('\n'));
+    QString known;
+    QByteArray original;
     for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
-        if (part.owner != QLatin1String("alternate"))
-            continue;
-        const QStringList former = part.name.split(QLatin1Char('\n'));
-        const std::optional<zav::RawParts> kept = withLinks(shape->rawParts(), former, now);
-        if (!kept)
-            return {};
-        const zav::RawParts *const outer = std::exchange(c.raw, &*kept);
-        const auto back = qScopeGuard([&] { c.raw = outer; });
-        if (former.first() == now.first())
-            return keptMarkup(c, "alternate");
-        const Transform2D place = lookOf(c, shape).transform;
-        // What shows of an add-in isn't the shape's own look.
-        const bool isSame = former.first().section(QLatin1Char(' '), 1) == now.first().section(QLatin1Char(' '), 1) || shape->isWebExtensionHostShape();
-        if (shape->hasInk() || !place.isValid() || !isSame)
-            return {};
-        xml::Writer names;
-        names.start("n");
-        writeNames(names, shape, shape->isHidden());
-        names.end();
-        const QByteArray written = names.finish();
-        const int from = written.lastIndexOf("<n ") + 2;
-        return movedMarkup(keptMarkup(c, "alternate"), place.rect(), written.mid(from, written.lastIndexOf("/>") - from), placeholderIn(plainMarkup(shape)));
+        if (part.owner == kStandIn)
+            known = part.name;
+        else if (part.owner == QLatin1String("alternate"))
+            original = part.bytes->read();
     }
-    return {};
+    const StandIn former(known), now(shape);
+    if (former.text() == now.text())
+        return keptMarkup(c, "alternate");
+    const Transform2D place = lookOf(c, shape).transform;
+    if (former.look != now.look || former.ways.size() != now.ways.size() || shape->hasInk() || !place.isValid())
+        return {};
+    CommonMarkup common { place.rect(), "", former.links == now.links ? QByteArray() : QByteArray(""), former.properties == now.properties ? QByteArray() : QByteArray("") };
+    const QByteArray left = changedForms(original, common);
+    const std::optional<zav::RawParts> kept = left.isNull() ? std::nullopt : withLinks(shape->rawParts(), left, former, now);
+    if (!kept)
+        return {};
+    common.names = markupOf(c, [&] { writeNames(c.xml.start("n"), shape, shape->isHidden()); }).mid(3).chopped(2);
+    if (!common.links.isNull())
+        common.links = markupOf(c, [&] { writeLinks(c, shape); });
+    if (!common.properties.isNull())
+        common.properties = markupOf(c, [&] { writeApplicationProperties(c, shape); });
+    const zav::RawParts *const outer = std::exchange(c.raw, &*kept);
+    const QByteArray forms = keptMarkup(c, "alternate");
+    c.raw = outer;
+    return changedForms(forms, common);
 }
 
 QString contentDigest(GroupShape *group)

@@ -917,7 +917,7 @@ bool PackageWriter::finish()
             continue;
         }
         const auto *old = dynamic_cast<const PartSource *>(part.source.get());
-        const bool isDamaged = old && old->archive->isDamaged(), isMedium = s_missing && !isMarkup(part.name);
+        const bool isDamaged = old && (old->archive->isDamaged() || !old->archive->isWhole(old->entry)), isMedium = s_missing && !isMarkup(part.name);
         const auto leaveOut = [&] {
             const Packed nothing = pack(part.name, {});
             zip.add(nothing.entry, nothing.bytes);
@@ -927,7 +927,7 @@ bool PackageWriter::finish()
             leaveOut();
             continue;
         }
-        if (old && !old->entry.encrypted && !isDamaged && old->archive->isWhole(old->entry)) {
+        if (old && !old->entry.encrypted && !isDamaged) {
             zip.copy(old->entry, part.name, *old->archive);
             continue;
         }

@@ -33,8 +33,8 @@ IKFontTable *fontsOf(const drawing::AbstractShape *);
 int endOfElement(const QByteArray &markup, int at, const QByteArray &name);
 /// Equal as long as the shape would be written alike.
 QString shapeDigest(drawing::AbstractShape *);
-/// Two of them: the second stays the same when the shape only gets another place or name.
-QString standInDigests(drawing::AbstractShape *);
+/// The shape is what the file's other forms of it say, until people change it.
+void rememberStandIn(drawing::AbstractShape *);
 /// The same for the members of a group and how it is turned in space, wherever the group lies.
 QString contentDigest(drawing::GroupShape *);
 /// "width height" of a frame whose shapes lie as their drawing has them; empty once they were stretched or grew out of it.

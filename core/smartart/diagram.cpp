@@ -168,6 +168,26 @@ QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size, const 
 
 }
 
+/// Other programs lay out the points once somebody edits there, and would show other words then than people saw.
+static bool saysWhatIsDrawn(DataModel &model, const Element &drawing)
+{
+    const auto letters = [](const QString &text) { return text.simplified().remove(QLatin1Char(' ')); };
+    const Element *tree = drawing.child("dsp:spTree");
+    return !tree || std::all_of(tree->children.begin(), tree->children.end(), [&](const Element &drawn) {
+        const Element *text = drawn.child("dsp:txBody");
+        const QString seen = text ? letters(text->wholeText()) : QString(), id = drawn.attribute("modelId");
+        QString said;
+        bool isShown = false;
+        for (const QString &point : model.shownBy(id)) {
+            const Item *item = model.find(point);
+            isShown = isShown || item;
+            said += item ? letters(item->text()) : QString();
+        }
+        const auto isShape = [&id](const Element &shape) { return shape.attribute("modelId") == id; };
+        return seen.isEmpty() || (isShown ? said == seen : std::any_of(model.shapes.begin(), model.shapes.end(), isShape));
+    });
+}
+
 // ---- Loading ----
 
 Diagram::Diagram(GroupShape *group)
@@ -228,8 +248,10 @@ void Diagram::load()
     m_ways = package->relationships(data);
     const opc::Relationship *drawing = ways.first("diagramDrawing");
     m_drawing = Element::parse(drawing ? package->read(drawing->target) : QByteArray());
+    const bool isDamaged = drawing && m_drawing.isNull(); // its beginning was seen
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
         m_drawing = drawnWhenOpened(parts);
+    m_hasOwnWords = !isDamaged && saysWhatIsDrawn(model, m_drawing);
     takeOverShapes();
     if (const Scene3D now = m_group->scene3D(); now != dml::diagramSpace(parts.style)) {
         style.removeChildren("dgm:scene3d");
@@ -1447,7 +1469,7 @@ Element Diagram::drawingOfShapes()
 
 bool Diagram::keepInto(zav::RawParts &raw)
 {
-    const Element drawing = drawingOfShapes();
+    const Element drawing = m_hasOwnWords ? drawingOfShapes() : Element();
     if (drawing.isNull())
         return false;
     const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(packageWith(drawing));

@@ -96,7 +96,7 @@ public:
     void forgetLooks();
     void forgetPlaces();
 
-    /// What files keep of the diagram with its shapes as they are, without a new layout.
+    /// What files keep of the diagram with its shapes as they are, without a new layout. False when they are better off as a group.
     bool keepInto(zav::RawParts &raw);
 
 private:
@@ -132,6 +132,7 @@ private:
     dml::LinkHosts m_hosts;
     Element m_drawing; ///< the shapes as they were when they were laid out
     bool m_isChanged = false; ///< some aren't like that any more
+    bool m_hasOwnWords = true; ///< false where a file's points say something else than its drawing
     DataModel m_laidOut; ///< what they were made from, if so
     opc::Relationships m_ways; ///< to pictures that points are filled with, and to where they lead
     std::shared_ptr<opc::Package> m_package; ///< holds these pictures

@@ -119,7 +119,8 @@ TEST(DeckReader, promptsTellHowTextsLookWhereNothingElseDoes)
         };
         const QString fonts = QStringLiteral("<a:latin typeface=\"Arial\"/><a:ea typeface=\"%1\"/><a:cs typeface=\"%1\"/>").arg(QLatin1String(c.eastAsian));
         SmallFile file;
-        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" }, { "extended-properties", "app.xml" } });
+        file.addPlain("app.xml", c.isMadeOver ? "<Properties><Application>LibreOffice/7</Application></Properties>" : "<Properties/>");
         file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
             { { "slideMaster", "master.xml" } });
         file.add("master.xml", "slideMaster", page("sldMaster", box(6, {}) + named(7, "title", "Georgia") + named(8, "body", "Calibri") + sized(9, "sldNum", 12) + sized(10, "ftr", 14), "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId2\"/></p:sldLayoutIdLst>")

@@ -65,11 +65,11 @@ constexpr char kTiming[] =
     "<p:bldLst><p:bldP spid=\"3\" grpId=\"0\"/></p:bldLst></p:timing>";
 
 /// Two slides, the first with animation and a link to the second, and parts that nobody knows.
-QByteArray smallDeck(const QString &secondSlide = box(2, {}), SmallFile::Ways itsWays = {})
+QByteArray smallDeck(const QString &secondSlide = box(2, {}), SmallFile::Ways itsWays = {}, const SmallFile::Ways &ofPackage = { { "officeDocument", "ppt/main.xml" }, { "signature", "sign.bin" } })
 {
     itsWays.insert(itsWays.begin(), { "slideLayout", "ppt/layout.xml" });
     SmallFile file;
-    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" }, { "signature", "sign.bin" } });
+    file.add({}, "", "<p:x/>", ofPackage);
     file.add("ppt/main.xml", "presentation.main",
         "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst>"
         "<p:sldIdLst><p:sldId id=\"2147138269\" r:id=\"rId2\"/><p:sldId id=\"257\" r:id=\"rId3\"/></p:sldIdLst>"
@@ -304,6 +304,66 @@ TEST(DeckWriter, changedGroupsAreSavedThoughTheFileHoldsThemInTwoForms)
     ASSERT_TRUE(saved);
     const QByteArray slide = saved->read(QStringLiteral("ppt/slides/slide1.xml"));
     EXPECT_TRUE(slide.contains("own ") && !slide.contains("<a:t>DE88")) << slide.constData();
+}
+
+static QString boxOf(const QString &words, int x, const QString &link = {})
+{
+    return "<p:sp><p:nvSpPr><p:cNvPr id=\"20\" name=\"b\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"" + QString::number(x)
+        + "\" y=\"10\"/><a:ext cx=\"900\" cy=\"800\"/></a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr><p:txBody><a:bodyPr/><a:p><a:r><a:rPr>" + link + "</a:rPr><a:t>"
+        + words + "</a:t></a:r></a:p></p:txBody></p:sp>";
+}
+
+// Other programs showed what people had changed as it was before, or led their audience elsewhere.
+TEST(DeckWriter, whatPeopleChangeHoldsInEveryFormOfAShapeOrTheyGo)
+{
+    using Change = std::function<void(KPresentation *, drawing::AbstractShape *)>;
+    const Change move = [](KPresentation *, drawing::AbstractShape *shape) { shape->setOffset({ 700, 800 }); };
+    const Change link = [](KPresentation *presentation, drawing::AbstractShape *shape) {
+        tv_stdptr<IKActionSettingsImpl> settings;
+        tv_stdptr<IKActionSettingImpl> setting;
+        tv_stdptr<IKHyperlinkMgr> links;
+        tv_stdptr<IKHyperlink> way;
+        presClientData(presentation, shape)->createActionSettings(settings.put(), 1);
+        settings->GetItem(IKActionSettingsImpl::MouseClick, setting.put());
+        presentation->hyperlinkManager(links.put());
+        links->Create(way.put());
+        way->SetAddress(u"https://ours.example/");
+        setting->SetAction(OpenLink);
+        setting->SetHyperlink(way.get());
+    };
+    const Change tag = [](KPresentation *, drawing::AbstractShape *shape) {
+        tv_stdptr<IKTags> tags;
+        ASSERT_EQ(S_OK, shape->GetTags(tags.put(), 1));
+        tags->setValue(QStringLiteral("KIND"), QStringLiteral("plan"));
+    };
+    const Change write = [](KPresentation *, drawing::AbstractShape *shape) { shape->textFrame()->textstream()->InsertText(0, 0, u"own ", 4, nullptr, 0); };
+    const QString other = boxOf("other", 33), linked = boxOf("other", 33, "<a:hlinkClick r:id=\"rId4\"/>");
+    const struct {
+        const char *what;
+        QString other;
+        Change change;
+        const char *said; ///< in each form that is left
+        int forms;
+    } cases[] = {
+        { "moved", other, move, "<a:off x=\"700\" y=\"800\"/>", 2 },
+        { "linked", other, link, "<a:hlinkClick", 2 },
+        { "with a tag", other, tag, "<p:tags ", 2 },
+        { "with other words", other, write, "own ", 1 },
+        { "linked, though the other form leads elsewhere", linked, link, "<a:hlinkClick", 1 },
+        { "moved, though the other form is two", other + other, move, "<a:off x=\"700\" y=\"800\"/>", 1 },
+        { "moved, though the other form has forms", inTwoForms(other), move, "<a:off x=\"700\" y=\"800\"/>", 1 },
+    };
+    for (const auto &c : cases) {
+        TestPresentation p;
+        const QString forms = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Choice xmlns:u=\"urn:u\" Requires=\"u\">" + c.other
+            + "</mc:Choice><mc:Fallback>" + boxOf("seen", 5) + "</mc:Fallback></mc:AlternateContent>";
+        ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, forms))) << c.what;
+        VynShapeTree *tree = p->slides()->item(0)->getShapeTree();
+        c.change(p.document.get(), tree->childAt(tree->childCount() - 1));
+        const QByteArray slide = opc::Package::fromBytes(savedBytes(p))->read(QStringLiteral("ppt/slides/slide1.xml"));
+        EXPECT_EQ(c.forms, slide.count(c.said)) << c.what << slide.constData();
+        EXPECT_EQ(c.forms == 2, slide.contains(">other<")) << c.what;
+    }
 }
 
 TEST(DeckWriter, cutFilmsAndOtherSoundsAreSavedInWhateverFormTheFileHoldsThem)
@@ -730,6 +790,22 @@ TEST(DeckWriter, nothingLeadsToWhatWasDeleted)
         EXPECT_FALSE(package->read(part).contains("id=\"77\"")) << "whoever gets the file could read it in " << qPrintable(part);
 }
 
+// File managers show the first ones that a package names.
+TEST(DeckWriter, nobodyElsesTitleOrPreviewStaysBesideTheOwn)
+{
+    const char *const kinds[] = { "metadata/core-properties", "metadata/thumbnail" };
+    SmallFile::Ways ways { { "officeDocument", "ppt/main.xml" } };
+    for (const char *kind : kinds) {
+        ways.push_back({ kind, "ppt/odd/thing.bin" });
+        ways.push_back({ kind, "ppt/odd/other.bin" });
+    }
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, smallDeck(box(2, {}), {}, ways)));
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    for (const char *kind : kinds)
+        EXPECT_EQ(1u, saved->relationships({}).all(strrchr(kind, '/') + 1).size()) << kind;
+}
+
 TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
 {
     TestPresentation p, again;
@@ -894,16 +970,18 @@ TEST(DeckWriter, buttonsStartTheirShowWhateverNumbersShowsGet)
 {
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
-    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst>"
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId2\"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst>"
         "<p:custShowLst><p:custShow name=\"Public\" id=\"1\"/><p:custShow name=\"Offer\" id=\"2\"/><p:custShow name=\"Salaries\" id=\"5\"/></p:custShowLst></p:presentation>",
-        { { "slide", "slide.xml" } });
+        { { "slide", "slide.xml" }, { "slideMaster", "master.xml" } });
     file.add("slide.xml", "slide", page("sld", box(2, {}, "<a:hlinkClick r:id=\"\" action=\"ppaction://customshow?id=2\"/>")));
+    file.add("master.xml", "slideMaster", page("sldMaster", box(3, {}, "<a:hlinkClick r:id=\"\" action=\"ppaction://customshow?id=2\"/>")));
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     const auto saved = opc::Package::fromBytes(savedBytes(p));
     const QString main = saved->relationships({}).first("officeDocument")->target;
     EXPECT_TRUE(saved->read(main).contains("name=\"Offer\" id=\"1\""));
-    EXPECT_TRUE(saved->read(saved->relationships(main).first("slide")->target).contains("customshow?id=1"));
+    for (const char *page : { "slide", "slideMaster" })
+        EXPECT_TRUE(saved->read(saved->relationships(main).first(page)->target).contains("customshow?id=1")) << page;
 }
 
 TEST(DeckWriter, linksAndProgramsKeepTheSpellingOfTheirFile)

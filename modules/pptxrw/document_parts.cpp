@@ -315,11 +315,10 @@ QString presentationPart(const opc::Package &package)
     return {};
 }
 
-bool isDocumentProperties(const opc::Package &package, const opc::Relationship &way)
+bool isDocumentProperties(const opc::Relationship &way)
 {
     constexpr const char *types[] = { "thumbnail", "core-properties", "extended-properties", "custom-properties" };
-    return std::any_of(
-        std::begin(types), std::end(types), [&](const char *type) { return lastOf(package, type) == &way; });
+    return std::any_of(std::begin(types), std::end(types), [&](const char *type) { return opc::Relationships::isType(way, type); });
 }
 
 void readDocumentProperties(const opc::Package &package, KPresentation *presentation)

@@ -1,9 +1,6 @@
 // Links of shapes in markup that the program writes for itself.
 #include "core/base/module_loader.h"
-#include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
-#include "core/markup/xml_writer.h"
-#include "modules/pptxrw/media_parts.h"
 #include "modules/pptxrw/read_host.h"
 #include "modules/pptxrw/write_host.h"
 #include "vyn/io/filters/presentation_module.h"
@@ -28,17 +25,11 @@ const PageNames kNames = namesInMemory();
 class LinkWriter final : public pptxrw::WriteHost {
 public:
     using WriteHost::WriteHost;
-    /// Whoever only compares has to see that people cut a film, took another or chose another layout.
+    /// Whoever only compares has to see all that people change.
     void writeApplicationProperties(dml::WriteContext &c, drawing::AbstractShape *shape) override
     {
-        if (c.package)
-            return;
-        c.xml.start("p:nvPr");
-        if (IKExObjAtom *medium = shape->media())
-            c.xml.attribute("medium", mediaUseDigest(medium));
-        c.xml.text({}); // the element stays open, so shapes differ only by what is in it
-        writePlaceholder(c.xml, shape);
-        c.xml.end();
+        if (!c.package && c.raw)
+            WriteHost::writeApplicationProperties(c, shape);
     }
 };
 

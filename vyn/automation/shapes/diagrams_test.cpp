@@ -208,6 +208,22 @@ TEST_F(DiagramsTest, coloursForAllTakeThePlaceOfStylesForSingleShapes)
     EXPECT_TRUE(fillOf(plain) == fillOf(styled));
 }
 
+// Words that people wrote over came back in other programs, or changed places.
+TEST_F(DiagramsTest, drawingsThatShowOtherWordsThanTheirPointsLeaveThem)
+{
+    GroupShape *group = makeSteps();
+    for (const char *drawn : { "<a:t>one<", "<a:t>three<" }) {
+        zav::RawParts parts, raw;
+        for (zav::RawParts::Part part : group->rawParts().parts()) {
+            if (QByteArray bytes = part.bytes->read(); bytes.contains("<dsp:drawing"))
+                part.bytes = zbase::byteSource(bytes.replace("<a:t>one<", drawn), part.bytes->name());
+            parts.append(part);
+        }
+        step([&] { group->setRawParts(parts); });
+        EXPECT_EQ(QByteArray(drawn) == "<a:t>one<", Diagram(group).keepInto(raw)) << drawn;
+    }
+}
+
 /// Others squeeze turned words between margins; they want to be told the area.
 TEST_F(DiagramsTest, turnedWordsHaveAnAreaOfTheirOwn)
 {

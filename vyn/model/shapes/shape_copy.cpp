@@ -92,8 +92,17 @@ void copyActionsTo(const Place &place, IKActionSettingsImpl *source, IKActionSet
     }
 }
 
+/// What nobody sees of another presentation's design would end people's talk at a click, or play a film over it.
+bool isHiddenInDesign(AbstractShape *copy, const Place &place)
+{
+    ISlideBase *page = place.isForeign ? getSlideBase(copy) : nullptr;
+    return page && page->getCategory() != CategorySlide && (copy->isPlaceholder() || copy->media() || showsNothing(copy));
+}
+
 void copyShapeActions(const AbstractShape *source, AbstractShape *copy, const Place &place)
 {
+    if (isHiddenInDesign(copy, place))
+        return copy->setMedia(nullptr);
     const auto data = zbase::queryInterface<IKPresClientData>(const_cast<AbstractShape *>(source)->GetClientData());
     tv_stdptr<IKActionSettingsImpl> actions, own;
     if (!data || FAILED(data->getActionSettings(actions.put())))

@@ -35,15 +35,20 @@ bool endsWithContent(IPresentation *presentation, const QString &address, bool i
     return isGuestLink(presentation, address) || (isNew && isForStrangers(drawing::linkFolderOf(data->pictureStore()).path()));
 }
 
-QString clickedAddress(IKActionSettingsImpl *actions)
+static QString addressOf(IKActionSettingsImpl *actions, IKActionSettingsImpl::Kind way)
 {
-    for (const auto way : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
-        tv_stdptr<IKActionSettingImpl> action;
-        tv_stdptr<IKHyperlink> link;
-        if (actions && SUCCEEDED(actions->GetItem(way, action.put())) && action && SUCCEEDED(action->GetHyperlink(link.put())) && link && *link->GetAddress())
-            return toQString(link->GetAddress());
-    }
-    return {};
+    tv_stdptr<IKActionSettingImpl> action;
+    tv_stdptr<IKHyperlink> link;
+    const bool leads = actions && SUCCEEDED(actions->GetItem(way, action.put())) && action && SUCCEEDED(action->GetHyperlink(link.put())) && link;
+    return leads ? toQString(link->GetAddress()) : QString();
+}
+
+QString clickedAddress(IKActionSettingsImpl *actions) { return addressOf(actions, IKActionSettingsImpl::MouseClick); }
+
+QString anyAddress(IKActionSettingsImpl *actions)
+{
+    const QString clicked = clickedAddress(actions);
+    return clicked.isEmpty() ? addressOf(actions, IKActionSettingsImpl::MouseOver) : clicked;
 }
 
 /// Most have none, or few on a thousand slides.
@@ -75,7 +80,7 @@ static void addUnseen(AbstractModel *model, QSet<QString> *found)
     zav::KPropertyBagRef look;
     for (int span = 0; text && SUCCEEDED(text->GetCurChpx(span, look.put(), nullptr)); ++span) {
         const auto actions = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(look.value(Chp::Actions)));
-        const QString address = clickedAddress(actions.get());
+        const QString address = anyAddress(actions.get());
         tv_stdptr<KTextFontBase> font;
         if (leadsOut(address) && !found->contains(address) && SUCCEEDED(text->GetCurTextFont(span, font.put(), nullptr)) && !looksLinked(font.get()))
             found->insert(address);

@@ -14,8 +14,10 @@ bool isGuestLink(IPresentation *presentation, const QString &address);
 /// others when nothing of the old ones is left.
 bool endsWithContent(IPresentation *presentation, const QString &address, bool isAll);
 
-/// Where a click, or else the pointer, leads outside; empty for other actions, and for none.
+/// Where a click leads outside; empty for other actions, and for none.
 QString clickedAddress(IKActionSettingsImpl *actions);
+/// The same, or else where the pointer leads by itself.
+QString anyAddress(IKActionSettingsImpl *actions);
 
 /// Whether all words of a text that lead there look like a link. text: its frame.
 bool isSeenLink(AbstractModel *text, const QString &address);

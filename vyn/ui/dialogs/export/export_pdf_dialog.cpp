@@ -381,8 +381,7 @@ bool KxExportPDFDlg::isPathSound()
     if (!folder.isWritable())
         return complain(
             tr("You do not have permission to write files into this directory."), m_form.browserLineEdit, BoxOk);
-    const QString question = questionBeforeReplacing(path, tr("The file you specified already exists. Do you want to replace it and continue?"));
-    if (file.exists() && zMessageBox(this, question, windowTitle(), BoxYesNo | BoxQuestion) == AnswerNo) {
+    if (file.exists() && !mayReplace(this, path, tr("The file you specified already exists. Do you want to replace it and continue?"))) {
         browse();
         return false;
     }

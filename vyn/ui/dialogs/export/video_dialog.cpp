@@ -149,8 +149,7 @@ public:
         const QFileInfo file(request.path);
         if (request.path.isEmpty()
             || (file.exists() && request.path != m_chosen
-                && zMessageBox(this, questionBeforeReplacing(request.path, withFile(tr("“%1” exists. Do you want to replace it?"), request.path)), windowTitle(), BoxYesNo | BoxQuestion)
-                    != AnswerYes))
+                && !mayReplace(this, request.path, withFile(tr("“%1” exists. Do you want to replace it?"), request.path))))
             return;
         QString problem;
         if (startFilm(m_presentation, request, &problem))
