@@ -864,6 +864,7 @@ static std::shared_ptr<hb_set_t> lettersOf(const QByteArray &font)
 
 OfDocument::OfDocument(const QVector<QByteArray> &fonts)
 {
+    const Use system(none()); // another document's fonts don't count as installed
     QCryptographicHash all(QCryptographicHash::Md5);
     for (const QByteArray &font : fonts)
         all.addData(font);

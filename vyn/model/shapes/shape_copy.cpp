@@ -92,11 +92,11 @@ void copyActionsTo(const Place &place, IKActionSettingsImpl *source, IKActionSet
     }
 }
 
-/// What nobody sees of another presentation's design would end people's talk at a click, or play a film over it.
+/// What nobody sees of another presentation's design would end people's talk at a click, or play a film over it, whose picture may be clear.
 bool isHiddenInDesign(AbstractShape *copy, const Place &place)
 {
     ISlideBase *page = place.isForeign ? getSlideBase(copy) : nullptr;
-    return page && page->getCategory() != CategorySlide && (copy->isPlaceholder() || copy->media() || showsNothing(copy));
+    return page && page->getCategory() != CategorySlide && (copy->isPlaceholder() || (copy->media() && copy->media()->mediaKind() == MediaVideo) || showsNothing(copy));
 }
 
 void copyShapeActions(const AbstractShape *source, AbstractShape *copy, const Place &place)

@@ -176,7 +176,7 @@ void KxExportPDFDlg::setDefaultExportPath()
     if (m_isOfd && !ofdFolder().isEmpty()) {
         path = QDir(ofdFolder()).filePath(QFileInfo(m_presentation->fullPath()).completeBaseName() + suffix());
     } else if (path.isEmpty()) {
-        path = QDir(folderOfCopies(m_presentation.get())).filePath(QFileInfo(m_presentation->fullPath()).completeBaseName() + suffix());
+        path = placeOfCopy(m_presentation.get(), suffix());
     }
     if (!path.endsWith(suffix()))
         path = QFileInfo(path).dir().filePath(QFileInfo(path).completeBaseName() + suffix());
