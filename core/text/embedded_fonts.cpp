@@ -678,13 +678,13 @@ thread_local std::shared_ptr<const OfDocument> s_inUse;
 
 QByteArray keyOf(const QByteArray &font, const QByteArray &owner) { return QCryptographicHash::hash(font, QCryptographicHash::Md5) + owner; }
 
-/// data: as it came.
-Cut cutOf(const QByteArray &data, const QString &family)
+Cut cutOf(const QByteArray &font, const QString &family)
 {
-    enum { Italic = 27, Weight = 28, SemiBold = 600 };
-    const Fields header(data);
-    const bool isWrapped = !isFontFile(data);
-    return { family, isWrapped && header.little<quint32>(Weight) >= SemiBold, isWrapped && header.little<quint8>(Italic) };
+    constexpr int SemiBold = 600;
+    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    const QByteArray description = tableOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get(), HB_TAG('O', 'S', '/', '2'));
+    const Fields os2(description);
+    return { family, os2.big<quint16>(Weight) >= SemiBold, bool(os2.big<quint16>(Selection) & 1) };
 }
 
 void rememberCut(Cuts *all, const QString &name, const Cut &cut)
@@ -797,6 +797,7 @@ static int countForAllTexts()
 /// owner: empty for all texts.
 static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name, QByteArray *plain = nullptr)
 {
+    const Use system(none()); // what another document brought isn't installed
     QString family;
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &family);
     if (plain)
@@ -840,7 +841,7 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
             ours.unite({ shown, family });
         TxFonts::refresh();
     }
-    rememberCut(cuts, family.isEmpty() ? own : family, cutOf(data, loaded.value(key)));
+    rememberCut(cuts, family.isEmpty() ? own : family, cutOf(font, loaded.value(key)));
     if (name)
         *name = loaded.value(key);
     return Loaded;
@@ -1115,8 +1116,8 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     QString told;
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &told);
     const QString own = brought().loaded.value(keyOf(font, m_owner)), installed = TxFonts::installedFamily(name);
-    const Cut cut = cutOf(data, own);
-    if (!own.isEmpty()) {
+    const Cut cut = cutOf(font, own);
+    if (installed.isEmpty() && !own.isEmpty()) {
         const QRawFont face = QRawFont::fromFont(TxFonts::font(own, 400, cut.bold, cut.italic));
         return wrapped(fileOf(face, name, {}), face, name, false);
     }

@@ -1438,12 +1438,13 @@ TEST(DeckWriter, othersGetTheLettersThatWereSeenHere)
     constexpr quint32 Packed = 4;
     enum Letters { None, AsTheyCame, Blank, Installed };
     const struct {
-        const char *name;
+        const char *name, *inFont;
         QByteArray font;
         quint32 flags;
         Letters letters;
-    } cases[] = { { "Carlito", changed, 0, Installed }, { "Caladea", changed, 0, None }, { "Carlito", changed, Packed, None }, { "Warlito", strangerFont(), Packed, AsTheyCame },
-        { "Warlito", QByteArray(changed).replace(QByteArray("\0C\0a\0r", 6), QByteArray("\0W\0a\0r", 6)), 0, Blank } };
+    } cases[] = { { "Carlito", "Carlito", changed, 0, Installed }, { "Caladea", "Caladea", changed, 0, None }, { "Caladea", "Yarnito", strangerFont(), 0, None },
+        { "Carlito", "Carlito", changed, Packed, None }, { "Yarnito", "Yarnito", strangerFont(), Packed, AsTheyCame },
+        { "Yarnito", "Yarnito", QByteArray(changed).replace(QByteArray("\0C\0a\0r", 6), QByteArray("\0Y\0a\0r", 6)), 0, Blank } };
     const auto hasOne = [](const QByteArray &saved) {
         const QByteArray font = saved.right(int(qFromLittleEndian<quint32>(saved.constData() + 4)));
         const QRawFont raw(font, 100);
@@ -1451,7 +1452,7 @@ TEST(DeckWriter, othersGetTheLettersThatWereSeenHere)
     };
     for (const auto &c : cases) {
         const int number = int(&c - cases);
-        const QByteArray font = wrapped(c.font, c.name, c.flags);
+        const QByteArray font = wrapped(c.font, c.inFont, c.flags);
         SmallFile file;
         file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
         file.add("ppt/main.xml", "presentation.main",
