@@ -146,7 +146,7 @@ bool cameAlong(const QString &file, const QString &folder)
     const QString place = wouldCallHost(file, folder) ? QString() : QFileInfo(folder).canonicalFilePath();
     // In their other folders among downloads people work, and add photos for weeks. Single files of mails and chats belong to nothing.
     return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place) && !isOfMails(place)
-        && (!isEmptiedLater(place) || cameWithFolder(file, place)) && (QFileInfo(QFileInfo(file).canonicalFilePath()).path() == place || !isWholeDisk(place));
+        && (!isEmptiedLater(place) || cameWithFolder(file, place)) && (QFileInfo(QFileInfo(file).canonicalFilePath()).path() == place || isOnStick(place) || !isWholeDisk(place)); // whole courses travel on sticks
 }
 
 bool cameWithTalk(const QString &file, const QString &folder)

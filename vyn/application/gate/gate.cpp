@@ -555,7 +555,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
             { tr("Load"), tr("Don't Load") } };
     case Wish::OpenDocuments:
         return { tr("This link opens “%1”. Open it only if you know where this presentation comes from.").arg(target), open,
-            tr("Don't ask again for this document in this presentation") };
+            tr("Don't ask again for documents of that folder in this presentation") };
     case Wish::OpenToVisitors:
         return { tr("Links in “%1” open these files. Visitors of the kiosk aren't asked: unless you allow it now, clicks on these links do nothing. Allow it only if you "
                     "know where this presentation comes from.\n\n%2").arg(asker, target),
@@ -615,6 +615,29 @@ static QString shown(const Asker &asker, Wish wish, const QString &target)
     return readableName(wish == Wish::OpenFile ? asker.realFile(QUrl(target).toLocalFile()) : subjectOf(asker, wish, target), 10 * NameLine);
 }
 
+/// To which it leads now, in folders of these. What comes later may be a stranger's.
+static QStringList documentsBeside(const QStringList &agreed, const Asker &asker)
+{
+    const auto folderOf = [](const QString &address) { return QFileInfo(QUrl(address).toLocalFile()).path(); };
+    QSet<QString> folders;
+    for (const QString &address : agreed)
+        folders.insert(folderOf(address));
+    QStringList documents;
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
+        if (Asker::of(presentation) != asker)
+            continue;
+        eachAddress(presentation, [&](const QString &address) {
+            const QUrl target = Gate::targetOf(asker, address);
+            const QString whole = target.toString(QUrl::FullyEncoded);
+            if (target.isLocalFile() && folders.contains(folderOf(whole)) && !Gate::isOfGuest(asker, address))
+                documents.append(whole);
+            return address;
+        });
+    }
+    return documents;
+}
+
 Pass Gate::ask(const Asker &asker, Wish wish, const QString &wanted, QWidget *parent)
 {
     return ask(asker, wish, QStringList(wanted), parent).first();
@@ -671,7 +694,7 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         if (wish == Wish::OpenToVisitors)
             allow(answered, Wish::OpenDocuments, agreed);
         else if (isTicked || wish == Wish::RunMacros || wish == Wish::ReadFile || wish == Wish::HandOnFile)
-            allow(answered, wish, agreed);
+            allow(answered, wish, wish == Wish::OpenDocuments ? agreed + documentsBeside(agreed, asker) : agreed);
     }
     return passes;
 }

@@ -514,26 +514,29 @@ static QVariant answer(bool ticks)
 }
 
 // A talk may open many workbooks: one question for all of them.
-TEST_F(GateTest, ticksAreAboutTheDocumentThatTheQuestionNamed)
+TEST_F(GateTest, documentsOfAFolderAreAllowedTogether)
 {
     const auto addLink = [this](const char *name) { addLinkedShape(deck, program.file(name)); };
-    for (const char *name : { "a.odt", "b.pdf", "c.sh", "d.pdf" }) {
+    ASSERT_TRUE(QDir().mkpath(program.file("other")));
+    for (const char *name : { "a.odt", "b.pdf", "c.sh", "d.pdf", "other/salaries.pdf", "later.pdf" }) {
         QFile file(program.file(name));
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("x"));
     }
-    for (const char *name : { "a.odt", "c.sh", "d.pdf" })
+    for (const char *name : { "a.odt", "c.sh", "d.pdf", "other/salaries.pdf" })
         addLink(name);
     Opener desktop;
     Gate::allowLink(Asker::of(deck), program.file("b.pdf"));
     prepareTestAnswers({ AnswerNo });
     EXPECT_EQ(Gate::Opened, open(program.file("b.pdf"))) << "people's own link";
     EXPECT_EQ(Gate::Refused, open(program.file("a.odt"))) << "a stranger's";
-    prepareTestAnswers({ answer(false), answer(true), AnswerNo, AnswerNo });
+    prepareTestAnswers({ answer(false), answer(true), AnswerNo, AnswerNo, AnswerNo });
     EXPECT_EQ(Gate::Opened, open(program.file("a.odt")));
     EXPECT_EQ(Gate::Opened, open(program.file("d.pdf")));
-    EXPECT_EQ(Gate::Opened, open(program.file("d.pdf")));
-    EXPECT_EQ(Gate::Refused, open(program.file("a.odt")));
+    EXPECT_EQ(Gate::Opened, open(program.file("a.odt")));
     EXPECT_EQ(Gate::Refused, open(program.file("c.sh")));
+    EXPECT_EQ(Gate::Refused, open(program.file("other/salaries.pdf"))) << "the question named another folder";
+    addLink("later.pdf");
+    EXPECT_EQ(Gate::Refused, open(program.file("later.pdf"))) << "it may have come with a stranger's slide";
 }
 
 TEST_F(GateTest, asksNoMoreWhereThatWasTicked)
