@@ -467,7 +467,7 @@ IKFontTable *fontsOf(const AbstractShape *shape)
 }
 
 /// Without what a file may hold beside it: that of the shape itself counts with `raw`.
-static QByteArray plainMarkup(AbstractShape *shape, opc::Relationships *ways, const zav::RawParts *raw = nullptr)
+static QByteArray plainMarkup(AbstractShape *shape, opc::Relationships *ways, const zav::RawParts *raw)
 {
     xml::Writer out;
     const LinkHosts hosts = linkHostsOf(shape);
@@ -482,10 +482,10 @@ static QString digestOf(const QByteArray &markup)
     return QString::fromLatin1(QCryptographicHash::hash(markup, QCryptographicHash::Md5).toHex());
 }
 
-QString shapeDigest(AbstractShape *shape)
+QString shapeDigest(AbstractShape *shape, const zav::RawParts *raw)
 {
     opc::Relationships ways;
-    QByteArray markup = plainMarkup(shape, &ways);
+    QByteArray markup = plainMarkup(shape, &ways, raw);
     for (const opc::Relationship &way : ways)
         markup += '\n' + way.target.toUtf8();
     return digestOf(markup);
