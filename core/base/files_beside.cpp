@@ -123,6 +123,15 @@ bool hasOlderName(const QString &file)
     return isAmongDownloads(file) || (made.isValid() && folder.isValid() && made < folder);
 }
 
+/// Sticks, shares and second disks hold all that people have in their folders. place: without links.
+static bool isWholeDisk(const QString &place)
+{
+    static const QRegularExpression share(QStringLiteral("/gvfs/[^/]+$"));
+    struct stat own {}, above {};
+    const bool isKnown = !::stat(QFile::encodeName(place).constData(), &own) && !::stat(QFile::encodeName(QFileInfo(place).path()).constData(), &above);
+    return place.contains(share) || (isKnown && own.st_dev != above.st_dev);
+}
+
 bool cameAlong(const QString &file, const QString &folder)
 {
     static const QStringList collections = [] {
@@ -137,14 +146,13 @@ bool cameAlong(const QString &file, const QString &folder)
     const QString place = wouldCallHost(file, folder) ? QString() : QFileInfo(folder).canonicalFilePath();
     // In their other folders among downloads people work, and add photos for weeks. Single files of mails and chats belong to nothing.
     return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place) && !isOfMails(place)
-        && (!isEmptiedLater(place) || cameWithFolder(file, place));
+        && (!isEmptiedLater(place) || cameWithFolder(file, place)) && (QFileInfo(QFileInfo(file).canonicalFilePath()).path() == place || !isWholeDisk(place));
 }
 
 bool cameWithTalk(const QString &file, const QString &folder)
 {
     const QString place = realPlace(folder);
-    const bool isCollection = QFileInfo(place).path() == QDir::home().canonicalPath() || (!isOnStick(place) && QStorageInfo(place).rootPath() == place);
-    return !isCollection && cameAlong(file, folder);
+    return QFileInfo(place).path() != QDir::home().canonicalPath() && !isWholeDisk(place) && cameAlong(file, folder);
 }
 
 FileOwner ownerOf(const QString &file, const QString &folder)

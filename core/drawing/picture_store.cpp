@@ -444,7 +444,7 @@ bool LinkFolder::takes(const QString &link, const QString &file) const
 zpt::VariantImage LinkFolder::picture(QFile &file)
 {
     constexpr qint64 Largest = 600 << 20; // the largest sheets, scanned in colour; a packed folder brings gigabytes of nothing in a small file
-    constexpr qint64 MostUnasked = 256 << 20; // of all pictures beside a document that came from others
+    constexpr qint64 MostOfOthers = 256 << 20, MostUnasked = 1536 << 20; // of all pictures beside a document that came from others, and of others that nobody allowed
     const std::lock_guard lock(m_reading);
     const QString real = QFile::symLinkTarget(pathOfNameless(file));
     const QDateTime time = file.fileTime(QFileDevice::FileModificationTime);
@@ -454,7 +454,7 @@ zpt::VariantImage LinkFolder::picture(QFile &file)
         return known.picture;
     const qint64 unasked = isAllowed(real) ? 0 : size;
     const auto add = [](qint64 sum, const KnownFile &other) { return sum + other.unasked; };
-    if (unasked && std::accumulate(m_known.cbegin(), m_known.cend(), unasked - known.unasked, add) > MostUnasked && isForArrivals(path()))
+    if (unasked && std::accumulate(m_known.cbegin(), m_known.cend(), unasked - known.unasked, add) > (isForArrivals(path()) ? MostOfOthers : MostUnasked))
         return {};
     return m_known.insert(real, { time, size, zpt::VariantImage::fromRawData(size > Largest ? QByteArray() : file.readAll()), unasked })->picture;
 }

@@ -84,7 +84,7 @@ QString usualType(const QString &part)
 bool isPackedMedia(const QString &part)
 {
     static const QSet<QString> suffixes { "png", "jpg", "jpeg", "gif", "mp4", "m4v", "m4a", "mp3", "mov", "avi", "wmv",
-        "wma", "mkv", "webm", "ogg", "webp", "xlsx", "docx", "pptx", "wdp", "fntdata" };
+        "wma", "mkv", "webm", "ogg", "webp", "xlsx", "docx", "pptx", "wdp" };
     return suffixes.contains(suffixOf(part));
 }
 
@@ -917,7 +917,7 @@ bool PackageWriter::finish()
             continue;
         }
         const auto *old = dynamic_cast<const PartSource *>(part.source.get());
-        const bool isDamaged = old && old->archive->isDamaged(), isMedium = s_missing && !isMarkup(part.name);
+        const bool isDamaged = old && (old->archive->isDamaged() || !old->archive->isWhole(old->entry)), isMedium = s_missing && !isMarkup(part.name);
         const auto leaveOut = [&] {
             const Packed nothing = pack(part.name, {});
             zip.add(nothing.entry, nothing.bytes);
@@ -927,7 +927,7 @@ bool PackageWriter::finish()
             leaveOut();
             continue;
         }
-        if (old && !old->entry.encrypted && !isDamaged && old->archive->isWhole(old->entry)) {
+        if (old && !old->entry.encrypted && !isDamaged) {
             zip.copy(old->entry, part.name, *old->archive);
             continue;
         }

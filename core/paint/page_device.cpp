@@ -276,7 +276,7 @@ private:
         return !m_clip.intersects(toDevice.mapRect(box).adjusted(-reach, -reach, reach, reach));
     }
 
-    /// The item itself doesn't tell its size when it comes from a run of glyphs.
+    /// The item itself doesn't tell its size when it comes from a run of glyphs. What its font says of its lines needn't be true.
     static QRectF lettersOf(const QTextItem &item)
     {
         const auto &text = static_cast<const QTextItemInt &>(item);
@@ -285,7 +285,9 @@ private:
         QFixed x;
         for (int i = 0; i < text.glyphs.numGlyphs; ++i) {
             const QFixedPoint place = text.glyphs.offsets[i];
+            const glyph_metrics_t seen = text.fontEngine->boundingBox(text.glyphs.glyphs[i]);
             box |= QRectF((x + place.x).toReal(), place.y.toReal() - up, up + down, up + down);
+            box |= QRectF((x + place.x + seen.x).toReal(), (place.y + seen.y).toReal(), seen.width.toReal(), seen.height.toReal());
             x += text.glyphs.advances[i];
         }
         return box;

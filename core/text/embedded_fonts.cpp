@@ -23,6 +23,7 @@
 #include <hb-subset.h>
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <limits>
 #include <map>
@@ -475,7 +476,7 @@ bool areOfOrdinarySize(hb_face_t *face)
 }
 
 /// Outlines of the other kind without the pieces that they share, which may call each other for ever. Empty when they can't be had.
-QByteArray flatOutlines(hb_face_t *face, hb_tag_t kind)
+QByteArray flatOutlines(hb_face_t *face)
 {
     constexpr unsigned AtOnce = 1000;
     constexpr qint64 Most = 128 << 20;
@@ -486,7 +487,7 @@ QByteArray flatOutlines(hb_face_t *face, hb_tag_t kind)
         for (const char *unneeded : { "GSUB", "GPOS", "GDEF", "MATH", "name" })
             hb_set_add(hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), hb_tag_from_string(unneeded, -1));
         const HbPtr<hb_face_t> part(hb_subset_or_fail(face, input.get()));
-        return part ? tableOf(part.get(), kind) : QByteArray();
+        return part ? tableOf(part.get(), HB_TAG('C', 'F', 'F', ' ')) : QByteArray();
     };
     const unsigned count = hb_face_get_glyph_count(face);
     QByteArray all;
@@ -499,6 +500,76 @@ QByteArray flatOutlines(hb_face_t *face, hb_tag_t kind)
     }
     return count > AtOnce ? flat(0, count - 1) : all;
 }
+
+/// The same outlines where the font says that its letters stand: they may claim to be larger, or elsewhere, and only some of those who draw them mind it.
+class PlainOutlines {
+public:
+    explicit PlainOutlines(const QByteArray &outlines)
+        : m_all(outlines)
+    {
+        const int names = number(2, 1), descriptions = behind(names), parts = clean(descriptions);
+        if (parts > 0)
+            clean(parts);
+    }
+    const QByteArray &bytes() const { return m_all; }
+
+private:
+    enum { SmallNumber = 28, Number = 29, Real = 30, TwoBytes = 247, Zero = 139, Last = 0xFF };
+    enum { Extended = 12, Matrix = 7, StrokeWidth = 8, Parts = 36 };
+
+    int number(qint64 at, int bytes) const
+    {
+        qint64 value = 0;
+        for (int i = 0; i < bytes; ++i)
+            value = value << 8 | Fields(m_all).big<quint8>(at + i);
+        return int(bytes > 2 ? std::min<qint64>(value, m_all.size()) : value);
+    }
+
+    // Lists tell how many entries they have, how many bytes each place takes, and the places.
+    int place(int list, int entry) const
+    {
+        const int bytes = number(list + 2, 1);
+        return list + 2 + (number(list, 2) + 1) * bytes + number(list + 3 + qint64(entry) * bytes, bytes);
+    }
+    int behind(int list) const { return number(list, 2) ? place(list, number(list, 2)) : list + 2; }
+
+    /// Answers where the descriptions of the font's parts are.
+    int clean(int list)
+    {
+        int parts = 0;
+        for (int entry = 0; entry < number(list, 2); ++entry) {
+            const int end = std::min(place(list, entry + 1), m_all.size() - 1);
+            for (int at = place(list, entry), values = at, last = 0; at >= 0 && at < end;) {
+                const int byte = number(at, 1);
+                if (byte < SmallNumber) {
+                    const int what = byte == Extended ? number(at + 1, 1) : 0;
+                    if (what == Parts)
+                        parts = last;
+                    if (what == Matrix) { // a line's width, which nobody draws, with a long 0
+                        std::fill(m_all.data() + values, m_all.data() + at, at - values > 1 ? 0 : Zero);
+                        if (at - values > 1) {
+                            m_all[values] = Real;
+                            m_all[at - 1] = char(Last);
+                        }
+                        m_all[at + 1] = StrokeWidth;
+                    }
+                    at += byte == Extended ? 2 : 1;
+                    values = at;
+                } else {
+                    last = byte == Number ? number(at + 1, 4) : byte == SmallNumber ? number(at + 1, 2) : 0;
+                    if (byte == Real) {
+                        while (at + 1 < end && (number(at + 1, 1) & 0xF) != 0xF)
+                            ++at;
+                    }
+                    at += byte == Number ? 5 : byte == SmallNumber ? 3 : byte == Real || byte >= TwoBytes ? 2 : 1;
+                }
+            }
+        }
+        return parts;
+    }
+
+    QByteArray m_all;
+};
 
 /// A font's table of names, with these alone.
 QByteArray tableOfNames(const QString &family, const QString &style)
@@ -538,19 +609,25 @@ QByteArray called(const QString &family, const QByteArray &font)
     };
     // Outlines and the rules that we know. Fonts may have others, programs among them, and pictures that differ from what is printed.
     for (const char *name : { "head", "hhea", "maxp", "OS/2", "hmtx", "cmap", "loca", "glyf", "post", "gasp", "GDEF", "GPOS", "kern", "vhea", "vmtx", "CFF ",
-             "CFF2", "VORG", "MATH" }) {
+             "VORG", "MATH" }) {
         const hb_tag_t tag = hb_tag_from_string(name, -1);
         QByteArray content = tableOf(face.get(), tag);
         if (content.isEmpty())
             continue;
-        if (tag == HB_TAG('C', 'F', 'F', ' ') || tag == HB_TAG('C', 'F', 'F', '2')) {
-            content = flatOutlines(face.get(), tag);
+        if (tag == HB_TAG('C', 'F', 'F', ' ')) {
+            content = flatOutlines(face.get());
             if (content.isEmpty())
                 return {};
+            content = PlainOutlines(content).bytes();
         } else if (tag == HB_TAG('m', 'a', 'x', 'p')) {
             constexpr int LongestProgram = 26;
             if (content.size() > LongestProgram + 1)
                 qToBigEndian<quint16>(0, content.data() + LongestProgram); // then nobody runs those of single letters
+        } else if (tag == HB_TAG('p', 'o', 's', 't')) {
+            constexpr int Thickness = 10, Finest = 50, Thickest = 12; // of underlines, as parts of the size. Documents write bold letters twice, half of it apart
+            const int size = int(hb_face_get_upem(face.get()));
+            if (content.size() > Thickness + 1)
+                qToBigEndian(qint16(qBound<int>(size / Finest, qFromBigEndian<qint16>(content.constData() + Thickness), size / Thickest)), content.data() + Thickness);
         }
         put(tag, content);
     }
@@ -588,6 +665,7 @@ struct Brought {
     Cuts cuts; ///< for all texts
     QSet<QString> refused;
     QHash<QString, QString> ofDocuments; ///< by family, the name that its document uses
+    QHash<QByteArray, QString> loaded; ///< families, by their files and owners
 };
 
 Brought &brought()
@@ -598,12 +676,19 @@ Brought &brought()
 
 thread_local std::shared_ptr<const OfDocument> s_inUse;
 
-void rememberCut(Cuts *all, const QString &name, const QByteArray &data, const QString &family)
+QByteArray keyOf(const QByteArray &font, const QByteArray &owner) { return QCryptographicHash::hash(font, QCryptographicHash::Md5) + owner; }
+
+Cut cutOf(const QByteArray &font, const QString &family)
 {
-    enum { Italic = 27, Weight = 28, SemiBold = 600 };
-    const Fields header(data);
-    const bool isWrapped = !isFontFile(data);
-    const Cut cut { family, isWrapped && header.little<quint32>(Weight) >= SemiBold, isWrapped && header.little<quint8>(Italic) };
+    constexpr int SemiBold = 600;
+    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    const QByteArray description = tableOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get(), HB_TAG('O', 'S', '/', '2'));
+    const Fields os2(description);
+    return { family, os2.big<quint16>(Weight) >= SemiBold, bool(os2.big<quint16>(Selection) & 1) };
+}
+
+void rememberCut(Cuts *all, const QString &name, const Cut &cut)
+{
     QVector<Cut> &cuts = (*all)[name.toCaseFolded()];
     const auto isSame = [&cut](const Cut &other) { return other.bold == cut.bold && other.italic == cut.italic; };
     if (std::none_of(cuts.begin(), cuts.end(), isSame))
@@ -712,6 +797,7 @@ static int countForAllTexts()
 /// owner: empty for all texts.
 static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name, QByteArray *plain = nullptr)
 {
+    const Use system(none()); // what another document brought isn't installed
     QString family;
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &family);
     if (plain)
@@ -735,8 +821,8 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
         return NotAllowed;
     }
 
-    static QHash<QByteArray, QString> loaded;
-    const QByteArray key = QCryptographicHash::hash(font, QCryptographicHash::Md5) + owner;
+    QHash<QByteArray, QString> &loaded = brought().loaded;
+    const QByteArray key = keyOf(font, owner);
     if (!loaded.contains(key)) {
         const QString shown = freeFamily(own, owner);
         const QByteArray renamed = called(shown, font);
@@ -755,7 +841,7 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
             ours.unite({ shown, family });
         TxFonts::refresh();
     }
-    rememberCut(cuts, family.isEmpty() ? own : family, data, loaded.value(key));
+    rememberCut(cuts, family.isEmpty() ? own : family, cutOf(font, loaded.value(key)));
     if (name)
         *name = loaded.value(key);
     return Loaded;
@@ -778,6 +864,7 @@ static std::shared_ptr<hb_set_t> lettersOf(const QByteArray &font)
 
 OfDocument::OfDocument(const QVector<QByteArray> &fonts)
 {
+    const Use system(none()); // another document's fonts don't count as installed
     QCryptographicHash all(QCryptographicHash::Md5);
     for (const QByteArray &font : fonts)
         all.addData(font);
@@ -792,10 +879,11 @@ OfDocument::OfDocument(const QVector<QByteArray> &fonts)
         return qint64(time.tv_sec);
     };
     const qint64 end = worked() + MostSeconds;
+    m_owner = all.result();
     for (int i = 0; i < bySize.size() && worked() <= end; ++i) {
         QString name;
         QByteArray plain;
-        if (load(&m_cuts, all.result(), bySize[i], &name, &plain) != Known)
+        if (load(&m_cuts, m_owner, bySize[i], &name, &plain) != Known)
             continue;
         std::shared_ptr<hb_set_t> &held = m_held[name.toCaseFolded()];
         const std::shared_ptr<hb_set_t> letters = lettersOf(plain);
@@ -814,6 +902,14 @@ OfDocument::OfDocument(const OfDocument &own, const QString &name, const OfDocum
 
 QString OfDocument::familyFor(const QString &name, bool bold, bool italic) const { return nearest(m_cuts, name, bold, italic); }
 
+static CutFont::Fetch tablesOf(const QRawFont &font)
+{
+    return [font](uint32_t tag) {
+        const char name[] = { char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag), 0 };
+        return font.fontTable(name);
+    };
+}
+
 /// Whether the letters that both families have look the same.
 static bool areAlike(const QString &family, const QString &other, bool bold, bool italic)
 {
@@ -823,10 +919,7 @@ static bool areAlike(const QString &family, const QString &other, bool bold, boo
         return family == other || known[key];
     struct Drawn {
         const QRawFont font;
-        const CutFont tables { [this](uint32_t tag) {
-            const char name[] = { char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag), 0 };
-            return font.fontTable(name);
-        } };
+        const CutFont tables { tablesOf(font) };
         const Pen pen { tables.face() };
 
         std::vector<float> outlineOf(hb_codepoint_t letter) const
@@ -886,8 +979,7 @@ QByteArray fileOf(const QRawFont &font, const QString &family, const QString &ch
     const CutFont source([&](uint32_t tag) {
         if (tag == HB_TAG('n', 'a', 'm', 'e') && isOfDocument(font.familyName())) // its drawn name means nothing to others
             return tableOfNames(family, font.styleName());
-        const char name[] = { char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag), 0 };
-        return font.fontTable(name);
+        return tablesOf(font)(tag);
     });
     if (!characters.isEmpty()) {
         const HbPtr<hb_subset_input_t> input(hb_subset_input_create_or_fail());
@@ -991,6 +1083,60 @@ QByteArray save(const QString &family, bool bold, bool italic, const QString &ch
     const QRawFont face = cutToKeep(family, bold, italic);
     const QByteArray font = face.isValid() ? fileOf(face, family, characters) : QByteArray();
     return isFontFile(font) ? wrapped(font, face, family, !characters.isEmpty()) : QByteArray();
+}
+
+/// A later or earlier version of it, at least.
+static bool isSameFont(hb_face_t *one, hb_face_t *other)
+{
+    constexpr int Most = 500; // letters, to know it
+    constexpr double Near = 0.03;
+    const Pen pens[] = { Pen(one), Pen(other) };
+    const std::shared_ptr<hb_set_t> common = lettersOf(one);
+    hb_set_intersect(common.get(), lettersOf(other).get());
+    int all = 0, same = 0;
+    for (hb_codepoint_t letter = HB_SET_VALUE_INVALID; all < Most && hb_set_next(common.get(), &letter); ++all) {
+        std::array<double, 5> places[2] {};
+        for (int i = 0; i < 2; ++i) {
+            hb_font_t *font = pens[i].font();
+            const double size = hb_face_get_upem(hb_font_get_face(font));
+            hb_codepoint_t glyph = 0;
+            hb_glyph_extents_t box {};
+            hb_font_get_nominal_glyph(font, letter, &glyph);
+            hb_font_get_glyph_extents(font, glyph, &box);
+            places[i] = { hb_font_get_glyph_h_advance(font, glyph) / size, box.x_bearing / size, box.y_bearing / size, box.width / size, box.height / size };
+        }
+        same += std::equal(places[0].begin(), places[0].end(), places[1].begin(), [](double a, double b) { return std::abs(a - b) < Near; });
+    }
+    return all > 0 && same >= all * 9 / 10;
+}
+
+QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) const
+{
+    const Use system(none());
+    QString told;
+    const QByteArray font = isFontFile(data) ? data : unwrapped(data, &told);
+    const QString own = brought().loaded.value(keyOf(font, m_owner)), installed = TxFonts::installedFamily(name);
+    const Cut cut = cutOf(font, own);
+    if (installed.isEmpty() && !own.isEmpty()) {
+        const QRawFont face = QRawFont::fromFont(TxFonts::font(own, 400, cut.bold, cut.italic));
+        return wrapped(fileOf(face, name, {}), face, name, false);
+    }
+    if (installed.isEmpty()) // by another name, it may pass for an installed one all the same
+        return TxFonts::installedFamily(told).isEmpty() && TxFonts::installedFamily(familyOf(font)).isEmpty() ? data : QByteArray();
+    const QRawFont face = cutToKeep(name, cut.bold, cut.italic);
+    if (!isFontFile(font) || !face.isValid())
+        return {};
+    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    const HbPtr<hb_face_t> theirs(hb_face_create(bytes.get(), 0));
+    const CutFont ours(tablesOf(face));
+    if (!isSameFont(theirs.get(), ours.face()))
+        return {};
+    const std::shared_ptr<hb_set_t> held = lettersOf(theirs.get()), all = lettersOf(ours.face());
+    hb_set_intersect(held.get(), all.get());
+    QString letters;
+    for (hb_codepoint_t letter = HB_SET_VALUE_INVALID; !hb_set_is_equal(held.get(), all.get()) && hb_set_next(held.get(), &letter);)
+        letters += QString::fromUcs4(&letter, 1);
+    return wrapped(fileOf(face, name, letters), face, name, !letters.isEmpty());
 }
 
 }

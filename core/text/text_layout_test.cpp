@@ -8,9 +8,11 @@
 #include "core/paint/ink.h"
 #include "core/paint/page_device.h"
 #include "core/store/block.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
 #include "core/text/joined_letters.h"
 #include "core/text/math_face.h"
+#include "core/text/stranger_font_for_tests.h"
 #include "core/text/text_block.h"
 #include "core/text/text_estimate.h"
 #include "core/text/text_painter.h"
@@ -958,6 +960,74 @@ TEST(TextBlock, leansInDocumentsAsOnScreens)
     reader.start("pdftotext", { path, "-" });
     ASSERT_TRUE(reader.waitForFinished());
     EXPECT_EQ("Leaning", reader.readAll().simplified().toStdString());
+}
+
+TEST(TextBlock, looksTheSameInDocumentsWhateverItsFontSaysOfItself)
+{
+    QByteArray plain = strangerFont();
+    if (plain.isEmpty())
+        GTEST_SKIP();
+    const auto set = [&plain](const char *table, std::initializer_list<int> places, qint16 value) {
+        const int begin = int(qFromBigEndian<quint32>(plain.constData() + plain.indexOf(table, 12) + 8));
+        for (const int place : places)
+            qToBigEndian(value, plain.data() + begin + place);
+    };
+    set("hhea", { 4, 6 }, 0); // lines have no height
+    set("OS/2", { 68, 70, 74, 76 }, 0);
+    set("post", { 10 }, 2278); // underlines are as thick as a letter
+    // Has an "n", which it says to stand three sizes above its line.
+    const QByteArray upward = qUncompress(QByteArray("\0\0\2\x3C", 4) + QByteArray::fromBase64(
+        "eNqNUDFIw1AQff//VC2Wtoq4WToUHRWp0kF0UOsipGgLDoINtpjBxKAVuwgdigQCIujgIOjg7OAoOnRzcBJnVx0KXSpmEOL9pAh10fvcu3v//t09vprPqwijBoH4fDabvD9sHAGsCWBJ"
+        "XR2fXLxZOCNOFMVNQ7MQQYP4OfG0XtZKE2POLOUX5NM6XYRe2SflL+Qp3ahUlWWUAJ4m3mdoVQs8J2e55D2mZpT5ZX+Y5hWJZ6ydvQrpIGNPBEl/Lble47cbsZkPCPEuq2/r11M/kaaz"
+        "NmsTFeAIjHpE3cvQ3jWql6jK0G30MucjBB9lJwjhP9Y1ZY6Mggkz2CXqePz1PtnZlSBtTAlTf8TXKXOOKLECLBxAwy7pXEEZW9jHts876siHZIcfFX+iQkdy0/MC9E47ysRf8hUGxhgv"
+        "SBxJXDHPcXw8jvS2HNd27dBdzHkefBgIGlRwxpS4a0fdZmvYTbn2V6onCvnb8me/AXscWYM="));
+    const struct {
+        QByteArray font;
+        bool isBold;
+    } cases[] = { { plain, false }, { plain, true }, { upward, false } };
+    for (const auto &c : cases) {
+        const int number = int(&c - cases);
+        const QString name = QStringLiteral("Told %1").arg(number);
+        const TxEmbeddedFonts::OfDocument fonts({ wrapped(c.font, name, 0) });
+        ASSERT_FALSE(fonts.familyFor(name).isEmpty()) << number;
+        TxBlock::Run run;
+        run.text = QStringLiteral("nnn nn n");
+        run.size = 50;
+        run.bold = c.isBold;
+        run.finish = [&](TxCharFormat &format) { format.latin = fonts.familyFor(name); };
+        const auto draw = [&run](QPaintDevice *device) {
+            QPainter painter(device);
+            painter.setWindow(0, 0, 400, 400);
+            painter.translate(20, 200);
+            TxBlock({ run }).draw(&painter);
+        };
+        const auto blurred = [](const QImage &image) { return image.convertToFormat(QImage::Format_Grayscale8).scaled(40, 40, Qt::IgnoreAspectRatio, Qt::SmoothTransformation); };
+        QImage image(400, 400, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        draw(&image);
+        QTemporaryDir folder;
+        const QString path = folder.filePath("page");
+        {
+            QPdfWriter writer(path);
+            writer.setPageSize(QPageSize(QSizeF(400, 400), QPageSize::Point));
+            writer.setPageMargins({});
+            QPainter document(&writer);
+            zpt::PageDevice page(&document);
+            draw(&page);
+        }
+        QProcess::execute("pdftoppm", { "-r", "72", "-png", "-singlefile", path, path });
+        const QImage slide = blurred(image), page = blurred(QImage(path + ".png"));
+        ASSERT_EQ(slide.size(), page.size());
+        int darkest = 255, most = 0;
+        for (int y = 0; y < slide.height(); ++y) {
+            for (int x = 0; x < slide.width(); ++x) {
+                darkest = qMin<int>(darkest, slide.constScanLine(y)[x]);
+                most = qMax(most, std::abs(slide.constScanLine(y)[x] - page.constScanLine(y)[x]));
+            }
+        }
+        EXPECT_GT(200, darkest) << number;
+        EXPECT_GT(100, most) << number;
+    }
 }
 
 TEST(TextBlock, isFoundInDocumentsAsItWasTyped)

@@ -233,8 +233,7 @@ void fillLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
     }
 }
 
-/// Seen from the side, letters would land elsewhere in documents, and fonts that came with presentations may have others for these. Shapes are as on
-/// slides. Searches find the words about where they are seen.
+/// Seen from the side, letters would land elsewhere in documents; shapes don't. Searches find the words about where they are seen.
 void drawAsShapes(QPainter *painter, QPointF at, const QGlyphRun &run)
 {
     fillLetters(painter, at, run);
@@ -259,7 +258,7 @@ void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
     const bool isOnScreen = !engine || engine->type() == QPaintEngine::Raster, isPlain = !hasPictures(run.rawFont());
     const bool isUpright = place.type() <= QTransform::TxScale && place.m11() > 0 && place.m22() > 0;
     const bool isBrought = TxEmbeddedFonts::isOfDocument(run.rawFont().familyName());
-    if (isPlain && !isOnScreen && (!place.isAffine() || isBrought))
+    if (isPlain && !isOnScreen && !place.isAffine())
         return drawAsShapes(painter, at, run);
     // Seen from the side, letters may be far too long for the toolkit's pictures of them, though hardly high.
     // It fills all large ones in one outline.
@@ -267,7 +266,7 @@ void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
     if (isPlain && isOnScreen && std::max({ std::abs(place.m11()), std::abs(place.m12()), std::abs(place.m21()), std::abs(place.m22()) }) * run.rawFont().pixelSize() > (isBrought ? Large : Longest))
         return fillLetters(painter, at, run);
     if (isPlain || (isUpright && isOnScreen)) {
-            if (isPlain && isOnScreen && isThickened(run.rawFont()))
+        if (isPlain && isOnScreen && isThickened(run.rawFont()))
             painter->drawGlyphRun(at - QPointF(run.rawFont().pixelSize() * Apart, 0), run);
         return painter->drawGlyphRun(at, run);
     }

@@ -1,6 +1,7 @@
 #include "core/runtime/at_exit.h"
 #include "core/runtime/dirs.h"
 #include "core/store/block.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
 #include "core/text/letter_shapes.h"
 #include "core/text/line_ends.h"
@@ -8,7 +9,9 @@
 #include "core/text/text_services.h"
 
 #include <QFontMetricsF>
+#include <QHash>
 #include <QLocale>
+#include <QRawFont>
 #include <QRegularExpression>
 #include <QTextCharFormat>
 #include <QTextLayout>
@@ -792,6 +795,25 @@ bool TxParagraph::needsLetter(int pos) const
     return needsLetters(c) || isAccented || (m_bidirectional && c.hasMirrored());
 }
 
+/// Documents take a glyph for the first character that has it. In fonts that presentations bring, any two may share one.
+static bool isTakenForAnother(QChar letter, quint32 glyph, const QRawFont &font)
+{
+    thread_local QHash<QString, QHash<quint32, QChar>> known;
+    const QString family = font.familyName();
+    if (!TxEmbeddedFonts::isOfDocument(family))
+        return false;
+    QHash<quint32, QChar> &first = known[family + font.styleName()];
+    if (first.isEmpty()) {
+        QString all;
+        for (int c = 1; c < 0xD800; ++c)
+            all += QChar(c);
+        const QVector<quint32> glyphs = font.glyphIndexesForString(all);
+        for (int i = glyphs.size() - 1; i >= 0; --i)
+            first[glyphs[i]] = all[i];
+    }
+    return first.value(glyph, letter) != letter;
+}
+
 /// Fonts for East Asian texts have other digits beside Latin letters, which stand for no letter by themselves.
 static QVector<int> exchangedLetters(const std::vector<TxParagraph::Piece> &pieces, const QString &all)
 {
@@ -803,7 +825,7 @@ static QVector<int> exchangedLetters(const std::vector<TxParagraph::Piece> &piec
             text.truncate(drawn.size());
         const QVector<quint32> own = drawn.size() == text.size() ? piece.glyphs.rawFont().glyphIndexesForString(text) : QVector<quint32>();
         for (int i = 0; i < own.size() && own.size() == drawn.size(); ++i) {
-            if (own.at(i) != drawn.at(i) && text.at(i).isDigit())
+            if ((own.at(i) != drawn.at(i) && text.at(i).isDigit()) || isTakenForAnother(text.at(i), drawn.at(i), piece.glyphs.rawFont()))
                 places.append(piece.start + i);
         }
     }

@@ -187,7 +187,7 @@ HRESULT DeckReader::readAllButSlides()
         }
     });
     readDocumentProperties(*m_package, m_presentation);
-    if (m_isFromLibreOffice) // what it forgets comes back once; from then on people change it
+    if (m_isFromLibreOffice || m_isRestored) // it comes back once; from then on people change it
         setDocumentProperty(m_presentation->documentProperties(BuiltinProperties), PropApplication, KVariant(zrt::product::name()));
     if (reader.failed()) {
         m_damage.prepend(QCoreApplication::translate("zav_markup",
@@ -207,6 +207,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     m_presentation->setEmbedFonts(reader.boolean("embedTrueTypeFonts"_x) ? FontsAsFileSays : m_package->relationships(m_main).first("font") ? OnlyBroughtFonts : 0);
     m_presentation->setEmbedUsedCharactersOnly(reader.boolean("saveSubsetFonts"_x));
     readAuthors(related(m_main, "commentAuthors"));
+    readShowNames();
     const opc::Relationship *tableStyles = m_package->relationships(m_main).first("tableStyles");
     xml::Reader styleList(tableStyles ? m_package->read(tableStyles->target) : QByteArray());
     if (styleList.readRoot()) {
@@ -465,6 +466,11 @@ void DeckReader::removeSpareLayouts()
     }
 }
 
+bool DeckReader::mayLackLooks() const
+{
+    return m_isFromLibreOffice || !markupOf(related({}, "extended-properties")).contains("<Application>");
+}
+
 void DeckReader::readDesign(const QString &part, unsigned id)
 {
     tv_stdptr<IMaster> master;
@@ -477,7 +483,8 @@ void DeckReader::readDesign(const QString &part, unsigned id)
         return;
     master->design()->setPreserved(reader.boolean("preserve"_x));
     setOrigin(master.get(), part, id);
-    const bool lacksLooks = m_isFromLibreOffice && restoreLooks(master.get(), markup);
+    const bool lacksLooks = mayLackLooks() && restoreLooks(master.get(), markup);
+    m_isRestored = m_isRestored || lacksLooks;
     if (lacksLooks) {
         restoreMargins(master.get());
         m_copies[markupOf(related(part, "theme"))].push_back(master.get());
@@ -960,7 +967,7 @@ HRESULT DeckReader::readMasterWithTheme(const QString &part, int index, IMaster 
     const HRESULT result = readMaster(markup, part, index, out);
     if (SUCCEEDED(result)) {
         readTheme(markupOf(related(part, "theme")), related(part, "theme"), *out);
-        if (m_isFromLibreOffice)
+        if (mayLackLooks())
             restoreLooks(*out, markup);
     }
     return result;

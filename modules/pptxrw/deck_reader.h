@@ -87,6 +87,7 @@ private:
     void readPageControls(dml::ReadContext &c, VynShapeTree *tree);
     /// Parts of another document come into this one.
     bool isTakingIn() const;
+    bool mayLackLooks() const; ///< as LibreOffice writes them
     QSizeF sourceSize(ISlideBase *page) const;
     void readBackground(dml::ReadContext &c, ISlideBase *page);
     void readThemeOverride(const QString &part, ISlideBase *page);
@@ -99,6 +100,7 @@ private:
     zbase::tv_stdptr<ISlideShowSettings> showSettings();
     void readExtensions(dml::ReadContext &c);
     void readSections(xml::Reader &reader);
+    void readShowNames(); ///< buttons of designs, which come first, name them by number
     void readNamedShows(dml::ReadContext &c);
     void readExtraColors(xml::Reader &reader);
     /// What the document keeps of them lies among its other raw parts.
@@ -117,6 +119,7 @@ private:
     SlideNumbers m_numbers;
     ReadHost m_host;
     const bool m_isFromLibreOffice, m_meansYesBySilence;
+    bool m_isRestored = false; ///< what LibreOffice forgets; some files don't say that they come from there
     zbase::tv_stdptr<IKDrawingDataMgr> m_pictures;
     zbase::tv_stdptr<IKFontTable> m_fonts;
     dml::ReadCache m_cache;

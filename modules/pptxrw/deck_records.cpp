@@ -92,6 +92,19 @@ void DeckReader::readSections(xml::Reader &reader)
     }
 }
 
+void DeckReader::readShowNames()
+{
+    xml::Reader reader(markupOf(m_main));
+    if (!reader.readRoot())
+        return;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() != "custShowLst"_x)
+            continue;
+        for (xml::Children show(reader); show.next();)
+            m_host.showNames.insert(std::max(0, int(reader.integer("id"_x))), reader.string("name"_x));
+    }
+}
+
 void DeckReader::readNamedShows(dml::ReadContext &c)
 {
     const tv_stdptr<ISlideShowSettings> settings = showSettings();
@@ -108,7 +121,6 @@ void DeckReader::readNamedShows(dml::ReadContext &c)
         if (FAILED(shows->Add(show.put(), -1, id)))
             return;
         show->SetName(wstr(name));
-        m_host.showNames.insert(id, name);
         int count = 0;
         for (xml::Children list(c.xml); list.next();) {
             // Some come several times.

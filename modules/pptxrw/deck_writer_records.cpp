@@ -33,6 +33,9 @@
 #include <QDateTime>
 #include <QSet>
 
+#include <map>
+#include <optional>
+
 namespace pptxrw {
 
 using namespace xml::literals;
@@ -66,102 +69,87 @@ void DeckWriter::writeSizes(dml::WriteContext &c)
     write("p:notesSz", "notesSz", width, height);
 }
 
-/// Without the line that begins a document.
-static QByteArray markupOf(xml::Writer &writer)
-{
-    QByteArray markup = writer.finish();
-    const int end = markup.startsWith("<?") ? markup.indexOf("?>") + 2 : 0;
-    return markup.mid(end).trimmed();
-}
-
-/// Without those fonts in the file's own list.
-static zav::RawParts withoutFonts(const zav::RawParts &all, const QString &list, const QStringList &fonts)
-{
-    zav::RawParts left;
-    QStringList gone;
-    for (zav::RawParts::Part part : all.parts()) {
-        if (part.owner == list) {
-            QByteArray markup = part.bytes->read();
-            xml::Reader reader(markup);
-            const bool isWhole = reader.readRoot();
-            for (xml::Children font(reader); isWhole && font.next();) {
-                const std::string_view whole = reader.whole();
-                xml::Reader inside = reader, cuts = reader;
-                QString name;
-                for (xml::Children child(inside); child.next();)
-                    name += inside.string("typeface"_x);
-                if (!fonts.contains(name))
-                    continue;
-                for (const std::string_view id : cuts.relationIds())
-                    gone.append(list + QLatin1Char('#') + QString::fromUtf8(id.data(), int(id.size())));
-                markup.replace(QByteArray(whole.data(), int(whole.size())), QByteArray());
-            }
-            part.bytes = zbase::byteSource(markup);
-        }
-        if (!gone.contains(part.owner))
-            left.append(part);
-    }
-    return left;
-}
-
-/// What texts use, as far as this machine has it. Other fonts of the file stay as they are: those of this machine are
-/// written anew, since the file may lack characters that were typed later.
+/// What texts use, as far as this machine has it, and the other fonts of the file. Those of this machine are written anew, since the file may
+/// lack characters that were typed later.
 void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
 {
-    constexpr char List[] = "presentation/embeddedFontLst";
-    const QString owner = QLatin1String(c.area) + QLatin1String(List);
-    const zav::RawParts::Part *former = nullptr;
-    for (const zav::RawParts::Part &part : c.raw->parts())
-        former = part.owner == owner ? &part : former;
-    const QByteArray before = former ? former->bytes->read() : QByteArray();
-
+    static constexpr const char *cutNames[] = { "regular", "bold", "italic", "boldItalic" };
+    static constexpr const char *cutElements[] = { "p:regular", "p:bold", "p:italic", "p:boldItalic" };
     tv_stdptr<IKFontTable> table;
     m_presentation->getFontTable(table.put());
-    const TxEmbeddedFonts::Use brought(KFontTable::broughtTo(table.get())); // by a file, or with pages of another one
-    KVynEmbedFontExp fonts(m_presentation);
-    fonts.CachUsedFonts();
-    xml::Writer added;
-    QStringList renewed;
-    const bool onlyUsed = m_presentation->embedUsedCharactersOnly();
-    for (const auto &[font, characters] : fonts.UsedFonts()) {
-        const QString name = fonts.fontName(font);
-        // Of what the file brought, this machine has no more than the file.
-        if (!TxEmbeddedFonts::familyFor(name).isEmpty() && before.contains("typeface=\"" + name.toHtmlEscaped().toUtf8() + '"'))
-            continue;
-        std::vector<std::pair<const char *, QByteArray>> cuts;
-        int style = 0;
-        for (const char *element : { "p:regular", "p:bold", "p:italic", "p:boldItalic" }) {
-            const QByteArray data = TxEmbeddedFonts::save(
-                name, style & 1, style & 2, onlyUsed || fonts.isLender(font) ? fonts.GetSubSetStr(font) : QString());
-            ++style;
-            if (!data.isEmpty())
-                cuts.emplace_back(element, data);
-        }
+    const auto brought = KFontTable::broughtTo(table.get()); // by a file, or with pages of another one
+    const TxEmbeddedFonts::Use use(brought);
+    bool isStarted = false;
+    const auto write = [&](const QString &name, const std::map<int, QByteArray> &cuts, const xml::Reader *description) {
         if (cuts.empty())
-            continue;
-        renewed.append(name);
-        added.start("p:embeddedFont");
-        added.empty("p:font").attribute("typeface", name);
-        for (const auto &[element, data] : cuts) {
+            return;
+        if (!std::exchange(isStarted, true))
+            c.xml.start("p:embeddedFontLst");
+        c.xml.start("p:embeddedFont").empty("p:font").attribute("typeface", name);
+        for (const char *attribute : { "panose", "pitchFamily", "charset" }) {
+            if (description && description->has(xml::nameCode(attribute)))
+                c.xml.attribute(attribute, description->string(xml::nameCode(attribute)));
+        }
+        for (const auto &[cut, data] : cuts) {
             const QString part = m_package.freeName(QStringLiteral("ppt/fonts/font%1.fntdata"));
             m_package.add(part, QStringLiteral("application/x-fontdata"), data);
-            added.empty(element).attribute("r:id", c.relate("font", part));
+            c.xml.empty(cutElements[cut]).attribute("r:id", c.relate("font", part));
         }
-        added.end();
-    }
+        c.xml.end();
+    };
 
-    xml::Writer kept;
-    const zav::RawParts left = withoutFonts(*c.raw, owner, renewed);
-    dml::WriteContext old { kept, c.package, c.part, c.relationships, c.fonts, c.host, &left, c.area };
-    dml::writeKept(old, List);
-    c.relationships = old.relationships;
-    QByteArray list = markupOf(kept);
-    const QByteArray more = markupOf(added);
-    const int end = list.lastIndexOf("</");
-    if (end >= 0)
-        c.xml.raw(list.insert(end, more));
-    else if (!more.isEmpty())
-        c.xml.raw("<p:embeddedFontLst>" + more + "</p:embeddedFontLst>");
+    KVynEmbedFontExp fonts(m_presentation);
+    fonts.CachUsedFonts();
+    std::map<QString, int> used;
+    for (const auto &[font, characters] : fonts.UsedFonts())
+        used.emplace(fonts.fontName(font), font);
+
+    const QString list = QLatin1String(c.area) + QLatin1String("presentation/embeddedFontLst");
+    std::map<QString, zbase::ByteSourcePtr> files; // by the ids in the list
+    for (const zav::RawParts::Part &part : c.raw->parts()) {
+        if (part.owner.startsWith(list + QLatin1Char('#')))
+            files.emplace(part.owner.mid(list.size() + 1), part.bytes);
+    }
+    for (const zav::RawParts::Part &part : c.raw->parts()) {
+        xml::Reader reader(part.owner == list ? part.bytes->read() : QByteArray());
+        if (!reader.readRoot())
+            continue;
+        for (xml::Children font(reader); font.next();) {
+            std::optional<xml::Reader> description;
+            QString name;
+            std::map<int, QByteArray> cuts;
+            for (xml::Children child(reader); child.next();) {
+                if (reader.name() == "font"_x) {
+                    description = reader;
+                    name = reader.string("typeface"_x);
+                }
+                const auto cut = std::find(std::begin(cutNames), std::end(cutNames), reader.localName());
+                const auto file = files.find(reader.relation("id"_x));
+                // Of what the file brought, this machine has no more than the file.
+                const bool isRenewed = used.count(name) && TxEmbeddedFonts::familyFor(name).isEmpty();
+                if (cut == std::end(cutNames) || file == files.end() || isRenewed || !brought || name.isEmpty())
+                    continue;
+                if (const QByteArray data = brought->handedOn(name, file->second->read()); !data.isEmpty())
+                    cuts[int(cut - cutNames)] = data;
+                files.erase(file); // any number of ways may lead to one
+            }
+            write(name, cuts, description ? &*description : nullptr);
+            if (!cuts.empty())
+                used.erase(name);
+        }
+    }
+    const bool onlyUsed = m_presentation->embedUsedCharactersOnly();
+    for (const auto &[name, font] : used) {
+        std::map<int, QByteArray> cuts;
+        for (int style = 0; style < int(std::size(cutNames)); ++style) {
+            const QByteArray data = TxEmbeddedFonts::save(name, style & 1, style & 2, onlyUsed || fonts.isLender(font) ? fonts.GetSubSetStr(font) : QString());
+            if (!data.isEmpty())
+                cuts[style] = data;
+        }
+        write(name, cuts, nullptr);
+    }
+    if (isStarted)
+        c.xml.end();
 }
 
 void DeckWriter::writeNamedShows(dml::WriteContext &c)

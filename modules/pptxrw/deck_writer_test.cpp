@@ -18,6 +18,7 @@
 #include "core/runtime/services.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
+#include "core/text/stranger_font_for_tests.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
@@ -43,6 +44,7 @@
 #include "vyn/view/guides/guide_lines.h"
 
 #include <QDir>
+#include <QRawFont>
 #include <QScopeGuard>
 
 #include <ctime>
@@ -970,16 +972,18 @@ TEST(DeckWriter, buttonsStartTheirShowWhateverNumbersShowsGet)
 {
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
-    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst>"
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId2\"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst>"
         "<p:custShowLst><p:custShow name=\"Public\" id=\"1\"/><p:custShow name=\"Offer\" id=\"2\"/><p:custShow name=\"Salaries\" id=\"5\"/></p:custShowLst></p:presentation>",
-        { { "slide", "slide.xml" } });
+        { { "slide", "slide.xml" }, { "slideMaster", "master.xml" } });
     file.add("slide.xml", "slide", page("sld", box(2, {}, "<a:hlinkClick r:id=\"\" action=\"ppaction://customshow?id=2\"/>")));
+    file.add("master.xml", "slideMaster", page("sldMaster", box(3, {}, "<a:hlinkClick r:id=\"\" action=\"ppaction://customshow?id=2\"/>")));
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     const auto saved = opc::Package::fromBytes(savedBytes(p));
     const QString main = saved->relationships({}).first("officeDocument")->target;
     EXPECT_TRUE(saved->read(main).contains("name=\"Offer\" id=\"1\""));
-    EXPECT_TRUE(saved->read(saved->relationships(main).first("slide")->target).contains("customshow?id=1"));
+    for (const char *page : { "slide", "slideMaster" })
+        EXPECT_TRUE(saved->read(saved->relationships(main).first(page)->target).contains("customshow?id=1")) << page;
 }
 
 TEST(DeckWriter, linksAndProgramsKeepTheSpellingOfTheirFile)
@@ -1420,6 +1424,51 @@ TEST(DeckWriter, fontsThatLendLettersComeAlong)
         EXPECT_EQ("", missing.toStdString());
         const auto saved = opc::Package::fromBytes(savedBytes(p));
         EXPECT_TRUE(saved->read("ppt/presentation.xml").contains("<p:font typeface=\"" + lender.toUtf8() + '"'));
+    }
+}
+
+TEST(DeckWriter, othersGetTheLettersThatWereSeenHere)
+{
+    QFile installed("/usr/share/fonts/truetype/crosextra/Carlito-Regular.ttf");
+    if (!installed.open(QFile::ReadOnly) || TxFonts::installedFamily("Caladea").isEmpty())
+        GTEST_SKIP();
+    const QByteArray carlito = installed.readAll();
+    QByteArray changed = carlito;
+    const quint32 one = QRawFont(carlito, 10).glyphIndexesForString("1").value(0);
+    const int places = int(qFromBigEndian<quint32>(carlito.constData() + carlito.indexOf("loca", 12) + 8)) + 4 * int(one);
+    memcpy(changed.data() + places, carlito.constData() + places + 4, 4); // its 1 is a blank
+    constexpr quint32 Packed = 4;
+    enum Letters { None, AsTheyCame, Blank, Installed };
+    const struct {
+        const char *name, *inFont;
+        QByteArray font;
+        quint32 flags;
+        Letters letters;
+    } cases[] = { { "Carlito", "Carlito", changed, 0, Installed }, { "Caladea", "Caladea", changed, 0, None }, { "Caladea", "Yarnito", strangerFont(), 0, None },
+        { "Carlito", "Carlito", changed, Packed, None }, { "Yarnito", "Yarnito", strangerFont(), Packed, AsTheyCame },
+        { "Yarnito", "Yarnito", QByteArray(changed).replace(QByteArray("\0C\0a\0r", 6), QByteArray("\0Y\0a\0r", 6)), 0, Blank } };
+    const auto hasOne = [](const QByteArray &saved) {
+        const QByteArray font = saved.right(int(qFromLittleEndian<quint32>(saved.constData() + 4)));
+        const QRawFont raw(font, 100);
+        return !raw.pathForGlyph(raw.glyphIndexesForString("1").value(0)).isEmpty();
+    };
+    for (const auto &c : cases) {
+        const int number = int(&c - cases);
+        const QByteArray font = wrapped(c.font, c.inFont, c.flags);
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+        file.add("ppt/main.xml", "presentation.main",
+            QByteArray("<p:presentation><p:embeddedFontLst><p:embeddedFont><p:font typeface=\"") + c.name + "\"/><p:regular r:id=\"rId1\"/></p:embeddedFont></p:embeddedFontLst></p:presentation>",
+            { { "font", "ppt/font.fntdata" } });
+        file.addPlain("ppt/font.fntdata", font);
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        const auto saved = opc::Package::fromBytes(savedBytes(p));
+        const QByteArray kept = saved->read("ppt/fonts/font1.fntdata");
+        EXPECT_EQ(c.letters != None, saved->read("ppt/presentation.xml").contains(QByteArray("typeface=\"") + c.name + "\"/><p:regular r:id=")) << number;
+        ASSERT_EQ(c.letters == None, kept.isEmpty()) << number;
+        EXPECT_EQ(c.letters == AsTheyCame, kept == font) << number;
+        EXPECT_TRUE(c.letters == None || c.letters == AsTheyCame || hasOne(kept) == (c.letters == Installed)) << number;
     }
 }
 

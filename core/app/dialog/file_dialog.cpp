@@ -370,6 +370,12 @@ QString questionBeforeReplacing(const QString &path, const QString &usual)
                            : withNames(QFileDialog::tr("“%1” is a link to “%2”.\nDo you want to replace that file?"), { QFileInfo(path).fileName(), other });
 }
 
+bool mayReplace(QWidget *parent, const QString &path, const QString &usual)
+{
+    const uint32_t flags = BoxYesNo | BoxWarning | (replacedElsewhere(path).isEmpty() ? 0 : BoxSecondDefault | BoxOfStranger);
+    return zMessageBox(parent, questionBeforeReplacing(path, usual), parent->windowTitle(), flags) == AnswerYes;
+}
+
 QStringList filterEntries(const QString &filter)
 {
     QStringList entries;

@@ -31,6 +31,8 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
 
 /// What people are asked before they replace a file: behind a link lies another one than they think.
 QString questionBeforeReplacing(const QString &path, const QString &usual);
+/// Asks it. Whoever expects the usual one and answers at once replaces no file elsewhere, to which somebody's link in that place leads.
+bool mayReplace(QWidget *parent, const QString &path, const QString &usual);
 
 /// "Pictures|*.png;*.jpg|All files|*.*" as Qt wants it, one entry for each pair.
 QStringList filterEntries(const QString &filter);

@@ -37,6 +37,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QMimeDatabase>
 
 #include <algorithm>
 
@@ -687,7 +688,10 @@ static bool isProgram(const QString &path)
 {
     QFile file(path);
     const QByteArray start = QFileInfo(path).isExecutable() && file.open(QIODevice::ReadOnly) ? file.read(4) : QByteArray();
-    return start.startsWith("#!") || start == "\177ELF";
+    // One that is called "Agenda.pdf" opens in the program for these, as on the desktop.
+    const QList<QMimeType> named = QMimeDatabase().mimeTypesForFileName(path);
+    const bool isNamed = std::all_of(named.begin(), named.end(), [](const QMimeType &type) { return type.inherits(QStringLiteral("application/x-executable")); });
+    return isNamed && (start.startsWith("#!") || start == "\177ELF");
 }
 
 static bool openOutside(const Pass &pass, bool mayRun)

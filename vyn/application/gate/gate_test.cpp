@@ -514,10 +514,10 @@ static QVariant answer(bool ticks)
 }
 
 // A talk may open many workbooks: one question for all of them.
-TEST_F(GateTest, documentsAreAllowedTogether)
+TEST_F(GateTest, ticksAreAboutTheDocumentThatTheQuestionNamed)
 {
     const auto addLink = [this](const char *name) { addLinkedShape(deck, program.file(name)); };
-    for (const char *name : { "a.odt", "b.pdf", "c.sh", "d.pdf", "later.pdf" }) {
+    for (const char *name : { "a.odt", "b.pdf", "c.sh", "d.pdf" }) {
         QFile file(program.file(name));
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("x"));
     }
@@ -531,10 +531,9 @@ TEST_F(GateTest, documentsAreAllowedTogether)
     prepareTestAnswers({ answer(false), answer(true), AnswerNo, AnswerNo });
     EXPECT_EQ(Gate::Opened, open(program.file("a.odt")));
     EXPECT_EQ(Gate::Opened, open(program.file("d.pdf")));
-    EXPECT_EQ(Gate::Opened, open(program.file("a.odt")));
+    EXPECT_EQ(Gate::Opened, open(program.file("d.pdf")));
+    EXPECT_EQ(Gate::Refused, open(program.file("a.odt")));
     EXPECT_EQ(Gate::Refused, open(program.file("c.sh")));
-    addLink("later.pdf");
-    EXPECT_EQ(Gate::Refused, open(program.file("later.pdf"))) << "it may have come with a stranger's slide";
 }
 
 TEST_F(GateTest, asksNoMoreWhereThatWasTicked)

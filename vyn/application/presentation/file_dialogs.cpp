@@ -352,6 +352,16 @@ static QString freeName(const QString &folder, const QString &name)
     }
 }
 
+QString placeOfCopy(KVPresentation *presentation, const QString &ending)
+{
+    const QFileInfo own(presentation->fullPath());
+    const QString folder = folderOfCopies(presentation), name = own.completeBaseName();
+    const QFileInfo there(QDir(folder), name + ending);
+    const bool isBeside = presentation->hasFile() && QFileInfo(folder).canonicalFilePath() == QFileInfo(own.path()).canonicalFilePath();
+    const bool mayBeOther = there.isSymLink() || (there.exists() && !isBeside);
+    return QDir(folder).filePath((mayBeOther ? freeName(folder, name) : name) + ending);
+}
+
 /// Administrators may want to know who can read what leaves this desk.
 static bool hasWantedReaders(KVPresentation *presentation, IKShellService *shell)
 {

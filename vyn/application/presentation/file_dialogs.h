@@ -24,6 +24,8 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way = SaveWay::Waits,
 QString fileNameFromTitleText(QString title);
 /// Where pictures, films and documents that are made of a presentation go at first: beside it, or where new ones are saved.
 QString folderOfCopies(KVPresentation *presentation);
+/// The same with a name. Elsewhere than beside the presentation, and behind a link, people have other things of that name: none that is there.
+QString placeOfCopy(KVPresentation *presentation, const QString &ending);
 /// Any file that the user picks; empty when he changes his mind. kinds: "name|pattern|…", all files without them.
 QString chooseAnyFile(KVApplication *application, const QString &title, const QString &kinds = {});
 /// Opens what the user chooses, several files at once if he likes.

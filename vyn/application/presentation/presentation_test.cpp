@@ -56,6 +56,7 @@
 #include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/font_replacement.h"
 #include "vyn/model/text/font_table.h"
+#include "vyn/model/text/notes_text_stream.h"
 #include "vyn/model/text/text_fonts.h"
 #include "vyn/model/text/used_fonts.h"
 
@@ -629,6 +630,24 @@ template <class Way> static void bring(const Way &way, ISlide *slide, KVPresenta
     KTransToolGuard step(&to->undo(), u"Bring");
     ASSERT_TRUE(SUCCEEDED(way.bring(slide, to->coreDocument()))) << way.what;
     step.done = 1;
+}
+
+TEST(Presentations, NotesAreWrittenInTheLettersThatArePrinted)
+{
+    if (strangerFont().isEmpty())
+        GTEST_SKIP();
+    const QString name = QStringLiteral("Notlito");
+    TestProgram program;
+    for (const bool isBrought : { false, true }) {
+        KVPresentation *deck = program.addPresentation();
+        NotespageTextStreamProxy pane;
+        pane.setText(writeIn(name, isBrought ? strangerFont() : QByteArray(), deck, QStringLiteral("515"))->getShapeTree()->childAt(0)->textFrame()->textstream());
+        zbase::tv_stdptr<KTextFontBase> font;
+        pane.GetCurTextFont(0, font.put(), nullptr);
+        TxFontFamilyName shown;
+        fontTableOf(deck->coreDocument())->GetAt(int(font->GetPropA(Chp::FontLatin, nullptr)), &shown);
+        EXPECT_EQ(isBrought, shown.name() == name);
+    }
 }
 
 TEST(Presentations, FontsThatADeckBroughtGoAlongWithItsPages)

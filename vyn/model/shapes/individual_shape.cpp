@@ -392,7 +392,7 @@ void VynIndividualShape::onContentChanged(bool isAll)
     zbase::tv_stdptr<IKActionSettingsImpl> actions;
     const auto data = zbase::queryInterface<IKPresClientData>(GetClientData());
     ISlideBase *page = getSlideBase();
-    if (data && page && SUCCEEDED(data->getActionSettings(actions.put())) && endsWithContent(page->getPresentation(), clickedAddress(actions.get()), isAll))
+    if (data && page && SUCCEEDED(data->getActionSettings(actions.put())) && endsWithContent(page->getPresentation(), anyAddress(actions.get()), isAll))
         data->setActionSettings(nullptr);
 }
 

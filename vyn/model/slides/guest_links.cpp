@@ -1,6 +1,5 @@
 #include "vyn/model/slides/guest_links.h"
 
-#include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/strings.h"
 #include "core/drawing/contrast.h"
@@ -28,24 +27,27 @@ bool isGuestLink(IPresentation *presentation, const QString &address)
         && drawing::linkFolderOf(data->pictureStore()).hasMoved(nameOfClick(address));
 }
 
+QString markOfBox(const QString &address) { return QLatin1String("box ") + address; }
+
 bool endsWithContent(IPresentation *presentation, const QString &address, bool isAll)
 {
-    tv_stdptr<IKDrawingDataMgr> data;
-    const bool isNew = isAll && leadsOut(address) && presentation && SUCCEEDED(presentation->getDrawingDataManager(data.put()));
-    return isGuestLink(presentation, address) || (isNew && isForStrangers(drawing::linkFolderOf(data->pictureStore()).path()));
+    return isGuestLink(presentation, address) || (isAll && leadsOut(address) && isGuestLink(presentation, markOfBox(address)));
 }
 
-QString clickedAddress(IKActionSettingsImpl *actions)
+static QString addressOf(IKActionSettingsImpl *actions, IKActionSettingsImpl::Kind way)
 {
-    for (const auto way : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
-        tv_stdptr<IKActionSettingImpl> action;
-        tv_stdptr<IKHyperlink> link;
-        if (!actions || FAILED(actions->GetItem(way, action.put())) || !action || FAILED(action->GetHyperlink(link.put())) || !link)
-            continue;
-        if (const QString address = toQString(link->GetAddress()); !address.isEmpty()) // links to slides have none
-            return address;
-    }
-    return {};
+    tv_stdptr<IKActionSettingImpl> action;
+    tv_stdptr<IKHyperlink> link;
+    const bool leads = actions && SUCCEEDED(actions->GetItem(way, action.put())) && action && SUCCEEDED(action->GetHyperlink(link.put())) && link;
+    return leads ? toQString(link->GetAddress()) : QString();
+}
+
+QString clickedAddress(IKActionSettingsImpl *actions) { return addressOf(actions, IKActionSettingsImpl::MouseClick); }
+
+QString anyAddress(IKActionSettingsImpl *actions)
+{
+    const QString clicked = clickedAddress(actions);
+    return clicked.isEmpty() ? addressOf(actions, IKActionSettingsImpl::MouseOver) : clicked;
 }
 
 /// Most have none, or few on a thousand slides.
@@ -77,7 +79,7 @@ static void addUnseen(AbstractModel *model, QSet<QString> *found)
     zav::KPropertyBagRef look;
     for (int span = 0; text && SUCCEEDED(text->GetCurChpx(span, look.put(), nullptr)); ++span) {
         const auto actions = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(look.value(Chp::Actions)));
-        const QString address = clickedAddress(actions.get());
+        const QString address = anyAddress(actions.get());
         tv_stdptr<KTextFontBase> font;
         if (leadsOut(address) && !found->contains(address) && SUCCEEDED(text->GetCurTextFont(span, font.put(), nullptr)) && !looksLinked(font.get()))
             found->insert(address);

@@ -214,6 +214,17 @@ bool hasContent(AbstractShape *shape)
     return (text && text->hasText()) || shape->hasPictureProp() || holdsObject(shape);
 }
 
+bool showsNothing(AbstractShape *shape)
+{
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    const auto &members = shape->children();
+    return !hasContent(shape) && !(single && (single->fillFetcher().isVisible() || single->outlineFetcher().isVisible()))
+        && std::all_of(members.begin(), members.end(), [](AbstractModel *member) {
+               auto *inner = dynamic_cast<AbstractShape *>(member);
+               return !inner || showsNothing(inner);
+           });
+}
+
 bool isFakeTextFrameSp(const AbstractShape *shape)
 {
     if (!shape || shape->isGroupShape())

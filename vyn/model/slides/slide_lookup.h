@@ -56,6 +56,8 @@ QString shapeText(drawing::AbstractShape *shape);
 bool holdsObject(drawing::AbstractShape *shape);
 /// Or text of its own.
 bool hasContent(drawing::AbstractShape *shape);
+/// Neither that nor a look of its own: people lay such shapes over what should lead somewhere.
+bool showsNothing(drawing::AbstractShape *shape);
 /// An empty placeholder of a slide that waits for a chart, picture or the like: its text frame only shows the prompt.
 bool isFakeTextFrameSp(const drawing::AbstractShape *shape);
 

@@ -2,6 +2,7 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/font_table.h"
 #include "core/text/text_services.h"
 #include "vyn/model/records/action_settings.h"
@@ -213,10 +214,21 @@ bool KVynNotespageTextFont::fixedProp(uint32_t id, ZVALUE &value)
     }
 }
 
+/// What came with a presentation may have a 7 for each 1: whoever writes with it has to see that.
+bool KPaneTextFont::isBroughtFont(uint32_t id)
+{
+    const auto brought = KFontTable::broughtTo(m_fontTable);
+    if (!brought || brought == TxEmbeddedFonts::none() || (id != Chp::FontLatin && id != Chp::FontAsian && id != Chp::FontComplex))
+        return false;
+    TxFontFamilyName font;
+    const int own = _TxFontFamilyParse(int(KVynTextFont::GetPropA(id, nullptr)), m_theme, m_fontTable, GetLanguageID());
+    return SUCCEEDED(m_fontTable->GetAt(own, &font)) && !brought->familyFor(font.name()).isEmpty();
+}
+
 ZVALUE KPaneTextFont::GetPropA(uint32_t id, int *inherited)
 {
     ZVALUE value = 0;
-    if (!fixedProp(id, value))
+    if (isBroughtFont(id) || !fixedProp(id, value))
         return KVynTextFont::GetPropA(id, inherited);
     if (inherited)
         *inherited = 0;
@@ -226,7 +238,7 @@ ZVALUE KPaneTextFont::GetPropA(uint32_t id, int *inherited)
 ZVALUE KPaneTextFont::GetProp2(uint32_t id, int *inherited, int *isDefault)
 {
     ZVALUE value = 0;
-    if (!fixedProp(id, value))
+    if (isBroughtFont(id) || !fixedProp(id, value))
         return KVynTextFont::GetProp2(id, inherited, isDefault);
     for (int *flag : { inherited, isDefault }) {
         if (flag)

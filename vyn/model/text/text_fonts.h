@@ -72,6 +72,9 @@ public:
 
 protected:
     virtual bool fixedProp(uint32_t id, ZVALUE &value) = 0;
+
+private:
+    bool isBroughtFont(uint32_t id);
 };
 
 class KVynNotespageTextFont : public KPaneTextFont {

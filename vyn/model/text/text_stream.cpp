@@ -93,7 +93,7 @@ HRESULT KVynTextStream::_DeleteText(const TxBeanGCPRange &range, int keepMark, i
 bool KVynTextStream::endsWithItsWords(ZVALUE link, const QString &words, Written how) const
 {
     ISlideBase *page = slide();
-    const QString address = clickedAddress(zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(link)).get());
+    const QString address = anyAddress(zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(link)).get());
     if (address.isEmpty())
         return false;
     // Who types another address, a new line, or other words where no link is seen, doesn't want readers to get to the old page. One that leads elsewhere than it says is a trap.

@@ -191,18 +191,6 @@ static QString asWordsSay(const QString &words, const QString &address)
     return isOther ? QLatin1String("mailto:") + own.said : address;
 }
 
-/// Readers wouldn't know that they click it.
-static bool isUnseen(drawing::AbstractShape *shape)
-{
-    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
-    const auto &members = shape->children();
-    return !hasContent(shape) && !(single && (single->fillFetcher().isVisible() || single->outlineFetcher().isVisible()))
-        && std::all_of(members.begin(), members.end(), [](AbstractModel *member) {
-               auto *inner = dynamic_cast<drawing::AbstractShape *>(member);
-               return !inner || isUnseen(inner);
-           });
-}
-
 void PageLinks::addClick(IKActionSettingsImpl *actions, const QPolygonF &place, ISlideBase *page, const SlideTextActions *words, bool isUnseen)
 {
     zbase::tv_stdptr<IKActionSettingImpl> click;
@@ -255,7 +243,7 @@ void PageLinks::add(ISlideBase *page, AbstractContext *view)
         const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
         const QPolygonF place = data && SUCCEEDED(data->getActionSettings(actions.put())) && actions ? clickedPlace(shape) : QPolygonF();
         if (Budget::take(0)) // else this is only its frame
-            addClick(actions.get(), place, page, nullptr, isUnseen(shape));
+            addClick(actions.get(), place, page, nullptr, showsNothing(shape)); // readers wouldn't know that they click it
     };
     const auto addWords = [&](drawing::AbstractShape *shape) {
         for (auto [own, end] = words.equal_range(shape->id()); own != end; ++own)

@@ -18,6 +18,7 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/io/pdf/pdf_exporter.h"
 #include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -112,10 +113,13 @@ HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, const
     creator.attach(_zav_GetProductInfo(3));
     settings.creator = creator.toQString();
     IKDocumentProperties *properties = presentation->properties(BuiltinProperties);
-    constexpr std::pair<const char *, int> info[]
+    constexpr std::pair<const char *, DocumentPropertyId> info[]
         = { { "Author", PropAuthor }, { "Subject", PropSubject }, { "Keywords", PropKeywords } };
-    for (const auto &[name, property] : info)
-        settings.info.insert(QLatin1String(name), documentProperty(properties, property).toQString());
+    const bool isNameless = staysNameless(presentation->coreDocument()->getRecord()->rawParts());
+    for (const auto &[name, property] : info) {
+        if (!isNameless || !isPersonalProperty(QString::fromUtf16(documentPropertyName(property))))
+            settings.info.insert(QLatin1String(name), documentProperty(properties, property).toQString());
+    }
     settings.info.insert(QStringLiteral("Title"), choice.title);
     PrintJob job = printJobOfWindow(presentation);
     job.wholePage = true;

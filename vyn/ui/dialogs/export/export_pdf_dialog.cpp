@@ -176,7 +176,7 @@ void KxExportPDFDlg::setDefaultExportPath()
     if (m_isOfd && !ofdFolder().isEmpty()) {
         path = QDir(ofdFolder()).filePath(QFileInfo(m_presentation->fullPath()).completeBaseName() + suffix());
     } else if (path.isEmpty()) {
-        path = QDir(folderOfCopies(m_presentation.get())).filePath(QFileInfo(m_presentation->fullPath()).completeBaseName() + suffix());
+        path = placeOfCopy(m_presentation.get(), suffix());
     }
     if (!path.endsWith(suffix()))
         path = QFileInfo(path).dir().filePath(QFileInfo(path).completeBaseName() + suffix());
@@ -381,8 +381,7 @@ bool KxExportPDFDlg::isPathSound()
     if (!folder.isWritable())
         return complain(
             tr("You do not have permission to write files into this directory."), m_form.browserLineEdit, BoxOk);
-    const QString question = questionBeforeReplacing(path, tr("The file you specified already exists. Do you want to replace it and continue?"));
-    if (file.exists() && zMessageBox(this, question, windowTitle(), BoxYesNo | BoxQuestion) == AnswerNo) {
+    if (file.exists() && !mayReplace(this, path, tr("The file you specified already exists. Do you want to replace it and continue?"))) {
         browse();
         return false;
     }

@@ -290,7 +290,8 @@ TEST_F(PdfDialogTest, tellsOfHiddenSlides)
     EXPECT_TRUE(info().contains(QStringLiteral("Pages: 5 "))) << qPrintable(info());
 }
 
-TEST(PicturesDialog, tellsWhichFolderTheProposedOneLeadsTo)
+// A packed folder may bring a link of that name to people's own pictures.
+TEST(PicturesDialog, proposesNoFolderBehindALink)
 {
     TestProgram program;
     KVPresentation *presentation = program.addPresentation();
@@ -302,5 +303,5 @@ TEST(PicturesDialog, tellsWhichFolderTheProposedOneLeadsTo)
     dialog.Set_ObjParam(static_cast<IKPresentationInfo *>(presentation));
     EXPECT_EQ(S_OK, dialog.dialogUpdate());
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
-    EXPECT_EQ(QFileInfo(program.file("own")).canonicalFilePath(), dialog.findChild<QLineEdit *>(QString(), Qt::FindDirectChildrenOnly)->text());
+    EXPECT_EQ(program.file("talk (2)"), dialog.findChild<QLineEdit *>(QString(), Qt::FindDirectChildrenOnly)->text());
 }

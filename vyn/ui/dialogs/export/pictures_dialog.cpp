@@ -98,10 +98,7 @@ HRESULT KxExportPicturesDlg::dialogUpdate()
     m_presentation = dynamic_cast<KVPresentation *>(objParam());
     if (!m_presentation)
         return E_FAIL;
-    const QFileInfo file(m_presentation->fullPath());
-    const QFileInfo folder(QDir(folderOfCopies(m_presentation.get())), file.completeBaseName());
-    // A packed folder may bring a link of that name to people's own pictures.
-    m_folder->setText(folder.isSymLink() && folder.exists() ? folder.canonicalFilePath() : folder.filePath());
+    m_folder->setText(placeOfCopy(m_presentation.get(), {}));
     const QSizeF slide = getSlideSizeF(m_presentation->coreDocument());
     m_width->setValue(qRound(PixelsOfShortSide * slide.width() / qMin(slide.width(), slide.height())));
     m_all->setChecked(true);

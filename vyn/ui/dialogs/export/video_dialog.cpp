@@ -135,10 +135,9 @@ public:
             m_size->addItem(QStringLiteral("%1 x %2").arg(size.width()).arg(size.height()), side);
         }
         m_size->setCurrentIndex(1);
-        const QFileInfo file(m_presentation->fullPath());
         const auto *chosen = static_cast<const QString *>(userData());
         m_chosen = chosen ? *chosen : QString();
-        m_path->setText(chosen ? *chosen : QDir(folderOfCopies(m_presentation)).filePath(file.completeBaseName() + QStringLiteral(".mp4")));
+        m_path->setText(chosen ? *chosen : placeOfCopy(m_presentation, QStringLiteral(".mp4")));
         showLength();
         return S_OK;
     }
@@ -149,8 +148,7 @@ public:
         const QFileInfo file(request.path);
         if (request.path.isEmpty()
             || (file.exists() && request.path != m_chosen
-                && zMessageBox(this, questionBeforeReplacing(request.path, withFile(tr("“%1” exists. Do you want to replace it?"), request.path)), windowTitle(), BoxYesNo | BoxQuestion)
-                    != AnswerYes))
+                && !mayReplace(this, request.path, withFile(tr("“%1” exists. Do you want to replace it?"), request.path))))
             return;
         QString problem;
         if (startFilm(m_presentation, request, &problem))
