@@ -467,7 +467,7 @@ IKFontTable *fontsOf(const AbstractShape *shape)
 }
 
 /// Without what a file may hold beside it: that of the shape itself counts with `raw`.
-static QByteArray plainMarkup(AbstractShape *shape, opc::Relationships *ways, const zav::RawParts *raw = nullptr)
+static QByteArray plainMarkup(AbstractShape *shape, opc::Relationships *ways, const zav::RawParts *raw)
 {
     xml::Writer out;
     const LinkHosts hosts = linkHostsOf(shape);
@@ -482,10 +482,10 @@ static QString digestOf(const QByteArray &markup)
     return QString::fromLatin1(QCryptographicHash::hash(markup, QCryptographicHash::Md5).toHex());
 }
 
-QString shapeDigest(AbstractShape *shape)
+QString shapeDigest(AbstractShape *shape, const zav::RawParts *raw)
 {
     opc::Relationships ways;
-    QByteArray markup = plainMarkup(shape, &ways);
+    QByteArray markup = plainMarkup(shape, &ways, raw);
     for (const opc::Relationship &way : ways)
         markup += '\n' + way.target.toUtf8();
     return digestOf(markup);
@@ -518,7 +518,10 @@ struct CommonMarkup {
     QByteArray names; ///< attributes
     QByteArray links = ""; ///< and what else stands beside the names
     QByteArray properties = ""; ///< place in the layout, tags
+    bool wasLinked = false; ///< a form that wasn't leads by what it shows
 };
+
+constexpr QLatin1String kLinked("linked");
 
 /// By what a shape is known that stands for other forms.
 struct StandIn {
@@ -549,6 +552,11 @@ std::string_view findProperties(xml::Reader &form, uint64_t name)
         }
     }
     return found;
+}
+
+bool isLinked(const QByteArray &names)
+{
+    return names.contains(":hlink");
 }
 
 /// Null for groups, and where the form lacks what should change.
@@ -582,6 +590,8 @@ QByteArray changedForm(QByteArray markup, const CommonMarkup &common)
         return {};
     const QByteArray old(found.data(), int(found.size()));
     const int tag = endOfTag(old, 1);
+    if (!common.links.isNull() && common.wasLinked && !isLinked(old))
+        return {};
     const QByteArray start = old.left(tag).simplified(), name = start.mid(1).left(start.indexOf(' ') - 1);
     // Its own prefix may be declared there. Those of links always are, whatever they mean around it.
     static const QRegularExpression space(QStringLiteral("\\sxmlns(?!:[ar]=)(:[\\w.-]+)?=(\"[^\"]*\"|'[^']*')"));
@@ -645,7 +655,7 @@ StandIn::StandIn(AbstractShape *shape)
     };
     const QByteArray names = element("cNvPr"_x);
     whole = withTargets(markup);
-    links = withTargets(names.mid(endOfTag(names, 1)));
+    links = withTargets(names.mid(endOfTag(names, 1))) + (isLinked(names) ? kLinked : QLatin1String());
     properties = withTargets(element("nvPr"_x));
     CommonMarkup nothing;
     if (shape->media())
@@ -743,7 +753,8 @@ static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
     const Transform2D place = lookOf(c, shape).transform;
     if (former.look != now.look || former.ways.size() != now.ways.size() || shape->hasInk() || !place.isValid())
         return {};
-    CommonMarkup common { place.rect(), "", former.links == now.links ? QByteArray() : QByteArray(""), former.properties == now.properties ? QByteArray() : QByteArray("") };
+    CommonMarkup common { place.rect(), "", former.links == now.links ? QByteArray() : QByteArray(""), former.properties == now.properties ? QByteArray() : QByteArray(""),
+        former.links.endsWith(kLinked) };
     const QByteArray left = changedForms(original, common);
     const std::optional<zav::RawParts> kept = left.isNull() ? std::nullopt : withLinks(shape->rawParts(), left, former, now);
     if (!kept)

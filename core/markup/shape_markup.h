@@ -3,6 +3,9 @@
 #include "core/drawing/group_shape.h"
 
 struct IKFontTable;
+namespace zav {
+class RawParts;
+}
 
 namespace dml {
 
@@ -31,8 +34,8 @@ bool hasPhotoLetters(const drawing::AbstractShape *);
 IKFontTable *fontsOf(const drawing::AbstractShape *);
 /// Behind an element of that name, which has none like itself inside. at: in its start tag.
 int endOfElement(const QByteArray &markup, int at, const QByteArray &name);
-/// Equal as long as the shape would be written alike.
-QString shapeDigest(drawing::AbstractShape *);
+/// Equal as long as the shape would be written alike. raw: its own where tags and embedded files count, too.
+QString shapeDigest(drawing::AbstractShape *, const zav::RawParts *raw = nullptr);
 /// The shape is what the file's other forms of it say, until people change it.
 void rememberStandIn(drawing::AbstractShape *);
 /// The same for the members of a group and how it is turned in space, wherever the group lies.

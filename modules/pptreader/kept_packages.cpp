@@ -8,6 +8,7 @@
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/design/color_scheme_data.h"
 #include "vyn/model/slides/slide_id.h"
+#include "vyn/model/slides/slide_versions.h"
 
 #include <algorithm>
 #include <cmath>
@@ -86,25 +87,35 @@ bool KAdditionImporter::hasAddressed(const Deck &deck) const
     });
 }
 
+/// A part of a diagram, with the pictures and slides that its words lead to. Those go by their numbers there, as a small package can't hold slides.
+QString KAdditionImporter::copyLinked(Part &part, const QString &from, const QByteArray &bytes) const
+{
+    opc::PackageWriter &to = part.all.package;
+    const QString name = to.freeNameLike(from);
+    to.add(name, m_package->contentType(from), bytes);
+    opc::Relationships ways;
+    for (opc::Relationship way : m_package->relationships(from)) {
+        const int number = way.external ? markOfAddress(way.target).number : 0;
+        const QString slide = number ? part.all.slides.value(uint32_t(number) & SlideNumberMask) : QString();
+        if (!slide.isEmpty())
+            way = { way.id, QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/slide"), slide, false };
+        else if (!way.external)
+            way.target = to.copy(*m_package, way.target);
+        ways.append(way);
+    }
+    to.setRelationships(name, ways);
+    return name;
+}
+
 /// A diagram's data name the relationship that leads to its drawing.
 QString KAdditionImporter::copyDiagram(Part &part, const QString &data) const
 {
-    opc::PackageWriter &to = part.all.package;
     QByteArray bytes = m_package->read(data);
     const int start = bytes.indexOf("relId=\"") + 7, end = bytes.indexOf('"', start);
     const opc::Relationship *drawing = start < 7 ? nullptr : m_ways.find(QString::fromUtf8(bytes.mid(start, end - start)));
-    if (!drawing || drawing->external)
-        return to.copy(*m_package, data);
-    bytes.replace(start, end - start, part.relateAs(drawing->type, to.copy(*m_package, drawing->target)).toUtf8());
-    const QString name = to.freeNameLike(data);
-    to.add(name, m_package->contentType(data), bytes);
-    opc::Relationships pictures;
-    for (opc::Relationship way : m_package->relationships(data)) {
-        way.target = way.external ? way.target : to.copy(*m_package, way.target);
-        pictures.append(way);
-    }
-    to.setRelationships(name, pictures);
-    return name;
+    if (drawing && !drawing->external)
+        bytes.replace(start, end - start, part.relateAs(drawing->type, copyLinked(part, drawing->target, m_package->read(drawing->target))).toUtf8());
+    return copyLinked(part, data, bytes);
 }
 
 /// The slide's own. A link that waits names the one it waits for, too, whose number a new slide may have by now; its place has one that no

@@ -27,6 +27,7 @@ public:
     QByteArray adopted(Part &part, const QByteArray &markup) const;
 
 private:
+    QString copyLinked(Part &part, const QString &from, const QByteArray &bytes) const;
     QString copyDiagram(Part &part, const QString &data) const;
 
     std::shared_ptr<const opc::Package> m_package;

@@ -544,14 +544,15 @@ static bool writeKept(Part &part, const PageShapes &page, const Shape &shape, co
     return texts && writeKeptShape(part, shape, &*texts, isInGroup, false);
 }
 
-static void writeProtection(xml::Writer &w, const VynShapePropDataImpl &options)
+static void writeProtection(xml::Writer &w, const VynShapePropDataImpl &options, bool isGroup)
 {
     if (!options.has(Protection))
         return;
-    w.empty("a:spLocks");
+    w.empty(isGroup ? "a:grpSpLocks" : "a:spLocks");
     for (const auto &[bit, lock] : { std::pair { NoGrouping, "noGrp" }, { NoSelecting, "noSelect" }, { NoTurning, "noRot" }, { NoOtherAspect, "noChangeAspect" },
              { NoMoving, "noMove" }, { NoEditingOfPoints, "noEditPoints" }, { NoAdjusting, "noAdjustHandles" } }) {
-        if (options.isOn(Protection, bit, false))
+        const bool isOfForm = bit == NoEditingOfPoints || bit == NoAdjusting; // which groups don't have
+        if (options.isOn(Protection, bit, false) && !(isGroup && isOfForm))
             w.attribute(lock, true);
     }
 }
@@ -636,7 +637,7 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape, b
     if (shape.type == drawing::OldTextBox && !shape.placeholder && !isConnector)
         w.attribute("txBox", true);
     if (!isConnector) {
-        writeProtection(w, shape.options);
+        writeProtection(w, shape.options, false);
         w.end();
     }
     writeRole(part, shape);
@@ -685,7 +686,9 @@ static void writeGroup(Part &part, const PageShapes &page, const Shape &told, co
     w.start("p:grpSp");
     w.start("p:nvGrpSpPr");
     writeProperties(part, own, keptGroupTitle(part, own));
-    w.empty("p:cNvGrpSpPr");
+    w.start("p:cNvGrpSpPr");
+    writeProtection(w, own.options, true);
+    w.end();
     writeRole(part, own);
     w.end();
     w.start("p:grpSpPr");

@@ -866,6 +866,27 @@ TEST_F(OldPrograms, keepLinksToSlidesThatAreElsewhere)
     }
 }
 
+TEST_F(OldPrograms, keepLinksFromDiagramsToSlides)
+{
+    tv_stdptr<vynoldapi::Shape> made;
+    ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, made.put()));
+    const auto *diagram = dynamic_cast<drawing::GroupShape *>(getCoreShapeOfApiShape(made.get()));
+    ASSERT_TRUE(diagram && diagram->childCount());
+    ASSERT_GT(insertHtml(dynamic_cast<KTextStreamBase *>(diagram->childAt(0)->textFrame()->ensureTextStream()), 0, "<a href='http://a/'>one</a>"), 0);
+    const auto firstLink = [](KVPresentation *deck) {
+        tv_stdptr<IKHyperlinkMgr> links;
+        tv_stdptr<IKHyperlink> link;
+        deck->coreDocument()->hyperlinkManager(links.put());
+        links->GetItem(0, link.put());
+        return link;
+    };
+    const QString number = QString::number(numberOf(presentation->coreDocument()->slides()->item(0)));
+    firstLink(presentation)->SetAddress(u"");
+    firstLink(presentation)->SetSubAddress(wstr(number + ",1,x"));
+    ASSERT_TRUE(reopened(false) && firstLink(again));
+    EXPECT_EQ(number, toQString(firstLink(again)->GetSubAddress()).section(QLatin1Char(','), 0, 0));
+}
+
 TEST_F(OldPrograms, leadLinksElsewhere)
 {
     const auto streamOf = [](drawing::AbstractTextFrame *frame) { return dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()); };

@@ -48,7 +48,7 @@ void readControls(dml::ReadContext &c, drawing::GroupShape *page)
         xml::Reader reader(own);
         const int before = page->childCount();
         if (own.contains("<p:pic") && reader.readRoot()) {
-            dml::ReadContext inner { reader, c.package, c.part, c.pictures, c.fonts, nullptr, c.cache };
+            dml::ReadContext inner { reader, c.package, c.part, c.pictures, c.fonts, c.host, c.cache };
             const QString name = reader.string("name"_x);
             dml::readShapes(inner, page);
             if (page->childCount() == before + 1)
@@ -62,7 +62,7 @@ void readControls(dml::ReadContext &c, drawing::GroupShape *page)
         zav::RawParts raw = shape->rawParts();
         dml::ReadContext keeper = c;
         keeper.raw = &raw;
-        dml::keepMarkup(keeper, kPlace, markup, dml::shapeDigest(shape));
+        dml::keepMarkup(keeper, kPlace, markup, dml::shapeDigest(shape, &shape->rawParts()));
         shape->setRawParts(raw);
         if (const QString mark = markIn(markup); !mark.isEmpty())
             setGuestMark(shape, mark);
@@ -94,7 +94,8 @@ static QByteArray changedControl(dml::WriteContext &c, const QByteArray &markup,
     control->removeAttribute("spid");
     control->setAttribute("name", shape->nameValue());
     const std::unique_ptr<Node> drawn = drawnControl(c, shape);
-    if (const Node *now = drawn ? drawn->find("p:pic") : nullptr) {
+    const Node *const plain = drawn ? drawn->find("p:pic") : nullptr; // other shapes have a form for programs that know less
+    if (const Node *now = plain || !drawn ? plain : drawn->find("mc:AlternateContent/mc:Choice/p:pic")) {
         control->remove("p:pic");
         control->put(now->clone());
     }
@@ -118,7 +119,7 @@ void writeControls(dml::WriteContext &c, const std::vector<AbstractShape *> &sha
         c.raw = &shape->rawParts();
         const QByteArray markup = dml::keptMarkup(c, kPlace);
         const QString mark = isOwnPage ? guestMarkOf(shape) : guestMarkWithoutPage(shape);
-        const bool isSame = isOwnPage && shape->rawParts().find(QLatin1String(kPlace), dml::shapeDigest(shape)) && markIn(markup) == mark;
+        const bool isSame = isOwnPage && shape->rawParts().find(QLatin1String(kPlace), dml::shapeDigest(shape, &shape->rawParts())) && markIn(markup) == mark;
         all += isSame ? markup : changedControl(c, markup, shape, mark);
     }
     c.raw = page;

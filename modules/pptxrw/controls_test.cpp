@@ -101,10 +101,17 @@ TEST(Controls, showThePictureThatPeopleGiveThem)
     picture.mutableBlip().setBlipAtom(other.get());
     control->setPicture(picture);
     control->setDescription(QStringLiteral("new words"));
+    control->setHidden(true); // which other programs are told in two forms
+    zbase::tv_stdptr<IKTags> tags;
+    ASSERT_EQ(S_OK, control->GetTags(tags.put(), 1));
+    tags->setValue("KIND", "plan");
     ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));
     control = again->slides()->item(0)->getShapeTree()->childAt(1);
     EXPECT_EQ(control->picture().blip().blipAtom()->source()->read(), "<svg/>");
     EXPECT_EQ(control->description(), "new words");
+    EXPECT_TRUE(control->isHidden());
+    ASSERT_EQ(S_OK, control->GetTags(tags.put(), 0));
+    EXPECT_EQ(tags->value("KIND"), "plan");
     EXPECT_TRUE(control->isControlShape());
 }
 

@@ -344,19 +344,21 @@ TEST(DeckWriter, whatPeopleChangeHoldsInEveryFormOfAShapeOrTheyGo)
         Change change;
         const char *said; ///< in each form that is left
         int forms;
+        QString link {}; ///< of the form that is seen
     } cases[] = {
         { "moved", other, move, "<a:off x=\"700\" y=\"800\"/>", 2 },
         { "linked", other, link, "<a:hlinkClick", 2 },
         { "with a tag", other, tag, "<p:tags ", 2 },
         { "with other words", other, write, "own ", 1 },
         { "linked, though the other form leads elsewhere", linked, link, "<a:hlinkClick", 1 },
+        { "led elsewhere, though the other form leads by what it shows", other, link, "<a:hlinkClick", 1, "<a:hlinkClick r:id=\"rId4\"/>" },
         { "moved, though the other form is two", other + other, move, "<a:off x=\"700\" y=\"800\"/>", 1 },
         { "moved, though the other form has forms", inTwoForms(other), move, "<a:off x=\"700\" y=\"800\"/>", 1 },
     };
     for (const auto &c : cases) {
         TestPresentation p;
         const QString forms = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Choice xmlns:u=\"urn:u\" Requires=\"u\">" + c.other
-            + "</mc:Choice><mc:Fallback>" + boxOf("seen", 5) + "</mc:Fallback></mc:AlternateContent>";
+            + "</mc:Choice><mc:Fallback>" + boxOf("seen", 5).replace("name=\"b\"/>", "name=\"b\">" + c.link + "</p:cNvPr>") + "</mc:Fallback></mc:AlternateContent>";
         ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, forms))) << c.what;
         VynShapeTree *tree = p->slides()->item(0)->getShapeTree();
         c.change(p.document.get(), tree->childAt(tree->childCount() - 1));
