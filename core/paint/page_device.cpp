@@ -110,12 +110,13 @@ public:
         clearGround(path);
         const QBrush brush = m_document->brush();
         const Seen seen = brush.style() == Qt::NoBrush ? std::nullopt : seenPart(path);
-        if (!seen && !isClearGradient(brush) && !isLineArea()) {
+        const bool isArea = isLineArea() || isThickerThan(path);
+        if (!seen && !isClearGradient(brush) && !isArea) {
             m_document->drawPath(path);
             return drawEdge(path);
         }
         fill(path, brush, seen);
-        if (isLineArea())
+        if (isArea)
             strokeAsArea(path);
         else if (m_document->pen().style() != Qt::NoPen)
             m_document->strokePath(path, m_document->pen());
@@ -429,6 +430,18 @@ private:
         for (int i = 0; i < dashes.size(); i += 2)
             thinnest = std::min(thinnest, dashes[i] + (pen.capStyle() == Qt::FlatCap ? 0 : 1));
         return thinnest * pen.widthF() * std::abs(toDevice.determinant()) < ThinnestLine * screenPixel() * longer;
+    }
+    /// On screens, lines around a form that is smaller than they are thick leave it out, or show nothing. Readers of documents fill all of it.
+    bool isThickerThan(const QPainterPath &path) const
+    {
+        const QPen &pen = m_document->pen();
+        if (pen.style() == Qt::NoPen || pen.isCosmetic())
+            return false;
+        const QList<QPolygonF> pieces = path.toSubpathPolygons(QTransform());
+        return std::any_of(pieces.begin(), pieces.end(), [&pen](const QPolygonF &piece) {
+            const QRectF box = piece.boundingRect();
+            return piece.size() > 2 && std::min(box.width(), box.height()) < pen.widthF();
+        });
     }
     void strokeAsArea(const QPainterPath &path)
     {
