@@ -402,8 +402,7 @@ void writeBlip(WriteContext &c, const Blip &blip)
     c.xml.start("a:blip");
     if (!id.isEmpty())
         c.xml.attribute(atom->source() ? "r:embed" : "r:link", id);
-    // Other programs ask servers for what the file holds anyway, and show what they answer.
-    if (!id.isEmpty() && atom->source() && isLinkedBlip(atom.get()) && !leadsOut(atom->fileName()))
+    if (!id.isEmpty() && atom->source() && isLinkedBlip(atom.get()))
         c.xml.attribute("r:link", c.relateLink(atom.get()));
     const Effects effects = blip.effects();
     for (int i = 0; i < effects.count(); ++i)
@@ -612,7 +611,9 @@ Blip readBlip(ReadContext &c)
 {
     Blip blip;
     BlipAtomPtr atom = readPicture(c, c.xml.relation("embed"_x));
-    if (BlipAtomPtr link = readPicture(c, c.xml.relation("link"_x)); isLinkedBlip(link.get())) {
+    // Other programs would ask a stranger's server for what people's own presentation holds by then, and show what it answers.
+    const auto isNeedless = [&](const IKBlipAtom *link) { return atom && leadsOut(link->fileName()) && linkFolderOf(c.pictures->pictureStore()).isTakingIn(); };
+    if (BlipAtomPtr link = readPicture(c, c.xml.relation("link"_x)); isLinkedBlip(link.get()) && !isNeedless(link.get())) {
         if (atom) {
             const QString path = link->fileName();
             c.pictures->pictureStore()->createLink(path, link.put(), atom->source());

@@ -398,10 +398,9 @@ QString Package::Data::fromBase(const QString &link)
                     linkBase = reader.text().trimmed();
             }
         }
-        if (!linkBase->startsWith(QLatin1String("http"), Qt::CaseInsensitive)) // of folders on other computers, only the links' own part is any use
-            linkBase = QString();
-        else if (!linkBase->endsWith(QLatin1Char('/')))
-            *linkBase += QLatin1Char('/');
+        const QLatin1Char between(linkBase->contains(QLatin1Char('\\')) ? '\\' : '/');
+        if (!linkBase->isEmpty() && !linkBase->endsWith(between))
+            *linkBase += between;
     }
     return *linkBase + link;
 }

@@ -534,7 +534,8 @@ TEST(Package, linksSayWhereTheyLeadWithoutABase)
     const struct { const char *base, *link, *expected; } cases[] = {
         { "http://site.example/x", "prices.pdf", "http://site.example/x/prices.pdf" },
         { "http://site.example/x/", "mailto:a@b.example", "mailto:a@b.example" },
-        { "C:\\course\\", "prices.pdf", "prices.pdf" },
+        { "C:\\course", "prices.pdf", "C:\\course\\prices.pdf" },
+        { "/srv/share", "prices.pdf", "/srv/share/prices.pdf" },
         { "", "prices.pdf", "prices.pdf" },
     };
     for (const auto &one : cases) {

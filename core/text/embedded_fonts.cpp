@@ -11,6 +11,9 @@
 #include <QFontDatabase>
 #include <QGuiApplication>
 #include <QHash>
+#include <QImage>
+#include <QPainter>
+#include <QPainterPath>
 #include <QRawFont>
 #include <QRegularExpression>
 #include <QSet>
@@ -939,6 +942,78 @@ static bool areAlike(const QString &family, const QString &other, bool bold, boo
     return known[key] = isAlike;
 }
 
+/// As a small picture, all equally high.
+static QImage pictureOf(const QRawFont &font, char digit)
+{
+    constexpr int Side = 16, Digit = 12;
+    const QPainterPath path = font.pathForGlyph(font.glyphIndexesForString(QString(QLatin1Char(digit))).value(0));
+    const QRectF box = path.boundingRect();
+    QImage image(Side, Side, QImage::Format_Grayscale8);
+    image.fill(0);
+    if (box.height() <= 0)
+        return image;
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(Side / 2.0, Side / 2.0);
+    painter.scale(Digit / box.height(), Digit / box.height());
+    painter.translate(-box.center());
+    painter.fillPath(path, Qt::white);
+    return image;
+}
+
+static int differenceOf(const QImage &one, const QImage &other)
+{
+    int sum = 0;
+    for (int y = 0; y < one.height(); ++y) {
+        for (int x = 0; x < one.width(); ++x)
+            sum += std::abs(one.constScanLine(y)[x] - other.constScanLine(y)[x]);
+    }
+    return sum;
+}
+
+/// Whether each digit is more like itself than like any other, in a usual font.
+static bool showsItsDigits(const QString &family, bool bold, bool italic)
+{
+    static const std::vector<std::array<QImage, 10>> usual = [] {
+        std::vector<std::array<QImage, 10>> all;
+        const Use system(none());
+        for (const char *name : { "Arial", "Times New Roman", "Calibri", "Georgia" }) {
+            for (const int cut : { 0, 1, 2, 3 }) {
+                all.emplace_back();
+                for (int digit = 0; digit < 10; ++digit)
+                    all.back()[size_t(digit)] = pictureOf(QRawFont::fromFont(TxFonts::font(TxFonts::substitute(QString::fromLatin1(name)), 400, cut & 1, cut & 2)), char('0' + digit));
+            }
+        }
+        return all;
+    }();
+    static QHash<QString, bool> known;
+    const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
+    if (known.contains(key))
+        return known[key];
+    const QRawFont font = QRawFont::fromFont(TxFonts::font(family, 400, bold, italic));
+    bool isTrue = true;
+    for (int digit = 0; digit < 10 && isTrue && font.supportsCharacter(QLatin1Char(char('0' + digit))); ++digit) {
+        const QImage seen = pictureOf(font, char('0' + digit));
+        int nearest = 0, least = std::numeric_limits<int>::max();
+        for (const std::array<QImage, 10> &digits : usual) {
+            for (int other = 0; other < 10; ++other) {
+                if (const int difference = differenceOf(seen, digits[size_t(other)]); difference < least) {
+                    least = difference;
+                    nearest = other;
+                }
+            }
+        }
+        isTrue = nearest == digit;
+    }
+    return known[key] = isTrue;
+}
+
+bool OfDocument::showsItsDigits(const QString &name) const
+{
+    const QVector<Cut> cuts = m_cuts.value(name.toCaseFolded());
+    return std::all_of(cuts.begin(), cuts.end(), [](const Cut &cut) { return TxEmbeddedFonts::showsItsDigits(cut.family, cut.bold, cut.italic); });
+}
+
 bool OfDocument::looksLike(const QString &name, const OfDocument &other, const QString &there) const
 {
     const QVector<Cut> cuts = m_cuts.value(name.toCaseFolded()) + other.m_cuts.value(there.toCaseFolded());
@@ -1085,31 +1160,6 @@ QByteArray save(const QString &family, bool bold, bool italic, const QString &ch
     return isFontFile(font) ? wrapped(font, face, family, !characters.isEmpty()) : QByteArray();
 }
 
-/// A later or earlier version of it, at least.
-static bool isSameFont(hb_face_t *one, hb_face_t *other)
-{
-    constexpr int Most = 500; // letters, to know it
-    constexpr double Near = 0.03;
-    const Pen pens[] = { Pen(one), Pen(other) };
-    const std::shared_ptr<hb_set_t> common = lettersOf(one);
-    hb_set_intersect(common.get(), lettersOf(other).get());
-    int all = 0, same = 0;
-    for (hb_codepoint_t letter = HB_SET_VALUE_INVALID; all < Most && hb_set_next(common.get(), &letter); ++all) {
-        std::array<double, 5> places[2] {};
-        for (int i = 0; i < 2; ++i) {
-            hb_font_t *font = pens[i].font();
-            const double size = hb_face_get_upem(hb_font_get_face(font));
-            hb_codepoint_t glyph = 0;
-            hb_glyph_extents_t box {};
-            hb_font_get_nominal_glyph(font, letter, &glyph);
-            hb_font_get_glyph_extents(font, glyph, &box);
-            places[i] = { hb_font_get_glyph_h_advance(font, glyph) / size, box.x_bearing / size, box.y_bearing / size, box.width / size, box.height / size };
-        }
-        same += std::equal(places[0].begin(), places[0].end(), places[1].begin(), [](double a, double b) { return std::abs(a - b) < Near; });
-    }
-    return all > 0 && same >= all * 9 / 10;
-}
-
 QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) const
 {
     const Use system(none());
@@ -1129,10 +1179,10 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> theirs(hb_face_create(bytes.get(), 0));
     const CutFont ours(tablesOf(face));
-    if (!isSameFont(theirs.get(), ours.face()))
-        return {};
     const std::shared_ptr<hb_set_t> held = lettersOf(theirs.get()), all = lettersOf(ours.face());
     hb_set_intersect(held.get(), all.get());
+    if (hb_set_is_empty(held.get()))
+        return {};
     QString letters;
     for (hb_codepoint_t letter = HB_SET_VALUE_INVALID; !hb_set_is_equal(held.get(), all.get()) && hb_set_next(held.get(), &letter);)
         letters += QString::fromUcs4(&letter, 1);

@@ -36,6 +36,8 @@ public:
     /// What one document has, and under this name the font that another one calls so.
     OfDocument(const OfDocument &own, const QString &name, const OfDocument &other, const QString &there);
     QString familyFor(const QString &name, bool bold = false, bool italic = false) const;
+    /// None of those that it calls so has a 9 for each 1.
+    bool showsItsDigits(const QString &name) const;
     /// Words in this font look the same there. Files may hold different letters of one font; those that both have count.
     bool looksLike(const QString &name, const OfDocument &other, const QString &there) const;
     /// Whether the document's file has these letters of a font that is installed, too. Texts show the installed one.

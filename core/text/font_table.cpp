@@ -50,6 +50,9 @@ QString KFontTable::nameHere(const QString &name) const
     const auto theirs = TxEmbeddedFonts::inUse();
     if (!theirs || theirs == m_brought || TxFonts::isSymbolFont(name))
         return name;
+    // A house's presentations may hold several versions of its font, or only name it.
+    if (theirs->showsItsDigits(name) && m_brought->showsItsDigits(name))
+        return name;
     const bool isBrought = !theirs->familyFor(name).isEmpty();
     QString here = name;
     for (int number = 2;; ++number) {
