@@ -76,6 +76,9 @@ TEST_F(ChartUserShapes, lieWhereTheFileSaysAndComeBackAsTheyWere)
         EXPECT_TRUE(moved.contains(kept)) << kept << "\n" << moved.constData();
     for (const char *foreign : { "<p:", ":nvPr" })
         EXPECT_FALSE(moved.contains(foreign)) << foreign;
+
+    chart->userShapeTree()->childAt(0)->textFrame()->textstream()->InsertText(0, 0, u"own ", 4, nullptr, 0);
+    EXPECT_FALSE(saved("/chartUserShapes").contains("Sheet1!")) << "the cell would take the place of what people typed";
 }
 
 TEST_F(ChartUserShapes, followTheSizeOfTheChart)

@@ -557,9 +557,11 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
         look = &*point->children.insert(point->children.begin() + (point->child("dgm:prSet") ? 1 : 0), Element("dgm:spPr"));
     // In the order that files have them.
     const auto put = [&](std::initializer_list<const char *> names, Element part, int rank) {
+        Element *const older = source ? source->child("dgm:spPr") : nullptr;
         for (const char *name : names) {
             look->removeChildren(name);
-            if (Element *older = part.isNull() && source ? source->child("dgm:spPr") : nullptr)
+            const bool isPicture = !qstrcmp(name, "a:blipFill"); // the one that people replaced would stay in the file
+            if (older && (part.isNull() || isPicture))
                 older->removeChildren(name);
         }
         const auto at = std::find_if(
