@@ -114,6 +114,10 @@ void keepPart(const Kept &kept, const opc::Relationship &relationship, const QSt
         return;
     }
     if (relationship.external) {
+        // Nobody sees it here, but other programs ask that server for it.
+        const bool isAskedFor = leadsOut(relationship.target) && !opc::Relationships::isType(relationship, "hyperlink");
+        if (isAskedFor && kept.pictures && drawing::linkFolderOf(kept.pictures->pictureStore()).isTakingIn())
+            return;
         raw.append({ owner, relationship.type, QString(), zbase::byteSource(incomingTarget(kept, relationship).toUtf8()) });
         return;
     }

@@ -634,12 +634,12 @@ Blip readBlip(ReadContext &c)
             QString original;
             if (layerReader.readRoot() && readImageLayer(layerReader, layer, &original)) {
                 layer.setBlipAtom(readPicture(c, original).get());
-                if (layer.blipAtom())
+                if (layer.blipAtom() && layer.blipAtom()->source())
                     mutableImageLayer(blip) = layer;
             } else if (reader.readRoot()
                 && reader.string("uri"_x) == QLatin1String("{96DAC541-7B7A-43D3-8B79-37D633B846F1}")) {
                 for (xml::Children picture(reader); picture.next();) {
-                    if (const BlipAtomPtr svg = readPicture(c, reader.relation("embed"_x)))
+                    if (const BlipAtomPtr svg = readPicture(c, reader.relation("embed"_x)); svg && svg->source())
                         blip.setBlipSvg(Svg(svg.get()));
                 }
             } else if (reader.string("uri"_x) == kSvgColors) {

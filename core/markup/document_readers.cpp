@@ -39,12 +39,12 @@ QByteArray packedReaders(const DocumentReaders &readers, const QString &key)
     for (const DocumentReader &reader : readers.all) {
         QByteArray sealed = key.toUtf8();
         if (!reader.publicKey.isEmpty() && !gpcrypt::Seal(reader.publicKey, sealed))
-            return {};
+            continue; // that isn't one: nobody could open the file for want of it
         locks.append(reader.publicKey.isEmpty() ? QJsonValue(text(reader.lock)) : QJsonObject { { "lock", text(reader.lock) }, { "key", text(sealed) } });
         people.append(QJsonObject { { "name", reader.name }, { "rights", int(reader.rights) }, { "lastDay", reader.lastDay.toString(Qt::ISODate) },
             { "publicKey", text(reader.publicKey) } });
     }
-    if (readers.isEmpty())
+    if (locks.isEmpty())
         return {};
     QByteArray list = QJsonDocument(people).toJson(QJsonDocument::Compact);
     if (!gpcrypt::Encode(key, list))

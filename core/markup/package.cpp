@@ -84,7 +84,7 @@ QString usualType(const QString &part)
 bool isPackedMedia(const QString &part)
 {
     static const QSet<QString> suffixes { "png", "jpg", "jpeg", "gif", "mp4", "m4v", "m4a", "mp3", "mov", "avi", "wmv",
-        "wma", "mkv", "webm", "ogg", "webp", "xlsx", "docx", "pptx", "wdp", "fntdata" };
+        "wma", "mkv", "webm", "ogg", "webp", "xlsx", "docx", "pptx", "wdp" };
     return suffixes.contains(suffixOf(part));
 }
 

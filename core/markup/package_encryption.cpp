@@ -51,15 +51,17 @@ public:
     Cipher &operator=(const Cipher &) = delete;
 
     bool isValid() const { return m_type != nullptr; }
-    void run(char *bytes, int size, const QByteArray &start = {}) const
+    /// False leaves the bytes as they were.
+    bool run(char *bytes, int size, const QByteArray &start = {}) const
     {
         int done = 0;
         const QByteArray vector = fitted(start, 16);
-        EVP_CipherInit_ex(m_state, m_type, nullptr, reinterpret_cast<const unsigned char *>(m_key.constData()),
-            reinterpret_cast<const unsigned char *>(vector.constData()), m_encrypts);
-        EVP_CIPHER_CTX_set_padding(m_state, 0);
-        EVP_CipherUpdate(m_state, reinterpret_cast<unsigned char *>(bytes), &done,
-            reinterpret_cast<const unsigned char *>(bytes), size & ~15);
+        return m_type
+            && EVP_CipherInit_ex(m_state, m_type, nullptr, reinterpret_cast<const unsigned char *>(m_key.constData()),
+                reinterpret_cast<const unsigned char *>(vector.constData()), m_encrypts)
+            && EVP_CIPHER_CTX_set_padding(m_state, 0)
+            && EVP_CipherUpdate(m_state, reinterpret_cast<unsigned char *>(bytes), &done,
+                reinterpret_cast<const unsigned char *>(bytes), size & ~15);
     }
     QByteArray run(QByteArray bytes, const QByteArray &start = {}) const
     {
@@ -136,17 +138,21 @@ struct Agile {
         return Unlocked::Yes;
     }
     /// Each segment begins anew, so that one can be read without those before it. first: the number of the first one.
-    void run(QByteArray &bytes, int64_t first, const QByteArray &key, bool encrypts) const
+    bool run(QByteArray &bytes, int64_t first, const QByteArray &key, bool encrypts) const
     {
         const Hash hash(data.hash.constData());
         const Cipher cipher("CBC", key, encrypts);
-        for (int at = 0; at < bytes.size(); at += Segment)
-            cipher.run(bytes.data() + at, std::min(Segment, bytes.size() - at), hash(data.salt, littleEndian(uint32_t(first + at / Segment))));
+        bool isDone = hash.isValid();
+        for (int at = 0; isDone && at < bytes.size(); at += Segment)
+            isDone = cipher.run(bytes.data() + at, std::min(Segment, bytes.size() - at), hash(data.salt, littleEndian(uint32_t(first + at / Segment))));
+        return isDone;
     }
 };
 
 /// Decrypts whole segments in their place.
 using Opener = std::function<void(QByteArray &bytes, int64_t firstSegment)>;
+
+bool isAgile(const QByteArray &info) { return info.size() > 8 && uint8_t(info[0]) == 4 && uint8_t(info[2]) == 4; }
 
 Unlocked openAgile(const QByteArray &info, const QString &password, Opener *open)
 {
@@ -370,11 +376,14 @@ QByteArray LockedPackage::packedReaders() const { return m_content->stream(kRead
 
 int LockedPackage::keyBits() const
 {
+    constexpr int Usual = 256;
     Agile agile;
-    xml::Reader xml(m_content->stream(kInfo).mid(8));
+    const QByteArray info = m_content->stream(kInfo);
+    xml::Reader xml(isAgile(info) ? info.mid(8) : QByteArray());
     if (xml.readRoot())
         agile.read(xml);
-    return agile.data.keySize ? agile.data.keySize * 8 : 256;
+    const int bits = agile.data.keySize * 8;
+    return bits == 128 || bits == 192 ? bits : Usual; // what people save is locked in one of the known ways
 }
 
 Unlocked LockedPackage::unlock(const QString &password, std::shared_ptr<RandomAccess> *package) const
@@ -382,11 +391,8 @@ Unlocked LockedPackage::unlock(const QString &password, std::shared_ptr<RandomAc
     const QByteArray info = m_content->stream(kInfo);
     if (info.size() < 8 || m_content->size < Content::Before)
         return Unlocked::Unknown;
-    const int major = uint8_t(info[0]), minor = uint8_t(info[2]);
     Opener open;
-    const Unlocked result = major == 4 && minor == 4 ? openAgile(info, password, &open)
-        : minor == 2                                 ? openStandard(info, password, &open)
-                                                     : Unlocked::Unknown;
+    const Unlocked result = isAgile(info) ? openAgile(info, password, &open) : uint8_t(info[2]) == 2 ? openStandard(info, password, &open) : Unlocked::Unknown;
     if (result == Unlocked::Yes)
         *package = std::make_shared<UnlockedAccess<Content>>(m_content, open);
     return result;
@@ -476,8 +482,7 @@ bool PackageLocker::encrypt(int size)
     QByteArray bytes = m_waiting.left(size);
     m_waiting.remove(0, size);
     bytes.append(QByteArray(-bytes.size() & 15, 0));
-    m_lock->agile.run(bytes, m_lock->file->pos() / Segment, m_lock->key, true);
-    return m_lock->file->write(bytes) == bytes.size();
+    return m_lock->agile.run(bytes, m_lock->file->pos() / Segment, m_lock->key, true) && m_lock->file->write(bytes) == bytes.size();
 }
 
 qint64 PackageLocker::writeData(const char *data, qint64 size)

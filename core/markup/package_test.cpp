@@ -469,6 +469,15 @@ QByteArray encryptedTheOldWay(const QByteArray &package, const QString &password
     return storageToBytes(storage.get());
 }
 
+TEST(Package, staysOffTheDiskWhereItCantBeLocked)
+{
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    opc::PackageLocker locker({ QStringLiteral("password"), {}, 8 }); // no cipher has keys of one byte
+    EXPECT_TRUE(locker.write("words") < 0 || !locker.finish(&file));
+    EXPECT_FALSE(file.data().contains("words"));
+}
+
 TEST(Package, opensWithItsPasswordOnly)
 {
     const QByteArray plain = smallPackage();

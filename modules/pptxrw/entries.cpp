@@ -264,6 +264,8 @@ public:
     {
         describe(std::numeric_limits<double>::infinity()); // unless somebody did
         const opc::PackageKey key { m_lock.password, m_lock.hint, m_lock.keyBits, packedReaders(m_lock.readers, m_lock.password) };
+        if (!m_lock.readers.isEmpty() && key.readers.isEmpty()) // nobody could open it any more
+            return E_FAIL;
         return medium ? opc::saveTo(medium, key, [&](QIODevice *device) { return writeTo(device, work); }, m_device.expected) : E_INVALIDARG;
     }
 

@@ -233,6 +233,9 @@ TEST(Permission, listsOfOlderVersionsStillOpen)
     const QByteArray saved = packedReaders(readers, key);
     for (const char *name : { "ann", "bob" })
         EXPECT_EQ(openReaders(saved, name, &again), key) << name;
+    DocumentReaders damaged = readers;
+    damaged.all[0].publicKey = QByteArray(32, '\0'); // no key at all
+    EXPECT_EQ(openReaders(packedReaders(damaged, key), "bob", &again), key) << "nobody could open the file any more";
 
     TestProgram program;
     KPresentation *document = program.addPresentation()->coreDocument();

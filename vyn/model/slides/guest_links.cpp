@@ -1,6 +1,5 @@
 #include "vyn/model/slides/guest_links.h"
 
-#include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/strings.h"
 #include "core/drawing/contrast.h"
@@ -28,11 +27,11 @@ bool isGuestLink(IPresentation *presentation, const QString &address)
         && drawing::linkFolderOf(data->pictureStore()).hasMoved(nameOfClick(address));
 }
 
+QString markOfBox(const QString &address) { return QLatin1String("box ") + address; }
+
 bool endsWithContent(IPresentation *presentation, const QString &address, bool isAll)
 {
-    tv_stdptr<IKDrawingDataMgr> data;
-    const bool isNew = isAll && leadsOut(address) && presentation && SUCCEEDED(presentation->getDrawingDataManager(data.put()));
-    return isGuestLink(presentation, address) || (isNew && isForStrangers(drawing::linkFolderOf(data->pictureStore()).path()));
+    return isGuestLink(presentation, address) || (isAll && leadsOut(address) && isGuestLink(presentation, markOfBox(address)));
 }
 
 static QString addressOf(IKActionSettingsImpl *actions, IKActionSettingsImpl::Kind way)

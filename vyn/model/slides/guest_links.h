@@ -13,6 +13,8 @@ bool isGuestLink(IPresentation *presentation, const QString &address);
 /// Whether a link on a shape ends when people change its words or picture. Nothing is seen of it, so in whatever others sent, their own may not lead to
 /// others when nothing of the old ones is left.
 bool endsWithContent(IPresentation *presentation, const QString &address, bool isAll);
+/// Under which such a link is known that came with a mail or download.
+QString markOfBox(const QString &address);
 
 /// Where a click leads outside; empty for other actions, and for none.
 QString clickedAddress(IKActionSettingsImpl *actions);

@@ -392,15 +392,18 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
 void markGuestLinks(KVPresentation *presentation, bool isTemplate)
 {
     drawing::LinkFolder *places = placesOf(presentation);
-    const auto mark = [places](const QString &address) {
+    const auto markAs = [places](const QString &name, const QString &address) {
         if (places && leadsOut(address)) // files are known already
-            places->moveLink(nameOfClick(address), address);
+            places->moveLink(nameOfClick(name), address);
         return address;
     };
+    const auto mark = [&markAs](const QString &address) { return markAs(address, address); };
     if (isTemplate)
         return eachClickedAddress(presentation, mark);
     for (const QString &address : unseenAddresses(presentation->coreDocument()))
         mark(address);
+    if (isForArrivals(QFileInfo(presentation->fullPath()).path())) // on sticks people have their own
+        eachClickedAddress(presentation, [&markAs](const QString &address) { return markAs(markOfBox(address), address); });
 }
 
 void loseRelativeLinks(KVPresentation *presentation, const QString &folder)
