@@ -800,7 +800,6 @@ static int countForAllTexts()
 /// owner: empty for all texts.
 static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name, QByteArray *plain = nullptr)
 {
-    const Use system(none()); // what another document brought isn't installed
     QString family;
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &family);
     if (plain)
