@@ -10,6 +10,8 @@
 #include "core/layer/change_hints.h"
 #include "core/markup/shape_markup.h"
 #include "core/smartart/element.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
 
 #include <QBuffer>
 

@@ -5,6 +5,8 @@
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/change_hints.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
 
 #include <gtest/gtest.h>
 
