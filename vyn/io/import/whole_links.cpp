@@ -165,7 +165,7 @@ WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     if (source.isSame)
         m_known.learn(m_places->known());
     m_folder = m_places->path();
-    m_places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame);
+    m_places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame, source.isOfStranger || isForStrangers(source.folder));
 }
 
 WholeLinks::~WholeLinks()

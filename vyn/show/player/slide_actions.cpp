@@ -91,7 +91,7 @@ static QString clickMacro(const AbstractShape *shape)
 
 static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAction> &found)
 {
-    if (shape->isHidden())
+    if (shape->isHidden() || (pagesAbove && shape->isPlaceholder())) // slides show their own
         return;
     const auto &children = shape->children();
     for (auto child = children.rbegin(); child != children.rend(); ++child) {
