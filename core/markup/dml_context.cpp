@@ -18,6 +18,7 @@
 #include <cstring>
 
 #include <QSet>
+#include <QXmlStreamReader>
 
 namespace dml {
 
@@ -312,6 +313,16 @@ void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, con
     }
 }
 
+/// This program reads more than others do, who refuse all of a page for the sake of one sign.
+static bool isReadable(const QByteArray &markup)
+{
+    QXmlStreamReader xml(markup);
+    xml.setNamespaceProcessing(false); // the page declares the usual ones
+    while (!xml.atEnd())
+        xml.readNext();
+    return !xml.hasError();
+}
+
 QByteArray keptMarkup(WriteContext &c, const char *place)
 {
     if (!c.raw || c.raw->isEmpty())
@@ -325,7 +336,7 @@ QByteArray keptMarkup(WriteContext &c, const char *place)
             continue;
         const QByteArray markup = part.bytes->read();
         xml::Reader reader(markup);
-        if (!reader.readRoot())
+        if (!reader.readRoot() || (c.package && !isReadable(markup)))
             continue;
         if (std::exchange(isFirst, false))
             ids = writeParts(c, owner);

@@ -800,7 +800,6 @@ static int countForAllTexts()
 /// owner: empty for all texts.
 static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name, QByteArray *plain = nullptr)
 {
-    const Use system(none()); // what another document brought isn't installed
     QString family;
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &family);
     if (plain)
@@ -993,6 +992,10 @@ static bool showsItsDigits(const QString &family, bool bold, bool italic)
     const QRawFont font = QRawFont::fromFont(TxFonts::font(family, 400, bold, italic));
     bool isTrue = true;
     for (int digit = 0; digit < 10 && isTrue && font.supportsCharacter(QLatin1Char(char('0' + digit))); ++digit) {
+        const QVector<quint32> glyph = font.glyphIndexesForString(QString(QLatin1Char(char('0' + digit))));
+        constexpr double Narrowest = 0.2; // of the size: others would lie over it
+        if (font.pathForGlyph(glyph.value(0)).isEmpty() || font.advancesForGlyphIndexes(glyph).value(0).x() < Narrowest * font.pixelSize())
+            return known[key] = false;
         const QImage seen = pictureOf(font, char('0' + digit));
         int nearest = 0, least = std::numeric_limits<int>::max();
         for (const std::array<QImage, 10> &digits : usual) {

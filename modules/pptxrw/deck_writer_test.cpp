@@ -1444,7 +1444,7 @@ TEST(DeckWriter, othersGetTheLettersThatWereSeenHere)
         QByteArray font;
         quint32 flags;
         Letters letters;
-    } cases[] = { { "Carlito", "Carlito", changed, 0, Installed }, { "Caladea", "Caladea", changed, 0, None }, { "Caladea", "Yarnito", strangerFont(), 0, None },
+    } cases[] = { { "Carlito", "Carlito", changed, 0, Installed }, { "Caladea", "Caladea", changed, 0, Installed }, { "Caladea", "Yarnito", strangerFont(), 0, Installed },
         { "Carlito", "Carlito", changed, Packed, None }, { "Yarnito", "Yarnito", strangerFont(), Packed, AsTheyCame },
         { "Yarnito", "Yarnito", QByteArray(changed).replace(QByteArray("\0C\0a\0r", 6), QByteArray("\0Y\0a\0r", 6)), 0, Blank } };
     const auto hasOne = [](const QByteArray &saved) {

@@ -40,6 +40,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/passwords.h"
@@ -298,6 +299,25 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
     EXPECT_TRUE(read(program.shell.chosen).startsWith("PK"));
     EXPECT_FALSE(deck->isSaved());
     EXPECT_EQ(deck->fullPath(), own);
+}
+
+// People name one file; the folder beside it may hold pictures that nobody can make again.
+TEST(Presentations, PicturesAreReplacedWhenPeopleSaySo)
+{
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+    insertSlide(deck->coreDocument(), 0, zbase::tv_stdptr<ISlide>().put());
+    const QString there = program.file("thesis/Slide1.png");
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(there).path()));
+    write(there, "own");
+    const std::vector<const FileType *> types = savedTypes();
+    program.shell.kind = 1 + int(std::find(types.begin(), types.end(), fileType(FormatPng)) - types.begin());
+    program.shell.chosen = program.file("thesis.png");
+    for (const int answer : { AnswerNo, AnswerYes }) {
+        program.shell.answer = answer;
+        EXPECT_EQ(saveAsByUser(deck), S_FALSE);
+        EXPECT_EQ(answer == AnswerNo, read(there) == "own");
+    }
 }
 
 TEST(Presentations, NamesKeepEachEndingOfTheirKind)
@@ -778,17 +798,6 @@ TEST(Presentations, FontsThatADeckBroughtGoAlongWithItsPages)
         }
     }
     EXPECT_FALSE(plain->coreDocument()->embedFonts());
-}
-
-/// Its digits have no width.
-static QByteArray strangersDigits()
-{
-    QByteArray font = strangerFont();
-    const int entry = font.indexOf("hmtx");
-    const auto number = [&](int at) { return int(qFromBigEndian<quint32>(font.constData() + entry + at)); };
-    if (!font.isEmpty())
-        memset(font.data() + number(8), 0, size_t(number(12)));
-    return font;
 }
 
 /// Of a 1 in those words; negative when the deck hasn't got them.
