@@ -26,7 +26,7 @@ static const drawing::LinkFolder *placesOf(IPresentation *presentation)
 
 bool isPlaceOfStrangers(const QString &folder)
 {
-    return isForStrangers(folder) && !(folder + QLatin1Char('/')).startsWith(zrt::dirs::templates());
+    return isForArrivals(folder) && !(folder + QLatin1Char('/')).startsWith(zrt::dirs::templates());
 }
 
 bool isFromStrangers(IPresentation *source, IPresentation *target)
