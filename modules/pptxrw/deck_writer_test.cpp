@@ -972,6 +972,26 @@ TEST(DeckWriter, oldDrawingsKeepOnlyTheShapesOfObjectsThatAreLeft)
     EXPECT_EQ("left", saved->read(saved->relationships(way->target).first("image")->target));
 }
 
+// Others refused the slide, or went on by themselves where people had switched that off.
+TEST(DeckWriter, animationsSayWhatOthersTakeAndBringNoTransitionBack)
+{
+    const QString timing = "<p:timing><p:tnLst><p:par><p:cTn id=\"1\" dur=\"soon\" nodeType=\"tmRoot\" restart='odd'><p:childTnLst><p:seq nextAc=\"seek\"><p:cTn id=\"2\" dur=\"indefinite\" "
+                           "nodeType=\"mainSeq\"/></p:seq></p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>";
+    const QString both = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Fallback><p:transition advTm=\"3000\"/>" + timing
+        + "</mc:Fallback></mc:AlternateContent>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "ppt/slides/slide1.xml" } });
+    file.add("ppt/slides/slide1.xml", "slide", page("sld", box(2, {}), both));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    const TransactionLockGuard unrecorded(p.document.get(), true);
+    p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
+    const QByteArray slide = opc::Package::fromBytes(savedBytes(p))->read(QStringLiteral("ppt/slides/slide1.xml"));
+    EXPECT_EQ(1, slide.count("advTm")) << slide.constData();
+    EXPECT_TRUE(slide.contains("<p:cTn id=\"1\" nodeType=\"tmRoot\">") && slide.contains("nextAc=\"seek\"><p:cTn id=\"2\" dur=\"indefinite\"")) << slide.constData();
+}
+
 // The menu led to whichever slide had got the number of the deleted one.
 TEST(DeckWriter, zoomsLeadWhereAClickDoesOrBecomePictures)
 {
