@@ -1,3 +1,5 @@
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/markup/dml.h"
 #include "core/markup/dml_names.h"
@@ -15,32 +17,15 @@ namespace objtable {
 
 namespace {
 
-using Styles = QHash<QByteArray, TableStylePtr>;
-
 // Far beyond what anybody can read on a slide; markup of some kilobytes may ask for millions.
 constexpr size_t kMostColumns = 1000, kMostCells = 50000;
 
 /// Those that came with the file. They count before our own of the same id.
-Styles readFileStyles(ReadContext &c)
+TableStyles readFileStyles(const ReadContext &c)
 {
-    Styles styles;
     const opc::Relationship *main = c.package ? c.package->relationships({}).first("officeDocument") : nullptr;
     const opc::Relationship *way = main ? c.package->relationships(main->target).first("tableStyles") : nullptr;
-    xml::Reader file(way ? c.package->read(way->target) : QByteArray());
-    if (!way || !file.readRoot())
-        return styles;
-    for (xml::Children child(file); child.next();) {
-        const QByteArray markup = file.fragment();
-        xml::Reader reader(markup);
-        if (!reader.readRoot())
-            continue;
-        ReadContext inner { reader, c.package, way->target, c.pictures };
-        inner.fonts = c.fonts;
-        const auto style = std::const_pointer_cast<TableStyle>(readTableStyle(inner));
-        style->markup = markup;
-        styles.insert(style->id, style);
-    }
-    return styles;
+    return way ? readTableStyles(c, way->target) : TableStyles();
 }
 
 TableStylePtr fileStyle(ReadContext &c, const QByteArray &id)
@@ -49,8 +34,8 @@ TableStylePtr fileStyle(ReadContext &c, const QByteArray &id)
         return readFileStyles(c).value(id.toUpper());
     auto &kept = c.cache->graphics[QStringLiteral("tableStyles")];
     if (!kept)
-        kept = std::make_shared<Styles>(readFileStyles(c));
-    return static_cast<const Styles *>(kept.get())->value(id.toUpper());
+        kept = std::make_shared<TableStyles>(readFileStyles(c));
+    return static_cast<const TableStyles *>(kept.get())->value(id.toUpper());
 }
 
 /// What stands in a:extLst; the element is read to its end.
@@ -115,7 +100,11 @@ void KTableAcceptor::readProperties()
         switch (c.xml.name()) {
         case "tableStyleId"_x: {
             const QByteArray id = c.xml.text().trimmed().toLatin1();
-            m_table->setStyle(id, fileStyle(c, id));
+            const bool comesIn = c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isMoving();
+            if (comesIn)
+                m_table->setStyle(id); // as it will look when that presentation is opened again
+            if (!comesIn || !m_table->style())
+                m_table->setStyle(id, fileStyle(c, id));
             break;
         }
         case "tableStyle"_x: {
