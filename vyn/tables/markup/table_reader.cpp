@@ -5,6 +5,8 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/kept_apart.h"
 #include "core/markup/package.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/markup/table_markup.h"
 #include "vyn/tables/markup/table_names.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -21,20 +23,30 @@ namespace {
 constexpr size_t kMostColumns = 1000, kMostCells = 50000;
 
 /// Those that came with the file. They count before our own of the same id.
-TableStyles readFileStyles(const ReadContext &c)
+TableStyles readFileStyles(const ReadContext &c, const AbstractShape *frame)
 {
     const opc::Relationship *main = c.package ? c.package->relationships({}).first("officeDocument") : nullptr;
     const opc::Relationship *way = main ? c.package->relationships(main->target).first("tableStyles") : nullptr;
-    return way ? readTableStyles(c, way->target) : TableStyles();
+    TableStyles styles = way ? readTableStyles(c, way->target) : TableStyles();
+    if (!c.pictures || !drawing::linkFolderOf(c.pictures->pictureStore()).isMoving())
+        return styles;
+    // In another presentation, its own count, as they will when that is opened again.
+    for (const TableStylePtr &usual : TableStyleManager::all())
+        styles.remove(usual->id.toUpper());
+    ISlideBase *page = getSlideBase(frame);
+    const TableStyles own = TableStyleManager::stylesOf(page ? page->getPresentation() : nullptr);
+    for (const TableStylePtr &style : own)
+        styles.insert(style->id, style);
+    return styles;
 }
 
-TableStylePtr fileStyle(ReadContext &c, const QByteArray &id)
+TableStylePtr fileStyle(ReadContext &c, const AbstractShape *frame, const QByteArray &id)
 {
     if (!c.cache)
-        return readFileStyles(c).value(id.toUpper());
+        return readFileStyles(c, frame).value(id.toUpper());
     auto &kept = c.cache->graphics[QStringLiteral("tableStyles")];
     if (!kept)
-        kept = std::make_shared<TableStyles>(readFileStyles(c));
+        kept = std::make_shared<TableStyles>(readFileStyles(c, frame));
     return static_cast<const TableStyles *>(kept.get())->value(id.toUpper());
 }
 
@@ -100,11 +112,7 @@ void KTableAcceptor::readProperties()
         switch (c.xml.name()) {
         case "tableStyleId"_x: {
             const QByteArray id = c.xml.text().trimmed().toLatin1();
-            const bool comesIn = c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isMoving();
-            if (comesIn)
-                m_table->setStyle(id); // as it will look when that presentation is opened again
-            if (!comesIn || !m_table->style())
-                m_table->setStyle(id, fileStyle(c, id));
+            m_table->setStyle(id, fileStyle(c, m_table->frame(), id));
             break;
         }
         case "tableStyle"_x: {

@@ -318,7 +318,7 @@ TableStylePtr TableGraphic::style() const
 void TableGraphic::setStyle(const QByteArray &id)
 {
     ISlideBase *page = id.isEmpty() || !frame() ? nullptr : getSlideBase(frame());
-    setStyle(id, TableStyleManager::findIn(page ? page->getPresentation() : nullptr, id));
+    setStyle(id, TableStyleManager::stylesOf(page ? page->getPresentation() : nullptr).value(id.toUpper()));
 }
 
 void TableGraphic::setStyle(const QByteArray &id, TableStylePtr style)

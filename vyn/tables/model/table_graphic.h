@@ -119,7 +119,7 @@ public:
     // --- Style
     TableStylePtr style() const;
     const QByteArray &styleId() const { return data().styleId; }
-    /// As the presentation has it, so that others will see the same; else as every one knows it.
+    /// As the presentation has it, so that others will see the same; else as everybody knows it.
     void setStyle(const QByteArray &id);
     /// Null: one that every presentation knows, by its id.
     void setStyle(const QByteArray &id, TableStylePtr style);

@@ -111,9 +111,9 @@ constexpr char Plain[] = "{5940675A-B579-460E-94D1-54222C63F5DA}";
 
 /// One that every presentation knows; null for others.
 TableStylePtr find(const QByteArray &id);
-/// As the file of the presentation defines it, which may be otherwise: all tables that have it will look so. Null where it says nothing.
-TableStylePtr findIn(IPresentation *presentation, const QByteArray &id);
-/// The list that came with the file; null: there was none.
+/// Those that the file of a presentation defines, maybe otherwise than everybody knows them: all tables that have them will look so.
+TableStyles stylesOf(IPresentation *presentation);
+/// Where the presentation keeps that list; null: there was none.
 const zav::RawParts::Part *listIn(const zav::RawParts &presentation);
 /// In the order of the gallery.
 const std::vector<TableStylePtr> &all();

@@ -103,18 +103,18 @@ TableStylePtr TableStyleManager::find(const QByteArray &id)
 const zav::RawParts::Part *TableStyleManager::listIn(const zav::RawParts &presentation)
 {
     const std::vector<zav::RawParts::Part> &parts = presentation.parts();
-    const auto found = std::find_if(parts.rbegin(), parts.rend(), [](const zav::RawParts::Part &part) {
+    const auto found = std::find_if(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) {
         return part.owner.startsWith(QLatin1String("relationships#")) && part.name.endsWith(QLatin1String("/tableStyles")) && !part.contentType.isEmpty();
     });
-    return found == parts.rend() ? nullptr : &*found;
+    return found == parts.end() ? nullptr : &*found;
 }
 
-TableStylePtr TableStyleManager::findIn(IPresentation *presentation, const QByteArray &id)
+TableStyles TableStyleManager::stylesOf(IPresentation *presentation)
 {
     const zav::KDTDAtom *record = presentation ? presentation->getRecord() : nullptr;
     const zav::RawParts::Part *list = record ? listIn(record->rawParts()) : nullptr;
-    if (!list || !list->bytes->read().toUpper().contains(id.toUpper()))
-        return nullptr;
+    if (!list)
+        return {};
     zav::RawParts alone; // with the pictures of its styles
     for (const zav::RawParts::Part &part : record->rawParts().parts()) {
         if (part.owner == list->owner || part.owner.startsWith(list->owner + QLatin1Char('#')))
@@ -130,7 +130,7 @@ TableStylePtr TableStyleManager::findIn(IPresentation *presentation, const QByte
     const opc::Relationship *way = written.relationships.first("tableStyles");
     const auto package = way && writer.finish() ? opc::Package::fromBytes(buffer.data()) : nullptr;
     if (!package)
-        return nullptr;
+        return {};
     zbase::tv_stdptr<IKDrawingDataMgr> pictures;
     zbase::tv_stdptr<IKFontTable> fonts;
     presentation->getDrawingDataManager(pictures.put());
@@ -139,7 +139,7 @@ TableStylePtr TableStyleManager::findIn(IPresentation *presentation, const QByte
     xml::Reader none { QByteArray() };
     dml::ReadContext context { none, package.get(), {}, pictures.get() };
     context.fonts = fonts.get();
-    return readTableStyles(context, way->target).value(id.toUpper());
+    return readTableStyles(context, way->target);
 }
 
 }
