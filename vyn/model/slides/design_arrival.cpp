@@ -15,6 +15,9 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QBuffer>
+#include <QImageReader>
+
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
 
@@ -38,12 +41,27 @@ bool isFromStrangers(IPresentation *source, IPresentation *target)
 /// Its picture may be clear.
 static bool isFilm(const AbstractShape *shape) { return shape->media() && shape->media()->mediaKind() == MediaVideo; }
 
-/// People write under the first frame of a moving picture, and the audience would see the others.
+/// Whether a moving picture has frames that come when nobody at home looks at it any more.
+static bool hidesFrames(const zpt::VariantImage &moving)
+{
+    constexpr int Least = 20, Usual = 100, Longest = 10000; // milliseconds, as shows take them
+    QByteArray bytes = moving.rawData();
+    QBuffer buffer(&bytes);
+    QImageReader reader(&buffer, moving.format());
+    int time = 0;
+    for (QImage frame; time <= Longest && reader.read(&frame);) {
+        const int delay = reader.nextImageDelay();
+        time += delay < Least ? Usual : delay;
+    }
+    return time > Longest;
+}
+
+/// People write under the first frame, and the audience would see the others.
 static void makeStill(AbstractShape *shape, IKPictureStore *store)
 {
     const zpt::VariantImage moving = drawing::movingPicture(shape);
     tv_stdptr<IKBlipAtom> first;
-    if (moving.isNull() || FAILED(store->createFromImage(BlipPng, moving.toImage(), first.put())))
+    if (moving.isNull() || !hidesFrames(moving) || FAILED(store->createFromImage(BlipPng, moving.toImage(), first.put())))
         return;
     drawing::Fill picture = drawing::pictureOf(shape);
     drawing::Blip blip = picture.blip();

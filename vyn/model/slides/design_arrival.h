@@ -12,6 +12,6 @@ bool isPlaceOfStrangers(const QString &folder);
 bool isFromStrangers(IPresentation *source, IPresentation *target);
 
 /// A layout or master came from another presentation, or with the template that people write in, within the caller's step. Its ornaments lie still
-/// from then on, those of strangers also inside. What nobody sees of a stranger's would end people's talk at a click, or play a film over it: it does
+/// from then on, also pictures of strangers that change after a while. What nobody sees of a stranger's would end people's talk at a click, or play a film over it: it does
 /// nothing any more.
 void designArrived(ISlideBase *page, bool isOfStrangers);
