@@ -276,10 +276,26 @@ void keepElement(ReadContext &c, const char *place)
     keepMarkup(c, place, c.xml.fragment(), name);
 }
 
+/// Else each of its elements would bring all others back as they were.
+static bool isForOneElement(const QByteArray &alternate)
+{
+    xml::Reader reader(alternate);
+    if (!reader.readRoot())
+        return false;
+    for (xml::Children branch(reader); branch.next();) {
+        int count = 0;
+        for (xml::Children element(reader); element.next();)
+            ++count;
+        if (count > 1)
+            return false;
+    }
+    return true;
+}
+
 void keepElement(ReadContext &c, const xml::Children &child, const char *place)
 {
     const QByteArray alternate = child.alternate();
-    if (alternate.isNull()) {
+    if (alternate.isNull() || !isForOneElement(alternate)) {
         keepElement(c, place);
         return;
     }

@@ -106,13 +106,11 @@ QByteArray bytesOf(hb_face_t *face)
     return QByteArray(data, int(size));
 }
 
-QString nameIn(hb_face_t *font, hb_ot_name_id_t what)
+QString nameIn(hb_face_t *font, hb_ot_name_id_t what, unsigned longest = 200)
 {
-    constexpr unsigned Longest = 200;
-    char16_t text[Longest];
-    unsigned size = Longest;
-    hb_ot_name_get_utf16(font, what, HB_LANGUAGE_INVALID, &size, reinterpret_cast<uint16_t *>(text));
-    return QString::fromUtf16(text, int(size));
+    std::vector<uint16_t> text(longest);
+    hb_ot_name_get_utf16(font, what, HB_LANGUAGE_INVALID, &longest, text.data());
+    return QString::fromUtf16(text.data(), int(longest));
 }
 
 /// As it calls itself.
@@ -575,12 +573,15 @@ private:
 };
 
 /// A font's table of names, with these alone.
-QByteArray tableOfNames(const QString &family, const QString &style)
+/// maker: the font that says whose it is, which everybody who hands it on has to say, too.
+QByteArray tableOfNames(const QString &family, const QString &style, hb_face_t *maker)
 {
-    constexpr int Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12;
+    constexpr int Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12, MostLetters = 7000; // all have to fit into a table
     static const QRegularExpression refused(QStringLiteral("[^A-Za-z0-9-]"));
-    const std::pair<hb_ot_name_id_t, QString> names[] = { { HB_OT_NAME_ID_FONT_FAMILY, family }, { HB_OT_NAME_ID_FONT_SUBFAMILY, style },
-        { HB_OT_NAME_ID_POSTSCRIPT_NAME, QString(family).remove(refused) } }; // for PDF documents
+    const auto legal = [maker](hb_ot_name_id_t what) { return std::pair(what, nameIn(maker, what, MostLetters)); };
+    const std::pair<hb_ot_name_id_t, QString> names[] = { legal(HB_OT_NAME_ID_COPYRIGHT), { HB_OT_NAME_ID_FONT_FAMILY, family },
+        { HB_OT_NAME_ID_FONT_SUBFAMILY, style }, { HB_OT_NAME_ID_POSTSCRIPT_NAME, QString(family).remove(refused) }, // for PDF documents
+        legal(HB_OT_NAME_ID_LICENSE), legal(HB_OT_NAME_ID_LICENSE_URL) };
     QByteArray table, texts;
     const auto add = [](QByteArray &to, int number) {
         to += char(number >> 8);
@@ -634,7 +635,7 @@ QByteArray called(const QString &family, const QByteArray &font)
         }
         put(tag, content);
     }
-    put(HB_TAG('n', 'a', 'm', 'e'), tableOfNames(family, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY)));
+    put(HB_TAG('n', 'a', 'm', 'e'), tableOfNames(family, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY), face.get()));
     const QByteArray plain = TxPlainLetters::in(bytesOf(renamed.get()));
     if (plain.isEmpty())
         return {};
@@ -1056,7 +1057,7 @@ QByteArray fileOf(const QRawFont &font, const QString &family, const QString &ch
 {
     const CutFont source([&](uint32_t tag) {
         if (tag == HB_TAG('n', 'a', 'm', 'e') && isOfDocument(font.familyName())) // its drawn name means nothing to others
-            return tableOfNames(family, font.styleName());
+            return tableOfNames(family, font.styleName(), CutFont(tablesOf(font)).face());
         return tablesOf(font)(tag);
     });
     if (!characters.isEmpty()) {

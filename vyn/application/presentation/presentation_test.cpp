@@ -410,8 +410,9 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
         bool stays;
         const char *address;
     } cases[] = { { "Visit", {}, true, "https://one.example/" }, { "our", Qt::transparent, false, "https://two.example/" },
-        { "new", Qt::white, false, "mailto:you@firm.example" }, { "page", Qt::blue, true, "https://four.example/" } };
-    const QString words = "Visit our new page";
+        { "new", Qt::white, false, "mailto:you@firm.example" }, { "page", Qt::blue, true, "https://four.example/" },
+        { "last", Qt::white, false, "https://five.example/" } };
+    const QString words = "Visit our new page last";
     addLinkedShape(deck, "https://pay.example/");
     zbase::tv_stdptr<vynoldapi::Shapes> shapes;
     zbase::tv_stdptr<vynoldapi::Shape> box;
@@ -427,7 +428,7 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
     frame->get_TextRange(text.put());
     ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(words).get()));
     for (const auto &c : cases) {
-        const TxBeanGCPRange place { words.indexOf(c.word), int(strlen(c.word)) };
+        const TxBeanGCPRange place { words.indexOf(c.word), int(strlen(c.word)) + words.endsWith(c.word) }; // the line's end has the link, too
         zbase::tv_stdptr<vynoldapi::TextRange> word;
         zbase::tv_stdptr<vynoldapi::ActionSettings> actions;
         zbase::tv_stdptr<vynoldapi::ActionSetting> click;
@@ -438,7 +439,8 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
         click->get_Hyperlink(link.put());
         ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(c.address).get()));
         const auto line = zbase::adoptPtr(drawing::DlTextUnderlineFill::NewInstance({ drawing::Fill(drawing::Color::fromQColor(c.line)), false }));
-        zav::KPropertyBagRef look(getDefaultTextPropTable());
+        zav::KPropertyBagRef look;
+        stream(deck)->GetCurChpx(stream(deck)->LocateSpanGCP(place.start), look.put(), nullptr);
         look.set(Chp::UnderlineFill, reinterpret_cast<ZVALUE>(line.get()));
         if (c.line.isValid())
             stream(deck)->SetTextProp(place, look.get(), TxMerge, 0, 0, nullptr);

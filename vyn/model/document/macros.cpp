@@ -1,5 +1,6 @@
 #include "vyn/model/document/macros.h"
 
+#include "core/base/found_out.h"
 #include "core/chart/markup_node.h"
 #include "core/drawing/shape.h"
 #include "core/markup/xml_reader.h"
@@ -308,20 +309,31 @@ static bool isMarkup(const zbase::ByteSourcePtr &bytes)
     return first == '<';
 }
 
-/// The same bytes where nothing changes. Many shapes may share a long part.
+/// The same bytes where nothing changes.
 static zbase::ByteSourcePtr withGuestMacros(const zbase::ByteSourcePtr &given, const QStringList &along)
 {
-    struct Known {
-        std::weak_ptr<const zbase::ByteSource> given;
-        QStringList along;
-        zbase::ByteSourcePtr now; ///< null: the same
+    struct Marked {
+        bool isSame;
+        std::weak_ptr<const zbase::ByteSource> bytes;
     };
-    static thread_local Known last;
-    if (!given || last.given.lock() != given || last.along != along) {
-        const QByteArray markup = isMarkup(given) ? given->read() : QByteArray(), now = withGuestMacros(markup, along);
-        last = { given, along, now != markup ? zbase::byteSource(now, given->name()) : nullptr };
-    }
-    return last.now ? last.now : given;
+    static thread_local zbase::FoundOut<Marked> known;
+    static thread_local QStringList knownAlong;
+    if (knownAlong != along)
+        known.clear();
+    knownAlong = along;
+    zbase::ByteSourcePtr now;
+    const auto mark = [&]() -> Marked {
+        const QByteArray markup = isMarkup(given) ? given->read() : QByteArray(), marked = withGuestMacros(markup, along);
+        now = marked != markup ? zbase::byteSource(marked, given->name()) : given;
+        return { now == given, now };
+    };
+    if (!given)
+        return given;
+    const Marked &found = known.of(given, mark);
+    now = found.isSame ? given : found.bytes.lock();
+    if (!now) // nobody has kept it
+        mark();
+    return now;
 }
 
 bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along)

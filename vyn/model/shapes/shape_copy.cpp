@@ -127,9 +127,8 @@ void adoptKeptLinks(const AbstractShape *source, AbstractShape *copy, KPresentat
     drawing::LinkFolder &to = drawing::linkFolderOf(here->pictureStore());
     if (copy->media() || copy->isOleObjectShape())
         to.setHoldsOwnFiles(false);
-    if (from.path().isEmpty() || from.path() == to.path())
-        return;
-    KeptLinks { [&](const QString &link) { return drawing::linkElsewhere(link, from, to); }, [](const auto &) { return true; } }.changeIn(copy);
+    const bool isElsewhere = !from.path().isEmpty() && from.path() != to.path();
+    KeptLinks { [&](const QString &link) { return isElsewhere ? drawing::linkElsewhere(link, from, to) : link; }, [](const auto &) { return true; }, true }.changeIn(copy);
 }
 
 /// Formats of plain text that people see at once.

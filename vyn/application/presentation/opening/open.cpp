@@ -302,8 +302,8 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args, KPptBreak
         if (_XIsReadOnly(wstr(path))) {
             args.isOnlyForReading = true;
         } else if (!_XFileCanLockForRW(wstr(path))) {
-            // Downloads may bring a lock, too, with any "name" in it.
-            const QString owner = isForArrivals(file.path()) ? QString() : fileLockOwner(path);
+            // What comes from others may bring a lock, too, with any "name" in it.
+            const QString owner = isForStrangers(file.path()) ? QString() : fileLockOwner(path);
             const QString question = owner.isEmpty() ? withNames(Locked.text(), { path }) : withNames(LockedByUser.text(), { owner, path });
             const int chosen = !isAsked ? 0 : people.show(question, BoxYesNo | BoxWarning);
             if (chosen && chosen != AnswerYes) {
@@ -379,7 +379,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const PerfProxy::KEnvState measured("KVPresentation::loadDocument");
     const bool isFile = args.source->kind == MediumFile;
     const QString path = isFile ? bstrToQString(args.source->name) : QString();
-    const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), path));
+    const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), path, backup::documentOf(path)));
     notifier->setPasswords(args.openPassword, args.modifyPassword, args.isPasswordOfDocument);
     notifier->setQuiet(args.quiet);
     QString damage;
