@@ -644,7 +644,7 @@ Blip readBlip(ReadContext &c)
                         blip.setBlipSvg(Svg(svg.get()));
                         // Programs that know no SVG show the other one, which may be any picture of a stranger's.
                         IKPictureStore *store = c.pictures->pictureStore();
-                        if (BlipAtomPtr pixels; linkFolderOf(store).isTakingIn() && SUCCEEDED(store->createFromImage(BlipPng, standInOf(svg->image()), pixels.put())))
+                        if (BlipAtomPtr pixels; linkFolderOf(store).isTakingInStrangers() && SUCCEEDED(store->createFromImage(BlipPng, standInOf(svg->image()), pixels.put())))
                             blip.setBlipAtom(pixels.get());
                     }
                 }

@@ -171,7 +171,10 @@ QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size, const 
 /// Other programs lay out the points once somebody edits there, and would show other words then than people saw.
 static bool saysWhatIsDrawn(DataModel &model, const Element &drawn)
 {
-    const auto letters = [](const QString &text) { return text.simplified().remove(QLatin1Char(' ')); };
+    const auto letters = [](const QString &text) {
+        constexpr QChar SoftHyphen(0xAD);
+        return text.simplified().remove(QLatin1Char(' ')).remove(SoftHyphen).toCaseFolded();
+    };
     const Element *text = drawn.child("dsp:txBody");
     const QString seen = text ? letters(text->wholeText()) : QString(), id = drawn.attribute("modelId");
     QString said;

@@ -134,7 +134,8 @@ static void readMediaExtension(dml::ReadContext &c, IKExObjAtom *medium, const Q
     xml::Reader ways = reader;
     for (const std::string_view id : ways.relationIds()) {
         const opc::Relationship *other = c.package ? c.package->relationships(c.part).find(QString::fromUtf8(id.data(), int(id.size()))) : nullptr;
-        if (medium->data() && other && other->target != way)
+        const auto bytes = medium->data() && other && other->target != way ? c.package->source(other->target) : nullptr;
+        if (medium->data() && other && other->target != way && !(bytes && isSameContent(*bytes, *medium->data())))
             return c.raw->remove(QStringLiteral("nvPr/mediaDigest"), mediaUseDigest(medium));
     }
     MediaCut cut;

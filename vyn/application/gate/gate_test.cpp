@@ -574,6 +574,8 @@ TEST(LinkTarget, filesThatMovedWithTheDocumentAreFound)
         EXPECT_TRUE(outsideTarget(QLatin1String(address)).isEmpty()) << address;
     }
     EXPECT_TRUE(outsideTarget(QStringLiteral("link-86786175a966/a b.csv"), folder.path()).isEmpty()) << "a name for another file";
+    ASSERT_TRUE(QDir(folder.path()).mkdir("lessons") && file.copy(folder.filePath("lessons/one.csv")));
+    EXPECT_EQ(folder.filePath("lessons/one.csv"), outsideTarget(QStringLiteral("S:\\Sales\\lessons\\one.csv"), folder.path()).toLocalFile());
 }
 
 TEST(LinkTarget, mailLinksAttachNothing)

@@ -27,9 +27,13 @@ static QUrl targetOf(const QString &address, const QString &folder, Search searc
     const QString decoded = QUrl::fromPercentEncoding(plain.toUtf8()).replace(QLatin1Char('\\'), QLatin1Char('/'));
     // On a memory stick, files travel beside the document that names their old place.
     const bool isPath = url.isLocalFile() || url.scheme().size() <= 1; // "C:"
-    const QString moved = search == Search::AsNamed || folder.isEmpty() || !isPath ? QString() : decoded.section(QLatin1Char('/'), -1);
+    QStringList names { QString(plain).replace(QLatin1Char('\\'), QLatin1Char('/')), decoded };
+    const int most = decoded.contains(QLatin1String("..")) ? 1 : 5; // with the folders below the one that everything moved from
+    const bool mayHaveMoved = search == Search::AlsoMoved && !folder.isEmpty() && isPath;
+    for (int steps = mayHaveMoved ? qMin(most, decoded.count(QLatin1Char('/')) + 1) : 0; steps; --steps)
+        names.append(decoded.section(QLatin1Char('/'), -steps, -1, QString::SectionSkipEmpty));
     QUrl uncalled; // opening it calls the host, once people agree
-    for (const QString &name : { QString(plain).replace(QLatin1Char('\\'), QLatin1Char('/')), decoded, moved }) {
+    for (const QString &name : qAsConst(names)) {
         const QFileInfo file(QDir(folder), name);
         if (!name.isEmpty() && wouldCallHost(file.filePath(), folder))
             uncalled = QUrl::fromLocalFile(file.absoluteFilePath());
