@@ -375,9 +375,19 @@ void KCTChartLayer::setMarkup(const QByteArray &markup)
         return;
     const RawParts::Part *old = chartPart();
     if (old) {
-        RawParts::Part part = *old;
-        part.bytes = zbase::byteSource(markup, old->bytes->name());
-        replacePart(part.owner, part);
+        // Pictures that people replaced would stay in the file.
+        const auto isReplaced = [&markup, begin = old->owner + QLatin1Char('#')](const RawParts::Part &part) {
+            return part.owner.startsWith(begin) && part.contentType.startsWith(QLatin1String("image/")) && part.owner.indexOf(QLatin1Char('#'), begin.size()) < 0
+                && !markup.contains('"' + part.owner.mid(begin.size()).toUtf8() + '"');
+        };
+        RawParts changed;
+        for (const RawParts::Part &part : parts().parts()) {
+            if (&part == old)
+                changed.append({ part.owner, part.name, part.contentType, zbase::byteSource(markup, part.bytes->name()) });
+            else if (!isReplaced(part))
+                changed.append(part);
+        }
+        setParts(changed);
     } else {
         RawParts fresh;
         fresh.append({ kPlace, kPlace, QString(),

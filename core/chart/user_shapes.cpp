@@ -10,6 +10,8 @@
 #include "core/layer/change_hints.h"
 #include "core/markup/shape_markup.h"
 #include "core/smartart/element.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
 
 #include <QBuffer>
 
@@ -44,6 +46,12 @@ const RawParts::Part *noteOn(const AbstractShape *shape, const QString &owner)
     const auto &parts = shape->rawParts().parts();
     const auto found = std::find_if(parts.begin(), parts.end(), [&](const RawParts::Part &part) { return part.owner == owner; });
     return found == parts.end() ? nullptr : &*found;
+}
+
+QString wordsOf(const AbstractShape *shape)
+{
+    const drawing::AbstractTextFrame *frame = shape->textFrame();
+    return frame ? frame->textstream()->text() : QString();
 }
 
 /// Where a shape lies: shares of the chart, and a size in EMU for those that keep theirs.
@@ -83,7 +91,7 @@ struct Anchor {
         if (!hasFixedSize && link.isEmpty())
             return;
         RawParts notes = shape->rawParts();
-        notes.append({ kAnchor, hasFixedSize ? kFixedSize : QString(), link, zbase::byteSource({}) });
+        notes.append({ kAnchor, hasFixedSize ? kFixedSize : QString(), link, zbase::byteSource(wordsOf(shape).toUtf8()) });
         shape->setRawParts(notes);
     }
 };
@@ -164,8 +172,10 @@ Element anchorOf(const AbstractShape *shape, const QSizeF &chart, Element drawn)
     renameForCharts(drawn);
     if (drawn.name != "cdr:grpSp")
         drawn.set("macro", QStringLiteral(""));
-    if (drawn.name == "cdr:sp")
-        drawn.set("textlink", note ? note->contentType : QStringLiteral(""));
+    if (drawn.name == "cdr:sp") { // the cell would take the place of what people typed
+        const bool isCell = note && note->bytes->read() == wordsOf(shape).toUtf8();
+        drawn.set("textlink", isCell ? note->contentType : QStringLiteral(""));
+    }
     const Element end = hasFixedSize ? Element("cdr:ext", { { "cx", emu(place.width()) }, { "cy", emu(place.height()) } }) : corner("cdr:to", place.bottomRight());
     return Element(hasFixedSize ? "cdr:absSizeAnchor" : "cdr:relSizeAnchor",
         { { "xmlns:cdr", QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/chartDrawing") } },

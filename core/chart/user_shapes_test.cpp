@@ -5,6 +5,8 @@
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/shape_place.h"
 #include "core/layer/change_hints.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
 
 #include <gtest/gtest.h>
 
@@ -76,6 +78,9 @@ TEST_F(ChartUserShapes, lieWhereTheFileSaysAndComeBackAsTheyWere)
         EXPECT_TRUE(moved.contains(kept)) << kept << "\n" << moved.constData();
     for (const char *foreign : { "<p:", ":nvPr" })
         EXPECT_FALSE(moved.contains(foreign)) << foreign;
+
+    chart->userShapeTree()->childAt(0)->textFrame()->textstream()->InsertText(0, 0, u"own ", 4, nullptr, 0);
+    EXPECT_FALSE(saved("/chartUserShapes").contains("Sheet1!")) << "the cell would take the place of what people typed";
 }
 
 TEST_F(ChartUserShapes, followTheSizeOfTheChart)

@@ -18,6 +18,7 @@
 #include <cstring>
 
 #include <QSet>
+#include <QXmlStreamReader>
 
 namespace dml {
 
@@ -275,10 +276,26 @@ void keepElement(ReadContext &c, const char *place)
     keepMarkup(c, place, c.xml.fragment(), name);
 }
 
+/// Else each of its elements would bring all others back as they were.
+static bool isForOneElement(const QByteArray &alternate)
+{
+    xml::Reader reader(alternate);
+    if (!reader.readRoot())
+        return false;
+    for (xml::Children branch(reader); branch.next();) {
+        int count = 0;
+        for (xml::Children element(reader); element.next();)
+            ++count;
+        if (count > 1)
+            return false;
+    }
+    return true;
+}
+
 void keepElement(ReadContext &c, const xml::Children &child, const char *place)
 {
     const QByteArray alternate = child.alternate();
-    if (alternate.isNull()) {
+    if (alternate.isNull() || !isForOneElement(alternate)) {
         keepElement(c, place);
         return;
     }
@@ -312,6 +329,16 @@ void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, con
     }
 }
 
+/// This program reads more than others do, who refuse all of a page for the sake of one sign.
+static bool isReadable(const QByteArray &markup)
+{
+    QXmlStreamReader xml(markup);
+    xml.setNamespaceProcessing(false); // the page declares the usual ones
+    while (!xml.atEnd())
+        xml.readNext();
+    return !xml.hasError();
+}
+
 QByteArray keptMarkup(WriteContext &c, const char *place)
 {
     if (!c.raw || c.raw->isEmpty())
@@ -325,7 +352,7 @@ QByteArray keptMarkup(WriteContext &c, const char *place)
             continue;
         const QByteArray markup = part.bytes->read();
         xml::Reader reader(markup);
-        if (!reader.readRoot())
+        if (!reader.readRoot() || (c.package && !isReadable(markup)))
             continue;
         if (std::exchange(isFirst, false))
             ids = writeParts(c, owner);

@@ -640,8 +640,13 @@ Blip readBlip(ReadContext &c)
             } else if (reader.readRoot()
                 && reader.string("uri"_x) == QLatin1String("{96DAC541-7B7A-43D3-8B79-37D633B846F1}")) {
                 for (xml::Children picture(reader); picture.next();) {
-                    if (const BlipAtomPtr svg = readPicture(c, reader.relation("embed"_x)); svg && svg->source())
+                    if (const BlipAtomPtr svg = readPicture(c, reader.relation("embed"_x)); svg && svg->source()) {
                         blip.setBlipSvg(Svg(svg.get()));
+                        // Programs that know no SVG show the other one, which may be any picture of a stranger's.
+                        IKPictureStore *store = c.pictures->pictureStore();
+                        if (BlipAtomPtr pixels; linkFolderOf(store).isTakingIn() && SUCCEEDED(store->createFromImage(BlipPng, standInOf(svg->image()), pixels.put())))
+                            blip.setBlipAtom(pixels.get());
+                    }
                 }
             } else if (reader.string("uri"_x) == kSvgColors) {
                 ReadContext colors { reader };

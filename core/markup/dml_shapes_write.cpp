@@ -528,6 +528,7 @@ struct StandIn {
     QString whole; ///< with its place and names
     QString look, links, properties;
     QStringList ways; ///< where the look itself leads, as words with links do
+    int slide = 0; ///< where a click leads; 0: elsewhere
 
     explicit StandIn(AbstractShape *);
     explicit StandIn(const QString &text)
@@ -655,6 +656,13 @@ StandIn::StandIn(AbstractShape *shape)
     };
     const QByteArray names = element("cNvPr"_x);
     whole = withTargets(markup);
+    xml::Reader named(names);
+    if (named.readRoot()) {
+        for (xml::Children child(named); child.next();) {
+            if (named.name() == "hlinkClick"_x && named.string("action"_x) == QLatin1String("ppaction://hlinksldjump"))
+                slide = named.string(xml::Ns::Other, "id"_x).toInt(); // its prefix is declared further up
+        }
+    }
     links = withTargets(names.mid(endOfTag(names, 1))) + (isLinked(names) ? kLinked : QLatin1String());
     properties = withTargets(element("nvPr"_x));
     CommonMarkup nothing;
@@ -710,6 +718,24 @@ std::optional<zav::RawParts> withLinks(const zav::RawParts &kept, const QByteArr
     return changed;
 }
 
+/// Zooms name their slide by its number in the file, which may be another one's by now. They lead where a click on the shape does.
+/// Null when that slide isn't written.
+QByteArray withZoomedSlide(const WriteContext &c, QByteArray forms, int slide)
+{
+    auto *slides = c.package && forms.contains("sldZmObj") ? dynamic_cast<SlideWays *>(c.host) : nullptr;
+    xml::Reader reader(forms);
+    if (!slides || !reader.readRoot())
+        return forms;
+    const std::vector<std::string_view> numbers = reader.valuesOf("sldZmObj"_x, "sldId"_x);
+    for (auto at = numbers.rbegin(); at != numbers.rend(); ++at) {
+        const int now = slides->slideId(slide, QByteArray(at->data(), int(at->size())).toInt());
+        if (!now)
+            return {};
+        forms.replace(int(at->data() - reader.document().constData()), int(at->size()), QByteArray::number(now));
+    }
+    return forms;
+}
+
 /// What `write` adds, by itself.
 template <class Write> QByteArray markupOf(WriteContext &c, Write write)
 {
@@ -748,8 +774,10 @@ static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
             original = part.bytes->read();
     }
     const StandIn former(known), now(shape);
+    if (withZoomedSlide(c, original, now.slide).isNull())
+        return {};
     if (former.text() == now.text())
-        return keptMarkup(c, "alternate");
+        return withZoomedSlide(c, keptMarkup(c, "alternate"), now.slide);
     const Transform2D place = lookOf(c, shape).transform;
     if (former.look != now.look || former.ways.size() != now.ways.size() || shape->hasInk() || !place.isValid())
         return {};
@@ -767,7 +795,7 @@ static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
     const zav::RawParts *const outer = std::exchange(c.raw, &*kept);
     const QByteArray forms = keptMarkup(c, "alternate");
     c.raw = outer;
-    return changedForms(forms, common);
+    return withZoomedSlide(c, changedForms(forms, common), now.slide);
 }
 
 QString contentDigest(GroupShape *group)

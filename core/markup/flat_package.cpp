@@ -4,6 +4,7 @@
 #include "core/markup/xml_reader.h"
 
 #include <QBuffer>
+#include <QXmlStreamReader>
 
 using namespace xml::literals;
 
@@ -42,11 +43,15 @@ QByteArray archiveOf(const QByteArray &flat)
     return package.finish() ? archive.data() : QByteArray();
 }
 
-/// Without the declaration and what else may stand before the root.
+/// Without the declaration and what else may stand before the root. Empty where others couldn't read the whole file for it.
 static QByteArray rootOf(const QByteArray &markup)
 {
     xml::Reader reader(markup);
-    return reader.readRoot() ? reader.fragment() : QByteArray();
+    const QByteArray root = reader.readRoot() ? reader.fragment() : QByteArray();
+    QXmlStreamReader others(root);
+    while (!others.atEnd())
+        others.readNext();
+    return others.hasError() ? QByteArray() : root;
 }
 
 bool writeFlat(const Package &package, QIODevice *device)

@@ -157,8 +157,10 @@ void readGraphicData(ReadContext &c, AbstractShape *frame)
     for (const Kind &kind : kinds()) {
         if (kind.uri != uri)
             continue;
-        for (xml::Children content(c.xml); content.next();)
-            kind.reader(c, frame);
+        for (xml::Children content(c.xml); content.next();) {
+            if (!frame->hasGraphicData()) // one more would cover it, and not be saved
+                kind.reader(c, frame);
+        }
         return;
     }
     const QByteArray markup = c.xml.fragment();

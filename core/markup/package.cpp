@@ -769,8 +769,29 @@ QString PackageWriter::share(const QString &part, const QString &contentType, co
     return name;
 }
 
-QString PackageWriter::freeNameLike(const QString &part)
+/// Strangers' files may call their parts what others refuse: "x.png/y.png" beside "x.png", "a.rels", "b.".
+static QString allowedName(const QString &part)
 {
+    QStringList steps = part.split(QLatin1Char('/'));
+    for (QString &step : steps) {
+        for (QChar &letter : step) {
+            const bool isPlain = letter.unicode() < 0x80 && (letter.isLetterOrNumber() || QStringLiteral("._-~()").contains(letter));
+            letter = isPlain ? letter : QLatin1Char('_');
+        }
+        const int dot = step.lastIndexOf(QLatin1Char('.'));
+        if (&step != &steps.last())
+            step.replace(QLatin1Char('.'), QLatin1Char('_'));
+        else if (dot >= 0 && (dot == step.size() - 1 || suffixOf(step) == QLatin1String("rels")))
+            step[dot] = QLatin1Char('_');
+        if (step == QLatin1String("_rels"))
+            step = QStringLiteral("rels");
+    }
+    return steps.join(QLatin1Char('/'));
+}
+
+QString PackageWriter::freeNameLike(const QString &wanted)
+{
+    const QString part = allowedName(wanted);
     if (!has(part))
         return part;
     const int dot = part.lastIndexOf(QLatin1Char('.'));

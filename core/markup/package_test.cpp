@@ -529,6 +529,17 @@ TEST(Package, partsWithOddEndingsHaveTypesOfTheirOwn)
     EXPECT_EQ("image/png", package->contentType("ppt/media/none"));
 }
 
+TEST(Package, copiedPartsGetNamesThatEveryProgramTakes)
+{
+    const QByteArray file = written([](PackageWriter &writer) {
+        for (const char *name : { "ppt/media/x.png", "ppt/media/x.png/y.png", "ppt/media/_rels/w.png", "ppt/media/s.rels", "ppt/media/q.", "ppt/media/z\"<&>%2F.png", "ppt/media/image7.png" })
+            writer.share(QString::fromLatin1(name), "image/png", zbase::byteSource(name), nullptr);
+    });
+    const auto package = Package::fromBytes(file);
+    for (const char *name : { "ppt/media/x.png", "ppt/media/x_png/y.png", "ppt/media/rels/w.png", "ppt/media/s_rels", "ppt/media/q_", "ppt/media/z_____2F.png", "ppt/media/image7.png" })
+        EXPECT_TRUE(package->has(name)) << name;
+}
+
 TEST(Package, linksSayWhereTheyLeadWithoutABase)
 {
     const struct { const char *base, *link, *expected; } cases[] = {

@@ -12,6 +12,7 @@ public:
     virtual int slideNumber(const QString &) { return 0; } ///< of that part or address; 0: it is no slide of ours
     virtual QString slidePart(int) { return {}; } ///< where the slide is written; empty when it isn't
     virtual QString slideAddress(int) { return {}; } ///< tells then which one is meant; empty when it is gone
+    virtual int slideId(int, int known) { return known; } ///< the number that the file gives the slide; 0: it isn't written
 
 protected:
     ~SlideWays() = default;

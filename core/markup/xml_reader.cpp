@@ -483,6 +483,7 @@ QByteArray Reader::fragment()
     const size_t nameEnd = size_t(m_open.back().data() + m_open.back().size() - begin);
     const int depth = this->depth();
     std::vector<const Binding *> needed;
+    std::vector<std::string_view> undeclared; // no other program would read the page to which the fragment goes
     std::vector<Binding> outer(m_bindings.begin(), m_bindings.end());
     while (!outer.empty() && outer.back().depth >= depth)
         outer.pop_back();
@@ -491,6 +492,9 @@ QByteArray Reader::fragment()
         if (prefix == "xml")
             return;
         const Binding *used = binding(prefix);
+        const bool isOfPages = prefix.empty() || prefix == "a" || prefix == "p" || prefix == "r"; // they always declare these
+        if (!used && !isOfPages && std::find(undeclared.begin(), undeclared.end(), prefix) == undeclared.end())
+            undeclared.push_back(prefix);
         if (!used || used->depth >= depth)
             return;
         for (const Binding *known : needed) {
@@ -504,8 +508,14 @@ QByteArray Reader::fragment()
             }
         }
     };
+    const auto isAllowed = [](const Binding &binding) {
+        return binding.prefix == "xml" ? binding.uri == "http://www.w3.org/XML/1998/namespace" : binding.prefix != "xmlns" && (binding.prefix.empty() || !binding.uri.empty());
+    };
+    bool isGood = true;
     for (Token token = Token::Start; token != Token::None;) {
         if (token == Token::Start) {
+            for (auto at = m_bindings.rbegin(); at != m_bindings.rend() && at->depth == this->depth(); ++at)
+                isGood = isGood && isAllowed(*at);
             need(m_prefix);
             for (const Attribute &attribute : m_attributes) {
                 if (!attribute.prefix.empty())
@@ -526,7 +536,7 @@ QByteArray Reader::fragment()
         if (token == Token::End && this->depth() < depth)
             break;
     }
-    if (m_failed)
+    if (m_failed || !isGood || !std::all_of(needed.begin(), needed.end(), [&](const Binding *binding) { return isAllowed(*binding); }))
         return {};
 
     QByteArray result(begin, int(nameEnd));
@@ -536,6 +546,8 @@ QByteArray Reader::fragment()
             result.append(binding->prefix.data(), int(binding->prefix.size())).append("=\"");
         result.append(binding->uri.data(), int(binding->uri.size())).append('"');
     }
+    for (const std::string_view prefix : undeclared)
+        result.append(" xmlns:").append(prefix.data(), int(prefix.size())).append("=\"urn:undeclared\"");
     return result.append(begin + nameEnd, int(m_at - begin - ptrdiff_t(nameEnd)));
 }
 

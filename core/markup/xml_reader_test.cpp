@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QXmlStreamReader>
+
 using namespace xml::literals;
 
 namespace {
@@ -145,6 +147,21 @@ TEST(XmlReader, fragmentsStandAlone)
     ASSERT_TRUE(again.readRoot());
     EXPECT_EQ(xml::Ns::Drawing, again.ns());
     EXPECT_EQ("x( y( ) ) z( )", walked(fragment).toStdString());
+
+    xml::Reader odder("<r><x xmlns:q=''><q:y/></x></r>");
+    ASSERT_TRUE(odder.readRoot());
+    xml::Children refused(odder);
+    ASSERT_TRUE(refused.next());
+    EXPECT_TRUE(odder.fragment().isEmpty());
+
+    xml::Reader careless("<r><n:x m:v='1'><n:y/></n:x></r>");
+    ASSERT_TRUE(careless.readRoot());
+    xml::Children odd(careless);
+    ASSERT_TRUE(odd.next());
+    QXmlStreamReader others(careless.fragment());
+    while (!others.atEnd())
+        others.readNext();
+    EXPECT_FALSE(others.hasError()) << others.errorString().toStdString();
 }
 
 TEST(XmlWriter, whatItWritesIsReadBack)

@@ -106,13 +106,11 @@ QByteArray bytesOf(hb_face_t *face)
     return QByteArray(data, int(size));
 }
 
-QString nameIn(hb_face_t *font, hb_ot_name_id_t what)
+QString nameIn(hb_face_t *font, hb_ot_name_id_t what, unsigned longest = 200)
 {
-    constexpr unsigned Longest = 200;
-    char16_t text[Longest];
-    unsigned size = Longest;
-    hb_ot_name_get_utf16(font, what, HB_LANGUAGE_INVALID, &size, reinterpret_cast<uint16_t *>(text));
-    return QString::fromUtf16(text, int(size));
+    std::vector<uint16_t> text(longest);
+    hb_ot_name_get_utf16(font, what, HB_LANGUAGE_INVALID, &longest, text.data());
+    return QString::fromUtf16(text.data(), int(longest));
 }
 
 /// As it calls itself.
@@ -575,12 +573,15 @@ private:
 };
 
 /// A font's table of names, with these alone.
-QByteArray tableOfNames(const QString &family, const QString &style)
+/// maker: the font that says whose it is, which everybody who hands it on has to say, too.
+QByteArray tableOfNames(const QString &family, const QString &style, hb_face_t *maker)
 {
-    constexpr int Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12;
+    constexpr int Windows = 3, Unicode = 1, English = 0x409, Head = 6, Record = 12, MostLetters = 7000; // all have to fit into a table
     static const QRegularExpression refused(QStringLiteral("[^A-Za-z0-9-]"));
-    const std::pair<hb_ot_name_id_t, QString> names[] = { { HB_OT_NAME_ID_FONT_FAMILY, family }, { HB_OT_NAME_ID_FONT_SUBFAMILY, style },
-        { HB_OT_NAME_ID_POSTSCRIPT_NAME, QString(family).remove(refused) } }; // for PDF documents
+    const auto legal = [maker](hb_ot_name_id_t what) { return std::pair(what, nameIn(maker, what, MostLetters)); };
+    const std::pair<hb_ot_name_id_t, QString> names[] = { legal(HB_OT_NAME_ID_COPYRIGHT), { HB_OT_NAME_ID_FONT_FAMILY, family },
+        { HB_OT_NAME_ID_FONT_SUBFAMILY, style }, { HB_OT_NAME_ID_POSTSCRIPT_NAME, QString(family).remove(refused) }, // for PDF documents
+        legal(HB_OT_NAME_ID_LICENSE), legal(HB_OT_NAME_ID_LICENSE_URL) };
     QByteArray table, texts;
     const auto add = [](QByteArray &to, int number) {
         to += char(number >> 8);
@@ -634,7 +635,7 @@ QByteArray called(const QString &family, const QByteArray &font)
         }
         put(tag, content);
     }
-    put(HB_TAG('n', 'a', 'm', 'e'), tableOfNames(family, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY)));
+    put(HB_TAG('n', 'a', 'm', 'e'), tableOfNames(family, nameIn(face.get(), HB_OT_NAME_ID_FONT_SUBFAMILY), face.get()));
     const QByteArray plain = TxPlainLetters::in(bytesOf(renamed.get()));
     if (plain.isEmpty())
         return {};
@@ -800,7 +801,6 @@ static int countForAllTexts()
 /// owner: empty for all texts.
 static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name, QByteArray *plain = nullptr)
 {
-    const Use system(none()); // what another document brought isn't installed
     QString family;
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &family);
     if (plain)
@@ -971,7 +971,7 @@ static int differenceOf(const QImage &one, const QImage &other)
     return sum;
 }
 
-/// Whether each digit is more like itself than like any other, in a usual font.
+/// Whether no digit is clearly more like another one than like itself, as usual fonts have them.
 static bool showsItsDigits(const QString &family, bool bold, bool italic)
 {
     static const std::vector<std::array<QImage, 10>> usual = [] {
@@ -993,17 +993,20 @@ static bool showsItsDigits(const QString &family, bool bold, bool italic)
     const QRawFont font = QRawFont::fromFont(TxFonts::font(family, 400, bold, italic));
     bool isTrue = true;
     for (int digit = 0; digit < 10 && isTrue && font.supportsCharacter(QLatin1Char(char('0' + digit))); ++digit) {
+        const QVector<quint32> glyph = font.glyphIndexesForString(QString(QLatin1Char(char('0' + digit))));
+        constexpr double Narrowest = 0.2; // of the size: others would lie over it
+        if (font.pathForGlyph(glyph.value(0)).isEmpty() || font.advancesForGlyphIndexes(glyph).value(0).x() < Narrowest * font.pixelSize())
+            return known[key] = false;
         const QImage seen = pictureOf(font, char('0' + digit));
-        int nearest = 0, least = std::numeric_limits<int>::max();
+        int own = std::numeric_limits<int>::max(), least = own;
         for (const std::array<QImage, 10> &digits : usual) {
             for (int other = 0; other < 10; ++other) {
-                if (const int difference = differenceOf(seen, digits[size_t(other)]); difference < least) {
-                    least = difference;
-                    nearest = other;
-                }
+                int &nearest = other == digit ? own : least;
+                nearest = qMin(nearest, differenceOf(seen, digits[size_t(other)]));
             }
         }
-        isTrue = nearest == digit;
+        constexpr double Alike = 0.8; // some honest ones have a 1 that is as near to a 4; exchanged ones are far below
+        isTrue = least > Alike * own;
     }
     return known[key] = isTrue;
 }
@@ -1053,7 +1056,7 @@ QByteArray fileOf(const QRawFont &font, const QString &family, const QString &ch
 {
     const CutFont source([&](uint32_t tag) {
         if (tag == HB_TAG('n', 'a', 'm', 'e') && isOfDocument(font.familyName())) // its drawn name means nothing to others
-            return tableOfNames(family, font.styleName());
+            return tableOfNames(family, font.styleName(), CutFont(tablesOf(font)).face());
         return tablesOf(font)(tag);
     });
     if (!characters.isEmpty()) {

@@ -42,8 +42,8 @@ public:
     bool looksLike(const QString &name, const OfDocument &other, const QString &there) const;
     /// Whether the document's file has these letters of a font that is installed, too. Texts show the installed one.
     bool holds(const QString &name, const QString &letters) const;
-    /// What the document's file holds on for others of a font that it brought, in the wrapper: the letters that its texts are drawn with here, as nobody
-    /// has seen any others. Null when the font is only called like an installed one.
+    /// What others get of a font in the document's file, in its wrapper: the letters that texts are drawn with here, as nobody has seen any others.
+    /// Null when it is only called like an installed one.
     QByteArray handedOn(const QString &name, const QByteArray &data) const;
 
 private:

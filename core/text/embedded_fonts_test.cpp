@@ -117,8 +117,11 @@ TEST(EmbeddedFonts, areHandedOnUnderTheNameThatOthersKnow)
     if (font.isEmpty())
         GTEST_SKIP();
     const TxEmbeddedFonts::Use own(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(font, "Qarlito", 0) }));
-    for (const char *characters : { "", "abc" })
-        EXPECT_EQ("Qarlito", fontIn(TxEmbeddedFonts::save("Qarlito", false, false, characters)).familyName()) << characters;
+    for (const char *characters : { "", "abc" }) {
+        const QRawFont handed = fontIn(TxEmbeddedFonts::save("Qarlito", false, false, characters));
+        EXPECT_EQ("Qarlito", handed.familyName()) << characters;
+        EXPECT_TRUE(handed.fontTable("name").contains(QByteArray("\0C\0o\0p\0y\0r\0i\0g\0h\0t", 18))) << "its licence wants that";
+    }
     EXPECT_EQ("Qarlito", TxFonts::withoutVendor(TxEmbeddedFonts::inUse()->familyFor("Qarlito"))) << "chosen in a list";
 }
 

@@ -987,12 +987,12 @@ TEST(TextBlock, looksTheSameInDocumentsWhateverItsFontSaysOfItself)
     set("hhea", { 4, 6 }, 0); // lines have no height
     set("OS/2", { 68, 70, 74, 76 }, 0);
     set("post", { 10 }, 2278); // underlines are as thick as a letter
-    // Has an "n", which it says to stand three sizes above its line.
-    const QByteArray upward = qUncompress(QByteArray("\0\0\2\x3C", 4) + QByteArray::fromBase64(
-        "eNqNUDFIw1AQff//VC2Wtoq4WToUHRWp0kF0UOsipGgLDoINtpjBxKAVuwgdigQCIujgIOjg7OAoOnRzcBJnVx0KXSpmEOL9pAh10fvcu3v//t09vprPqwijBoH4fDabvD9sHAGsCWBJ"
-        "XR2fXLxZOCNOFMVNQ7MQQYP4OfG0XtZKE2POLOUX5NM6XYRe2SflL+Qp3ahUlWWUAJ4m3mdoVQs8J2e55D2mZpT5ZX+Y5hWJZ6ydvQrpIGNPBEl/Lble47cbsZkPCPEuq2/r11M/kaaz"
-        "NmsTFeAIjHpE3cvQ3jWql6jK0G30MucjBB9lJwjhP9Y1ZY6Mggkz2CXqePz1PtnZlSBtTAlTf8TXKXOOKLECLBxAwy7pXEEZW9jHts876siHZIcfFX+iQkdy0/MC9E47ysRf8hUGxhgv"
-        "SBxJXDHPcXw8jvS2HNd27dBdzHkefBgIGlRwxpS4a0fdZmvYTbn2V6onCvnb8me/AXscWYM="));
+    // Has an "n", which it says to stand three sizes above its line. Its "0" looks the same.
+    const QByteArray upward = qUncompress(QByteArray("\0\0\2\x44", 4) + QByteArray::fromBase64(
+        "eNqNUjFLw1AQ/l5eWi2Wtoq4WToUdbM4SIeCg1oXMUVbcBBsMKUdTA1asYvgUCRYEMGCDoKO/gZRwc1VcRPETQehDooZhOe9pBTqogff3X25d3dfHk/LZjUEsAOOyGQ6HbvcvtkF2AeA"
+        "GW1hdGzammoQJ4r8iqlbuMYc8WPiqVJBNxLDjT3KTwjjJfrge2JflD8Q4iWzUlVnYQBKini3qVctKBk5yyH4y7pZUE57AjQvTzxprW1USAcZk/0xdy2hePT+vBxOfYLzV1l9WTp/bEdD"
+        "qnX1cijwjHp4TSRp7yLVDaoydBqdzLgeXBliB/DhP9YxZYKMQgJlbxev4fbX+VhrV5S0MTVA/UFXp8wVhIjlYGELOtZJ5zwKKGITqy5vqSP0yw43qhiR90aRUZU2C+EpEELcicO2Pv7X"
+        "b6gMjDElJ/1g9IyJet31+8GuZt2xHdt3Ea7f9131eg0aFMbUiGOHnLfmgBN37O+4P+S+EnnDPyilXn0="));
     const struct {
         QByteArray font;
         bool isBold;
@@ -1028,6 +1028,10 @@ TEST(TextBlock, looksTheSameInDocumentsWhateverItsFontSaysOfItself)
             draw(&page);
         }
         QProcess::execute("pdftoppm", { "-r", "72", "-png", "-singlefile", path, path });
+        QProcess reader;
+        reader.start("pdftotext", { path, "-" });
+        ASSERT_TRUE(reader.waitForFinished());
+        EXPECT_EQ(run.text.toStdString(), reader.readAll().simplified().toStdString());
         const QImage slide = blurred(image), page = blurred(QImage(path + ".png"));
         ASSERT_EQ(slide.size(), page.size());
         int darkest = 255, most = 0;

@@ -9,6 +9,7 @@
 #include "core/markup/page_parts.h"
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/old_drawing.h"
 #include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/view_settings.h"
 #include "modules/pptxrw/words.h"
@@ -332,24 +333,6 @@ static void removeMacros(zav::RawParts &raw)
     }
 }
 
-/// Controls, old diagrams and objects without a picture of their own are seen by way of the page's old drawing. When none of
-/// them is left, others would go on showing what lies there.
-static void removeUnusedDrawing(VynShapeTree *page, zav::RawParts &raw)
-{
-    const auto parts = zav::RawParts(raw).parts();
-    const auto old = std::find_if(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) { return part.name.endsWith(QLatin1String("/vmlDrawing")); });
-    bool isNeeded = old == parts.end();
-    visitShapes(page, [&isNeeded](const AbstractShape *shape) {
-        for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
-            const QByteArray markup = part.contentType.isEmpty() ? part.bytes->read() : QByteArray();
-            const bool getsPicture = markup.contains(":oleObj ") && !markup.contains("<p:pic") && shape->picture().blip().blipAtom();
-            isNeeded |= markup.contains(" spid=\"") && !getsPicture;
-        }
-    });
-    if (!isNeeded)
-        raw.remove(old->owner, old->name);
-}
-
 void DeckWriter::writePresentation(const char *mainType)
 {
     m_main = std::make_unique<MainPart>();
@@ -563,8 +546,8 @@ void DeckWriter::writePage(ISlideBase *page)
     zav::RawParts raw = m_keepsThreads ? page->getRecord()->rawParts() : withoutThreads(page->getRecord()->rawParts());
     if (!m_keepsMacros)
         removeMacros(raw);
-    removeUnusedDrawing(page->getShapeTree(), raw);
-    dml::WriteContext c = context(out, part, &raw);
+    const zav::RawParts all = withoutOldDrawing(raw);
+    dml::WriteContext c = context(out, part, &all);
     dml::writeKeptParts(c, "relationships");
     for (const auto &[type, target] : own) {
         if (!target.isEmpty())
@@ -578,6 +561,9 @@ void DeckWriter::writePage(ISlideBase *page)
         fields->SetSlide(page, 0);
     writeThemeOverride(c, page);
     PageWriter(page).write(c, [&] { writeLayoutList(c, page); });
+    const zav::RawParts drawing = usedOldDrawing(raw, out);
+    c.raw = &drawing;
+    dml::writeKeptParts(c, "relationships");
     finish(c, (QByteArray("presentationml.") + kindOf(page).relation + "+xml").constData());
 }
 

@@ -939,6 +939,84 @@ TEST(DeckWriter, oldDrawingsShowNothingThatMovedOrWent)
     }
 }
 
+// Whoever unpacked the file found the picture of the table that people had deleted.
+TEST(DeckWriter, oldDrawingsKeepOnlyTheShapesOfObjectsThatAreLeft)
+{
+    const auto object = [](const QString &name) {
+        return "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"" + name + "\" name=\"\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm><a:off x=\"0\" y=\"0\"/>"
+            "<a:ext cx=\"9\" cy=\"9\"/></p:xfrm><a:graphic><a:graphicData uri=\"urn:any\"><p:control spid=\"" + name + "\"/></a:graphicData></a:graphic></p:graphicFrame>";
+    };
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main",
+        "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "ppt/slides/slide1.xml" } });
+    file.add("ppt/slides/slide1.xml", "slide", page("sld", object("1026") + object("1027")), { { "vmlDrawing", "ppt/old.vml" } });
+    file.add("ppt/old.vml", "vml", "<xml xmlns:v=\"v\" xmlns:o=\"o\"><v:shapetype id=\"t\"/><v:shape id=\"_x0000_s1026\"><v:imagedata o:relid=\"rId1\"/></v:shape>"
+        "<v:shape id=\"Plan\" o:spid=\"_x0000_s1027\"><v:imagedata o:relid=\"rId2\"/></v:shape></xml>", { { "image", "ppt/gone.png" }, { "image", "ppt/left.png" } });
+    file.addPlain("ppt/gone.png", "gone");
+    file.addPlain("ppt/left.png", "left");
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        VynShapeTree *tree = p->slides()->item(0)->getShapeTree();
+        ASSERT_EQ(2, tree->childCount());
+        tree->removeChild(tree->childAt(0));
+    }
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    const opc::Relationship *way = saved->relationships("ppt/slides/slide1.xml").first("vmlDrawing");
+    ASSERT_TRUE(way);
+    const QByteArray drawing = saved->read(way->target);
+    EXPECT_TRUE(drawing.contains("<v:shapetype id=\"t\"/><v:shape id=\"Plan\"") && drawing.endsWith("</v:shape></xml>")) << drawing.constData();
+    ASSERT_EQ(1u, saved->relationships(way->target).all("image").size());
+    EXPECT_EQ("left", saved->read(saved->relationships(way->target).first("image")->target));
+}
+
+// Others refused the slide, or went on by themselves where people had switched that off.
+TEST(DeckWriter, animationsSayWhatOthersTakeAndBringNoTransitionBack)
+{
+    const QString timing = "<p:timing><p:tnLst><p:par><p:cTn id=\"1\" dur=\"soon\" nodeType=\"tmRoot\" restart='odd'><p:childTnLst><p:seq nextAc=\"seek\"><p:cTn id=\"2\" dur=\"indefinite\" "
+                           "nodeType=\"mainSeq\"/></p:seq></p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>";
+    const QString both = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Fallback><p:transition advTm=\"3000\"/>" + timing
+        + "</mc:Fallback></mc:AlternateContent>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "ppt/slides/slide1.xml" } });
+    file.add("ppt/slides/slide1.xml", "slide", page("sld", box(2, {}), both));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    const TransactionLockGuard unrecorded(p.document.get(), true);
+    p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
+    const QByteArray slide = opc::Package::fromBytes(savedBytes(p))->read(QStringLiteral("ppt/slides/slide1.xml"));
+    EXPECT_EQ(1, slide.count("advTm")) << slide.constData();
+    EXPECT_TRUE(slide.contains("<p:cTn id=\"1\" nodeType=\"tmRoot\">") && slide.contains("nextAc=\"seek\"><p:cTn id=\"2\" dur=\"indefinite\"")) << slide.constData();
+}
+
+// The menu led to whichever slide had got the number of the deleted one.
+TEST(DeckWriter, zoomsLeadWhereAClickDoesOrBecomePictures)
+{
+    const QString zoom = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Choice xmlns:z=\"urn:z\" Requires=\"z\">"
+                         "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"20\" name=\"b\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm><a:off x=\"5\" y=\"10\"/>"
+                         "<a:ext cx=\"900\" cy=\"800\"/></p:xfrm><a:graphic><a:graphicData uri=\"urn:z\"><z:sldZm><z:sldZmObj sldId=\"300\" cId=\"1\"/></z:sldZm></a:graphicData></a:graphic>"
+                         "</p:graphicFrame></mc:Choice><mc:Fallback>" + boxOf("seen", 5).replace("name=\"b\"/>", "name=\"b\"><a:hlinkClick r:id=\"rId1\" action=\"ppaction://hlinksldjump\"/></p:cNvPr>")
+        + "</mc:Fallback></mc:AlternateContent>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/><p:sldId id=\"257\" r:id=\"rId2\"/></p:sldIdLst></p:presentation>",
+        { { "slide", "ppt/slides/slide1.xml" }, { "slide", "ppt/slides/slide2.xml" } });
+    file.add("ppt/slides/slide1.xml", "slide", page("sld", zoom), { { "slide", "ppt/slides/slide2.xml" } });
+    file.add("ppt/slides/slide2.xml", "slide", page("sld", {}));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    const TransactionLockGuard unrecorded(p.document.get(), true);
+    const auto saved = [&p] { return opc::Package::fromBytes(savedBytes(p))->read(QStringLiteral("ppt/slides/slide1.xml")); };
+    p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
+    EXPECT_TRUE(saved().contains("sldId=\"257\"")) << saved().constData();
+    ASSERT_EQ(S_OK, p->slides()->remove(p->slides()->item(1)));
+    EXPECT_FALSE(saved().contains("sldZmObj")) << saved().constData();
+    EXPECT_TRUE(saved().contains("seen"));
+}
+
 TEST(DeckWriter, everyKindOfLinkKeepsItsColor)
 {
     for (const char *action : { "hlinksldjump", "hlinkshowjump?jump=nextslide", "customshow?id=0" }) {
@@ -1444,7 +1522,7 @@ TEST(DeckWriter, othersGetTheLettersThatWereSeenHere)
         QByteArray font;
         quint32 flags;
         Letters letters;
-    } cases[] = { { "Carlito", "Carlito", changed, 0, Installed }, { "Caladea", "Caladea", changed, 0, None }, { "Caladea", "Yarnito", strangerFont(), 0, None },
+    } cases[] = { { "Carlito", "Carlito", changed, 0, Installed }, { "Caladea", "Caladea", changed, 0, Installed }, { "Caladea", "Yarnito", strangerFont(), 0, Installed },
         { "Carlito", "Carlito", changed, Packed, None }, { "Yarnito", "Yarnito", strangerFont(), Packed, AsTheyCame },
         { "Yarnito", "Yarnito", QByteArray(changed).replace(QByteArray("\0C\0a\0r", 6), QByteArray("\0Y\0a\0r", 6)), 0, Blank } };
     const auto hasOne = [](const QByteArray &saved) {

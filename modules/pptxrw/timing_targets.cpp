@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include <QRegularExpression>
 #include <QXmlStreamReader>
 
 namespace pptxrw {
@@ -20,8 +21,41 @@ struct Node {
 
 constexpr int MaxDepth = 200;
 
+/// What animations may say there. Null: a number, or "indefinite".
+constexpr struct {
+    const char *element, *attribute, *values;
+} kValues[] = {
+    { "cTn", "dur", nullptr }, { "cTn", "repeatCount", nullptr }, { "cTn", "presetID", nullptr }, { "cTn", "presetSubtype", nullptr }, { "cTn", "grpId", nullptr },
+    { "cTn", "restart", "always whenNotActive never" }, { "cTn", "fill", "remove freeze hold transition" }, { "cTn", "presetClass", "entr exit emph path verb mediacall" },
+    { "cTn", "nodeType", "clickEffect withEffect afterEffect mainSeq interactiveSeq clickPar withGroup afterGroup tmRoot" },
+    { "cond", "delay", nullptr }, { "cond", "evt", "onBegin onEnd begin end onClick onDblClick onMouseOver onMouseOut onNext onPrev onStopAudio" },
+    { "seq", "concurrent", "0 1 true false" }, { "seq", "nextAc", "none seek" }, { "anim", "calcmode", "discrete lin fmla" }, { "anim", "valueType", "str num clr" },
+    { "tav", "tm", nullptr }, { "bldP", "build", "allAtOnce p cust whole" }, { "bldP", "autoUpdateAnimBg", "0 1 true false" },
+};
+
+/// Attributes that would make other programs refuse the slide.
+void findBadValues(const QString &text, const QXmlStreamAttributes &attributes, int end, Node &element)
+{
+    static const QRegularExpression number(QStringLiteral("^(-?\\d+(\\.\\d+)?%?|indefinite)$"));
+    for (const QXmlStreamAttribute &attribute : attributes) {
+        const auto known = std::find_if(std::begin(kValues), std::end(kValues), [&](const auto &row) {
+            return element.name == QLatin1String(row.element) && attribute.qualifiedName() == QLatin1String(row.attribute);
+        });
+        if (known == std::end(kValues))
+            continue;
+        const QString value = attribute.value().toString();
+        const bool isGood = known->values ? QString::fromLatin1(known->values).split(QLatin1Char(' ')).contains(value) : number.match(value).hasMatch();
+        if (isGood)
+            continue;
+        const QRegularExpression place(QStringLiteral("\\s%1\\s*=\\s*(\"[^\"]*\"|'[^']*')").arg(QLatin1String(known->attribute)));
+        const QRegularExpressionMatch found = place.match(text.mid(element.from, end - element.from));
+        if (found.hasMatch())
+            element.children.push_back({ QString(), 0, element.from + found.capturedStart(), element.from + found.capturedEnd(), true, {} });
+    }
+}
+
 /// Behind the start tag of the element; its end belongs to it.
-void readChildren(QXmlStreamReader &xml, Node &parent, int depth)
+void readChildren(const QString &text, QXmlStreamReader &xml, Node &parent, int depth)
 {
     while (!xml.atEnd()) {
         const int from = int(xml.characterOffset());
@@ -35,7 +69,8 @@ void readChildren(QXmlStreamReader &xml, Node &parent, int depth)
             child.name = xml.name().toString();
             child.shapeId = xml.attributes().value(QLatin1String("spid")).toUInt();
             child.from = from;
-            readChildren(xml, child, depth + 1);
+            findBadValues(text, xml.attributes(), int(xml.characterOffset()), child);
+            readChildren(text, xml, child, depth + 1);
             child.to = int(xml.characterOffset());
             parent.children.push_back(std::move(child));
             break;
@@ -100,7 +135,7 @@ QByteArray withoutMissingTargets(const QByteArray &timing, const std::function<b
     const QString text = QString::fromUtf8(timing);
     QXmlStreamReader xml(text);
     Node root;
-    readChildren(xml, root, 0);
+    readChildren(text, xml, root, 0);
     if (xml.hasError())
         return timing;
     if (Pruner(isThere).prune(root))

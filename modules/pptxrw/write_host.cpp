@@ -76,6 +76,14 @@ QString WriteHost::slideAddress(int number)
     return meant.mark.isEmpty() ? QString() : awaitedAddress(meant);
 }
 
+int WriteHost::slideId(int number, int known)
+{
+    if (m_pages.source || m_pages.isInMemory) // whoever writes a file sees where the slide is by then
+        return known;
+    const PageNames::Page *slide = m_pages.findSlide(number & int(SlideNumberMask));
+    return slide ? int(slide->id) : 0;
+}
+
 void WriteHost::keepTableStyle(const objtable::TableStyle &style)
 {
     tableStyles.add(style.id, style.markup);

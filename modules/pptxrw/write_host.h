@@ -57,6 +57,7 @@ public:
     bool drawPicture(drawing::AbstractShape *, drawing::Fill &picture) override;
     QString slidePart(int number) override { return m_pages.slidePart(number); }
     QString slideAddress(int number) override;
+    int slideId(int number, int known) override;
     void keepTableStyle(const objtable::TableStyle &style) override;
 
     TableStyleList tableStyles;

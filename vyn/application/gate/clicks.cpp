@@ -67,7 +67,8 @@ bool Gate::mayBePrivate(const Asker &asker, const QString &file, Click click)
     // Lessons lead on to others that are in the menu which opened them, and not to all that lies around it.
     KVPresentations *open = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
-        const QString folder = presentation->hasFile() && presentation->showWindows()->GetCount() ? QFileInfo(presentation->fullPath()).path() : QString();
+        const bool isMenu = presentation->hasFile() && presentation->showWindows()->GetCount() && Asker::of(presentation) != asker;
+        const QString folder = isMenu ? QFileInfo(presentation->fullPath()).path() : QString();
         if (!folder.isEmpty() && cameAlong(asker.m_path, folder) && cameAlong(file, folder) && leadsTo(presentation, file))
             return false;
     }

@@ -677,7 +677,8 @@ QVector<Pass> Gate::ask(const Asker &asker, Wish wish, const QStringList &wanted
         const Stamp asked = stampOf(asker.m_path);
         const uint32_t flags = BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger | (wish == Wish::OpenToVisitors ? uint32_t(BoxMayBeAlone) : 0);
         if (zTickBox(parent, question.text, flags, question.buttons, question.tick, &isTicked) != AnswerYes) {
-            for (const QString &target : isTicked ? now : QStringList())
+            const bool isClick = wish == Wish::OpenDocuments || wish == Wish::OpenAddress; // whoever clicks again wants to be asked again
+            for (const QString &target : isTicked && !isClick ? now : QStringList())
                 s_refused[asker.m_life].insert(nameOf(asker, wish, subjectOf(asker, wish, target)));
             break;
         }

@@ -362,6 +362,17 @@ QString placeOfCopy(KVPresentation *presentation, const QString &ending)
     return QDir(folder).filePath((mayBeOther ? freeName(folder, name) : name) + ending);
 }
 
+/// path: the name that people gave them all.
+static QString folderOfSlides(const QString &path) { return QFileInfo(path).path() + QLatin1Char('/') + QFileInfo(path).completeBaseName(); }
+
+bool mayReplacePictures(KVPresentation *presentation, const QString &folder, const QString &format)
+{
+    const QStringList there = QDir(folder).entryList({ text("Slide%1.%2").arg(QStringLiteral("*"), format) }, QDir::Files);
+    const QString question = text("There are pictures of slides in this folder. Do you want to replace them?");
+    return there.isEmpty()
+        || presentation->application()->showMessageBox(folder + QLatin1Char('\n') + question, BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes;
+}
+
 /// Administrators may want to know who can read what leaves this desk.
 static bool hasWantedReaders(KVPresentation *presentation, IKShellService *shell)
 {
@@ -526,6 +537,9 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
     case FileWay::Pictures:
         if (!askForSlides(presentation, shell, &request.onlySlide))
             return S_FALSE;
+        // The name stood for one file when the dialog asked about it.
+        if (request.onlySlide < 0 && !mayReplacePictures(presentation, folderOfSlides(request.path), QFileInfo(request.path).suffix()))
+            return S_FALSE;
         break;
     case FileWay::Module:
         if (!mayLosePassword(presentation, request.format))
@@ -563,12 +577,8 @@ static HRESULT exportByUser(KVPresentation *presentation, IKShellService *shell,
         application->showMessageBox(exportFailureText(request.path, hr), BoxWarning);
         return hr;
     }
-    if (type->way == FileWay::Pictures && request.onlySlide < 0) {
-        const QFileInfo file(request.path);
-        application->showMessageBox(
-            withNames(EachSlideIsAFile.text(), { file.path() + QLatin1Char('/') + file.completeBaseName() }),
-            BoxInformation);
-    }
+    if (type->way == FileWay::Pictures && request.onlySlide < 0)
+        application->showMessageBox(withNames(EachSlideIsAFile.text(), { folderOfSlides(request.path) }), BoxInformation);
     return S_FALSE;
 }
 

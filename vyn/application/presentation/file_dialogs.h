@@ -26,6 +26,8 @@ QString fileNameFromTitleText(QString title);
 QString folderOfCopies(KVPresentation *presentation);
 /// The same with a name. Elsewhere than beside the presentation, and behind a link, people have other things of that name: none that is there.
 QString placeOfCopy(KVPresentation *presentation, const QString &ending);
+/// Asks where a folder holds slides as pictures already. format: without its dot.
+bool mayReplacePictures(KVPresentation *presentation, const QString &folder, const QString &format);
 /// Any file that the user picks; empty when he changes his mind. kinds: "name|pattern|…", all files without them.
 QString chooseAnyFile(KVApplication *application, const QString &title, const QString &kinds = {});
 /// Opens what the user chooses, several files at once if he likes.

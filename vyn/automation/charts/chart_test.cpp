@@ -74,7 +74,7 @@ TEST_F(ChartObjects, chartsHaveTheFontsThatTheirPresentationBrought)
     const QString name = QStringLiteral("Figures of the House");
     zbase::tv_stdptr<IKFontTable> table;
     program.application->presentations()->presentationAt(0)->coreDocument()->getFontTable(table.put());
-    static_cast<KFontTable *>(table.get())->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(strangerFont(), name, 0) }));
+    static_cast<KFontTable *>(table.get())->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(strangersDigits(), name, 0) }));
     EXPECT_TRUE(TxFonts::installedFamily(name).isEmpty());
     chart::KCTChartLayer *layer = chart::chartOf(getCoreShapeOfApiShape(shape.get()));
     layer->edit([&name](chart::Node &root) {

@@ -84,9 +84,9 @@ HRESULT setMacros(ISlideBase *page, const QString &text)
     return presentation->canEdit() ? setMacrosIn(page->getRecord(), text) : E_ACCESSDENIED;
 }
 
-void markArrival(ISlideBase *page)
+static void markArrivalOf(KDTDAtom *record, const QString &arrival)
 {
-    const RawParts before = page->getRecord()->rawParts();
+    const RawParts before = record->rawParts();
     const RawParts::Part *macros = partOf(before);
     if (!macros)
         return;
@@ -95,17 +95,37 @@ void markArrival(ISlideBase *page)
         if (part.name == kType && part.owner != macros->owner) // a page has one text, whatever a file says
             continue;
         if (part.name == kType)
-            part.owner = kArrived + QString::number(QRandomGenerator::system()->generate64(), 16);
+            part.owner = kArrived + arrival;
         marked.append(part);
     }
-    page->getRecord()->setRawParts(marked);
+    record->setRawParts(marked);
 }
 
-QString arrivalOf(ISlideBase *page)
+void markArrival(ISlideBase *page) { markArrivalOf(page->getRecord(), QString::number(QRandomGenerator::system()->generate64(), 16)); }
+
+static const QLatin1String kOfTemplate("of-"); ///< its name follows
+
+void markTemplate(KPresentation *presentation, const QString &file)
 {
-    const RawParts::Part *part = partOf(page->getRecord()->rawParts());
+    const QString arrival = kOfTemplate + QString::fromLatin1(file.toUtf8().toHex());
+    markArrivalOf(presentation->getRecord(), arrival);
+    for (ISlideBase *page : allPages(presentation))
+        markArrivalOf(page->getRecord(), arrival);
+}
+
+QString templateOfArrival(const QString &arrival)
+{
+    return arrival.startsWith(kOfTemplate) ? QString::fromUtf8(QByteArray::fromHex(arrival.mid(kOfTemplate.size()).toLatin1())) : QString();
+}
+
+static QString arrivalIn(const KDTDAtom *record)
+{
+    const RawParts::Part *part = partOf(record->rawParts());
     return part && part->owner.startsWith(kArrived) ? part->owner.mid(kArrived.size()) : QString();
 }
+
+QString arrivalOf(ISlideBase *page) { return arrivalIn(page->getRecord()); }
+QString arrivalOf(KPresentation *presentation) { return arrivalIn(presentation->getRecord()); }
 
 static QStringList namesIn(const QString &text, const QRegularExpression &heading)
 {

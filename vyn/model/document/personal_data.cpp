@@ -5,11 +5,18 @@
 
 #include <algorithm>
 
+static const QString kOwner = QStringLiteral("attributes/presentation"), kSwitch = QStringLiteral("removePersonalInfoOnSave");
+
 bool staysNameless(const zav::RawParts &document)
 {
-    const zav::RawParts::Part *part = document.find(QStringLiteral("attributes/presentation"), QStringLiteral("removePersonalInfoOnSave"));
+    const zav::RawParts::Part *part = document.find(kOwner, kSwitch);
     const QByteArray asked = part ? part->bytes->read() : QByteArray();
     return asked == "1" || asked == "true";
+}
+
+void keepNames(zav::RawParts &document)
+{
+    document.remove(kOwner, kSwitch);
 }
 
 bool isPersonalProperty(const QString &name)

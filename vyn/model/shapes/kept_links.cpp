@@ -16,6 +16,8 @@ bool KeptLinks::changeIn(zav::RawParts &kept) const
     zav::RawParts changed;
     for (zav::RawParts::Part part : kept.parts()) {
         const QString target = isLink(part) ? QString::fromUtf8(part.bytes->read()) : QString(), now = changedTarget(target, part.name, change);
+        if (losesServers && leadsOut(target) && !part.name.endsWith(QLatin1String("/oleObject"))) // people see where those lead
+            continue;
         if (now != target)
             part.bytes = zbase::byteSource(now.toUtf8());
         changed.append(part);

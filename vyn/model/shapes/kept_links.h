@@ -12,6 +12,7 @@ class AbstractShape;
 struct KeptLinks {
     std::function<QString(const QString &)> change; ///< answers what takes the place of a link
     std::function<bool(const zav::RawParts::Part &)> isMeant; ///< of those that no click follows
+    bool losesServers = false; ///< nobody sees these links here, but other programs ask there for what they show
 
     /// False when nothing changed.
     bool changeIn(zav::RawParts &kept) const;

@@ -12,7 +12,9 @@
 #include "vyn/application/windows/show/slide_show_window.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/comment_authors.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
@@ -100,6 +102,29 @@ TEST_F(WindowNoticesTest, nobodyAgreesToANoticeBeforeItCouldBeRead)
     for (time.start(); time.elapsed() < 1500;)
         QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
     EXPECT_FALSE(isThereAfterClick());
+}
+
+// A stranger's switch made "Author: I agree" of what Ann had written.
+TEST_F(WindowNoticesTest, whoWritesRemarksHearsThatTheyWouldLoseTheirNames)
+{
+    zav::KDTDAtom *record = second->coreDocument()->getRecord();
+    zav::RawParts raw = record->rawParts();
+    raw.append({ QStringLiteral("attributes/presentation"), QStringLiteral("removePersonalInfoOnSave"), {}, zbase::byteSource("1") });
+    record->setRawParts(raw);
+    const auto isTold = [&] {
+        KxVynDrTipWidget bar(second, nullptr);
+        QCoreApplication::processEvents();
+        return second->notices().all().count(KPresentationNotices::Nameless) == 1;
+    };
+    EXPECT_FALSE(isTold()) << "there is nobody to name";
+    zbase::tv_stdptr<ICommentAuthors> authors;
+    second->coreDocument()->getCommentAuthors(authors.put());
+    authors->FindOrAdd(u"Ann", u"A");
+    ASSERT_TRUE(isTold());
+    KxVynDrTipWidget bar(second, nullptr);
+    bar.findChild<QPushButton *>()->click();
+    EXPECT_FALSE(staysNameless(record->rawParts()));
+    EXPECT_FALSE(isTold());
 }
 
 TEST_F(WindowNoticesTest, readersHearThatOthersAreDoneHoweverSoonThatIs)

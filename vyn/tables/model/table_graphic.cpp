@@ -11,6 +11,8 @@
 #include "core/layer/layer_types.h"
 #include "core/layer/visual.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/cell_formats.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_selection.h"
@@ -325,6 +327,12 @@ TableStylePtr TableGraphic::style() const
     if (data().style)
         return data().style;
     return TableStyleManager::find(data().styleId.isEmpty() ? QByteArray(TableStyleManager::Plain) : data().styleId);
+}
+
+void TableGraphic::setStyle(const QByteArray &id)
+{
+    ISlideBase *page = id.isEmpty() || !frame() ? nullptr : getSlideBase(frame());
+    setStyle(id, TableStyleManager::stylesOf(page ? page->getPresentation() : nullptr).value(id.toUpper()));
 }
 
 void TableGraphic::setStyle(const QByteArray &id, TableStylePtr style)

@@ -120,8 +120,10 @@ public:
     // --- Style
     TableStylePtr style() const;
     const QByteArray &styleId() const { return data().styleId; }
+    /// As the presentation has it, so that others will see the same; else as everybody knows it.
+    void setStyle(const QByteArray &id);
     /// Null: one that every presentation knows, by its id.
-    void setStyle(const QByteArray &id, TableStylePtr style = {});
+    void setStyle(const QByteArray &id, TableStylePtr style);
     unsigned options() const { return data().options; }
     void setOptions(unsigned options);
     bool uses(KTableStyleOptions option) const { return data().options & option; }

@@ -14,6 +14,7 @@
 #include "core/runtime/product.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/thread_pool.h"
+#include "core/store/raw_parts.h"
 #include "core/text/embedded_fonts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
@@ -26,7 +27,9 @@
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/document/all_pages.h"
+#include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/comment_authors.h"
 #include "vyn/model/slides/flash_objects.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -180,6 +183,16 @@ void checkLinks(KVPresentation *presentation, bool mayAsk)
         presentation->application()->showMessageBox(missingChart.text(), BoxWarning);
 }
 
+void keepTheNames(KVPresentation *presentation)
+{
+    presentation->notices().remove(KPresentationNotices::Nameless);
+    zav::KDTDAtom *record = presentation->coreDocument()->getRecord();
+    zav::RawParts kept = record->rawParts();
+    keepNames(kept);
+    record->setRawParts(kept);
+    presentation->setSaved(false);
+}
+
 constexpr Row kRows[] = {
     { KPresentationNotices::Damaged, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” is damaged. You see what could be read."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Details…"), showDamage },
@@ -200,6 +213,8 @@ constexpr Row kRows[] = {
     { KPresentationNotices::HasMacros,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” brings macros of another program. They don't run, and stay in the file."), nullptr,
         nullptr },
+    { KPresentationNotices::Nameless, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Saving “%1” takes people's names off its comments and properties."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Keep the Names"), keepTheNames },
     { KPresentationNotices::HasLinks,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” shows what other files held once. Nothing is read from them unless you say so."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Links to Files…"), showLinks },
@@ -276,6 +291,7 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
             presentation->notices().add(KPresentationNotices::FlashObjects);
         checkLinks(presentation, mayAsk);
     });
+    QTimer::singleShot(0, this, &KxVynDrTipWidget::tellOfLostNames);
 }
 
 void KxVynDrTipWidget::setWanted(bool wanted)
@@ -286,6 +302,7 @@ void KxVynDrTipWidget::setWanted(bool wanted)
 
 void KxVynDrTipWidget::lookForNewer()
 {
+    tellOfLostNames();
     // Its server may be silent.
     inBackground(&m_presentation->notices(), [this, alive = QPointer<QObject>(this), path = m_presentation->fullPath()]() -> std::function<void()> {
         const QFileInfo file(path);
@@ -318,6 +335,23 @@ void KxVynDrTipWidget::tellWhoHasIt(const QString &user)
     isTaken && !isReader ? notices.add(KPresentationNotices::Taken, user) : notices.remove(KPresentationNotices::Taken);
     if (isReader)
         isTaken ? notices.remove(KPresentationNotices::Free) : notices.add(KPresentationNotices::Free);
+}
+
+void KxVynDrTipWidget::tellOfLostNames()
+{
+    KPresentationNotices &notices = m_presentation->notices();
+    KPresentation *document = m_presentation->coreDocument();
+    zbase::tv_stdptr<ICommentAuthors> authors;
+    if (!document || notices.isSettled(KPresentationNotices::Nameless) || !staysNameless(document->getRecord()->rawParts())
+        || FAILED(document->getCommentAuthors(authors.put())) || !authors)
+        return;
+    for (int i = 0; i < authors->Count(); ++i) {
+        zbase::tv_stdptr<ICommentAuthor> author;
+        if (FAILED(authors->Item(i, author.put())) || toQString(author->GetName()) == QLatin1String(kNamelessAuthor))
+            continue;
+        notices.settle(KPresentationNotices::Nameless); // once is enough
+        return notices.add(KPresentationNotices::Nameless);
+    }
 }
 
 void KxVynDrTipWidget::showNext()

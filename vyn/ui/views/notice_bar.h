@@ -30,6 +30,8 @@ private:
     /// Others may save the file, put another one in its place, or work with it.
     void lookForNewer();
     void tellWhoHasIt(const QString &user);
+    /// Whoever made the presentation may have asked that saving takes the names off remarks, also those that people write now.
+    void tellOfLostNames();
 
     KVPresentation *const m_presentation;
     QLabel *m_text;

@@ -20,7 +20,6 @@
 #include <QComboBox>
 #include <QCoreApplication>
 #include <QDialogButtonBox>
-#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QFormLayout>
@@ -131,10 +130,7 @@ void KxExportPicturesDlg::accept()
     request.format = m_format->currentData().toString();
     request.width = m_width->value();
     request.slides = chosenSlides();
-    const QStringList there = QDir(request.folder).entryList({ tr("Slide") + QLatin1String("*.") + request.format }, QDir::Files);
-    const QString question = tr("There are pictures of slides in this folder. Do you want to replace them?");
-    if (request.folder.isEmpty()
-        || (!there.isEmpty() && zMessageBox(this, question, windowTitle(), BoxYesNo | BoxQuestion) != AnswerYes))
+    if (request.folder.isEmpty() || !mayReplacePictures(m_presentation.get(), request.folder, request.format))
         return;
     QString problem;
     CopyJob *job = startPictures(m_presentation.get(), request, &problem);

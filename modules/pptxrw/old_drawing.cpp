@@ -1,0 +1,99 @@
+#include "modules/pptxrw/old_drawing.h"
+
+#include "core/markup/xml_reader.h"
+
+#include <QSet>
+
+#include <algorithm>
+
+namespace pptxrw {
+
+using namespace xml::literals;
+using Part = zav::RawParts::Part;
+
+static bool isOldDrawing(const Part &part)
+{
+    return part.name.endsWith(QLatin1String("/vmlDrawing"));
+}
+
+/// Some elements say "1026" for "_x0000_s1026".
+static QString numberOf(const QString &name)
+{
+    return name.mid(name.lastIndexOf(QLatin1Char('s')) + 1);
+}
+
+static QSet<QString> namedShapes(const QByteArray &page)
+{
+    QSet<QString> names;
+    for (const uint64_t element : { "oleObj"_x, "control"_x, "legacyDrawing"_x }) {
+        xml::Reader reader(page);
+        if (!reader.readRoot())
+            continue;
+        for (const std::string_view name : reader.valuesOf(element, "spid"_x))
+            names.insert(numberOf(QString::fromUtf8(name.data(), int(name.size()))));
+    }
+    return names;
+}
+
+/// Empty when no shape is left.
+static QByteArray withShapes(const QByteArray &drawing, const QSet<QString> &names)
+{
+    xml::Reader reader(drawing);
+    if (names.isEmpty() || !reader.readRoot())
+        return {};
+    const char *const begin = reader.document().constData();
+    QByteArray left;
+    int done = 0;
+    bool isLast = true, isAny = false; // the one before stays
+    const auto passTo = [&](int at) {
+        left += isLast ? drawing.mid(done, at - done) : QByteArray();
+        done = at;
+    };
+    for (xml::Children shape(reader); shape.next();) {
+        const std::string_view whole = reader.whole();
+        if (!whole.data())
+            return drawing;
+        passTo(int(whole.data() - begin));
+        const bool isNamed = names.contains(numberOf(reader.string("id"_x))) || names.contains(numberOf(reader.string(xml::Ns::Other, "spid"_x)));
+        isAny = isAny || isNamed;
+        isLast = isNamed || reader.name() == "shapetype"_x || reader.name() == "shapelayout"_x;
+    }
+    if (!isAny || reader.failed())
+        return isAny ? drawing : QByteArray();
+    passTo(drawing.lastIndexOf("</"));
+    return left + drawing.mid(done);
+}
+
+zav::RawParts withoutOldDrawing(const zav::RawParts &page)
+{
+    if (std::none_of(page.parts().begin(), page.parts().end(), isOldDrawing))
+        return page;
+    zav::RawParts rest;
+    for (const Part &part : page.parts()) {
+        if (!isOldDrawing(part))
+            rest.append(part);
+    }
+    return rest;
+}
+
+zav::RawParts usedOldDrawing(const zav::RawParts &page, xml::Writer &written)
+{
+    zav::RawParts used;
+    for (const Part &drawing : page.parts()) {
+        if (!isOldDrawing(drawing) || drawing.contentType.isEmpty())
+            continue;
+        const QByteArray markup = withShapes(drawing.bytes->read(), namedShapes(written.finish()));
+        if (markup.isEmpty())
+            continue;
+        used.append({ drawing.owner, drawing.name, drawing.contentType, zbase::byteSource(markup, drawing.bytes->name()) });
+        const QString begin = drawing.owner + QLatin1Char('#');
+        for (const Part &part : page.parts()) {
+            const QByteArray id = part.owner.mid(begin.size()).section(QLatin1Char('#'), 0, 0).toUtf8();
+            if (part.owner.startsWith(begin) && (markup.contains('"' + id + '"') || markup.contains('\'' + id + '\'')))
+                used.append(part);
+        }
+    }
+    return used;
+}
+
+}
