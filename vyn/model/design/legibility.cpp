@@ -47,6 +47,7 @@
 #include <functional>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <set>
 #include <unordered_map>
 
@@ -1408,9 +1409,11 @@ public:
         const QRectF box(coveredBy(*m_shape).topLeft() / EmuPerTwip, coveredBy(*m_shape).size() / EmuPerTwip);
         if (!hidesAll(groundAt(within(page, box).center())))
             return false;
-        const VisualsForNow measured(m_page->getSlideLayer());
-        auto *visual = m_shape->textFrame() == m_frame ? upToDateText(m_shape) : nullptr;
-        const QRectF place = within(page, visual ? visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&run, true, 0))).boundingRect() : box);
+        if (!m_measured) {
+            m_measured.emplace(m_page->getSlideLayer());
+            m_visual = m_shape->textFrame() == m_frame ? upToDateText(m_shape) : nullptr;
+        }
+        const QRectF place = within(page, m_visual ? m_visual->calcTransFromCurrent2Root().map(QPolygonF(m_visual->calcTextRegion(&run, true, 0))).boundingRect() : box);
         constexpr int Steps = 4;
         for (int i = 0; i <= Steps * Steps; ++i) {
             if (!hidesAll(groundAt(place.topLeft() + QPointF(place.width() * (i % Steps + 0.5) / Steps, place.height() * (i / Steps % Steps + 0.5) / Steps))))
@@ -1437,6 +1440,8 @@ private:
     drawing::AbstractShape *m_shape;
     ISlideBase *m_page; ///< null: nobody knows what lies there
     drawing::FillFetcher m_own;
+    std::optional<VisualsForNow> m_measured; ///< once somebody asked where words lie
+    drawing::AbstractTextframeVisual *m_visual = nullptr;
 };
 
 }
