@@ -208,7 +208,7 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
                     readMediaExtension(c, shape->media(), m_medium);
             }
             break;
-        default: dml::keepElement(c, "nvPr/media");
+        default: dml::keepKnownElement(c, "nvPr/media");
         }
     }
 }
@@ -233,7 +233,7 @@ void ReadHost::importMedia(dml::ReadContext &c, AbstractShape *shape)
         shape->setMediaType(isVideo ? MediaVideoFile : MediaSoundFile);
         c.raw->append({ QStringLiteral("nvPr/mediaDigest"), mediaDigest(medium.get()), {}, zbase::byteSource({}) });
     }
-    dml::keepElement(c, "nvPr/media");
+    dml::keepKnownElement(c, "nvPr/media");
 }
 
 void ReadHost::importActions(dml::ReadContext &c, AbstractShape *shape, tv_stdptr<IUnknown> &runActions)
