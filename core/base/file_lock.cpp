@@ -1,6 +1,7 @@
 #include "core/base/file_lock.h"
 #include "core/base/compound_file.h"
 #include "core/base/files.h"
+#include "core/base/files_beside.h"
 #include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/base/strings.h"
@@ -305,10 +306,14 @@ static QString inOneLine(const QString &name)
 
 QString fileLockOwner(const QString &path)
 {
-    if (const OtherLock other = otherLockOf(realPath(path)); other.isThere())
-        return inOneLine(other.user);
-    const QByteArray record = readOwnerFile(ownerFileOf(realPath(path)));
-    return inOneLine(record.isEmpty() ? userInside(realPath(path)) : userIn(record));
+    const QString real = realPath(path);
+    if (const OtherLock other = otherLockOf(real); other.isThere()) {
+        // An archive may bring the lock along, and its maker's words in it.
+        const bool wasPacked = !isNetworkPath(real) && cameTogether(otherLockFileOf(real), real);
+        return wasPacked ? QString() : inOneLine(other.user);
+    }
+    const QByteArray record = readOwnerFile(ownerFileOf(real));
+    return inOneLine(record.isEmpty() ? userInside(real) : userIn(record));
 }
 
 QString fileLockMachine(const QString &path)

@@ -18,6 +18,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QProcess>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QThread>
 #include <QtEndian>
@@ -506,6 +507,8 @@ TEST(FileLock, ofOtherOfficeProgramsCountsForADay)
         ASSERT_TRUE(file.open(QFile::ReadWrite) && file.setFileTime(QDateTime::currentDateTime().addSecs(-3600 * c.hours), QFileDevice::FileModificationTime));
         file.close();
         EXPECT_EQ(c.isHeld, !_XFileCanLockForRW(wstr(path)));
+        EXPECT_EQ("", fileLockOwner(path)) << "an archive brought both: these words may be anybody's";
+        const QScopedValueRollback<int> cameLater(secondsToUnpack, -1);
         EXPECT_EQ(QString::fromUtf8(c.user), fileLockOwner(path));
         EXPECT_EQ(c.isHeld ? "desk7" : "", fileLockMachine(path));
     }

@@ -103,11 +103,12 @@ public:
     }
     /// While parts of another document come in, or of this one from when it lay in another folder.
     using Moved = std::function<IncomingLink(const QString &)>;
-    void setIncoming(Moved moved, bool isOwn = false)
+    void setIncoming(Moved moved, bool isOwn = false, bool isOfStrangers = false)
     {
         const std::lock_guard lock(m_mutex);
         m_moved = std::move(moved);
         m_isOwn = isOwn;
+        m_takesInStrangers = isOfStrangers && !isOwn;
         m_holdsOwnFiles = m_holdsOwnFiles && (!m_moved || isOwn);
     }
     bool isMoving() const
@@ -132,6 +133,15 @@ public:
         const std::lock_guard lock(m_mutex);
         return m_moved && !m_isOwn;
     }
+    /// Of one that others made.
+    bool isTakingInStrangers() const
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_moved && m_takesInStrangers;
+    }
+    /// Others made all of this document, which lies in no folder: it was only read for its parts.
+    void setOfStrangers() { m_isOfStrangers = true; }
+    bool isOfStrangers() const { return m_isOfStrangers; }
     IncomingLink incoming(const QString &link) const
     {
         const auto moved = [this] {
@@ -146,7 +156,8 @@ private:
     mutable std::mutex m_mutex;
     QString m_path;
     Moved m_moved;
-    bool m_isOwn = false, m_holdsOwnFiles = false;
+    bool m_isOwn = false, m_takesInStrangers = false, m_holdsOwnFiles = false;
+    std::atomic<bool> m_isOfStrangers { false };
     QHash<QString, QString> m_movedLinks;
     QSet<QString> m_allowed, m_shown; ///< without links in them; strangers' documents name thousands
 

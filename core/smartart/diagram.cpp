@@ -169,23 +169,20 @@ QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size, const 
 }
 
 /// Other programs lay out the points once somebody edits there, and would show other words then than people saw.
-static bool saysWhatIsDrawn(DataModel &model, const Element &drawing)
+static bool saysWhatIsDrawn(DataModel &model, const Element &drawn)
 {
     const auto letters = [](const QString &text) { return text.simplified().remove(QLatin1Char(' ')); };
-    const Element *tree = drawing.child("dsp:spTree");
-    return !tree || std::all_of(tree->children.begin(), tree->children.end(), [&](const Element &drawn) {
-        const Element *text = drawn.child("dsp:txBody");
-        const QString seen = text ? letters(text->wholeText()) : QString(), id = drawn.attribute("modelId");
-        QString said;
-        bool isShown = false;
-        for (const QString &point : model.shownBy(id)) {
-            const Item *item = model.find(point);
-            isShown = isShown || item;
-            said += item ? letters(item->text()) : QString();
-        }
-        const auto isShape = [&id](const Element &shape) { return shape.attribute("modelId") == id; };
-        return seen.isEmpty() || (isShown ? said == seen : std::any_of(model.shapes.begin(), model.shapes.end(), isShape));
-    });
+    const Element *text = drawn.child("dsp:txBody");
+    const QString seen = text ? letters(text->wholeText()) : QString(), id = drawn.attribute("modelId");
+    QString said;
+    bool isShown = false;
+    for (const QString &point : model.shownBy(id)) {
+        const Item *item = model.find(point);
+        isShown = isShown || item;
+        said += item ? letters(item->text()) : QString();
+    }
+    const auto isShape = [&id](const Element &shape) { return shape.attribute("modelId") == id; };
+    return seen.isEmpty() || (isShown ? said == seen : std::any_of(model.shapes.begin(), model.shapes.end(), isShape));
 }
 
 // ---- Loading ----
@@ -251,7 +248,8 @@ void Diagram::load()
     const bool isDamaged = drawing && m_drawing.isNull(); // its beginning was seen
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
         m_drawing = drawnWhenOpened(parts);
-    m_hasOwnWords = !isDamaged && saysWhatIsDrawn(model, m_drawing);
+    const Element *tree = m_drawing.child("dsp:spTree");
+    m_hasOwnWords = !isDamaged && (!tree || std::all_of(tree->children.begin(), tree->children.end(), [this](const Element &drawn) { return saysWhatIsDrawn(model, drawn); }));
     takeOverShapes();
     if (const Scene3D now = m_group->scene3D(); now != dml::diagramSpace(parts.style)) {
         style.removeChildren("dgm:scene3d");
@@ -313,7 +311,7 @@ static bool isAsLaidOut(AbstractShape *shape)
     return !origin || origin->contentType == dml::shapeDigest(shape);
 }
 
-/// What people did to single shapes since they were laid out.
+/// What people did to single shapes since they were laid out, and the words that they see where a file's points say others.
 void Diagram::takeOverShapes()
 {
     const Element *tree = m_drawing.child("dsp:spTree");
@@ -322,10 +320,10 @@ void Diagram::takeOverShapes()
     std::vector<std::pair<AbstractShape *, const Element *>> changed;
     for (int i = 0; i < m_group->childCount(); ++i) {
         AbstractShape *shape = m_group->childAt(i);
-        if (isAsLaidOut(shape))
-            continue;
+        const bool isChanged = !isAsLaidOut(shape);
+        const zav::RawParts::Part *origin = isChanged || !m_hasOwnWords ? dml::diagramOrigin(shape) : nullptr;
         for (const Element &drawn : tree->children) {
-            if (drawn.attribute("modelId") == dml::diagramOrigin(shape)->name)
+            if (origin && drawn.attribute("modelId") == origin->name && (isChanged || !saysWhatIsDrawn(model, drawn)))
                 changed.emplace_back(shape, &drawn);
         }
     }

@@ -971,7 +971,7 @@ static int differenceOf(const QImage &one, const QImage &other)
     return sum;
 }
 
-/// Whether each digit is more like itself than like any other, in a usual font.
+/// Whether no digit is clearly more like another one than like itself, as usual fonts have them.
 static bool showsItsDigits(const QString &family, bool bold, bool italic)
 {
     static const std::vector<std::array<QImage, 10>> usual = [] {
@@ -998,16 +998,15 @@ static bool showsItsDigits(const QString &family, bool bold, bool italic)
         if (font.pathForGlyph(glyph.value(0)).isEmpty() || font.advancesForGlyphIndexes(glyph).value(0).x() < Narrowest * font.pixelSize())
             return known[key] = false;
         const QImage seen = pictureOf(font, char('0' + digit));
-        int nearest = 0, least = std::numeric_limits<int>::max();
+        int own = std::numeric_limits<int>::max(), least = own;
         for (const std::array<QImage, 10> &digits : usual) {
             for (int other = 0; other < 10; ++other) {
-                if (const int difference = differenceOf(seen, digits[size_t(other)]); difference < least) {
-                    least = difference;
-                    nearest = other;
-                }
+                int &nearest = other == digit ? own : least;
+                nearest = qMin(nearest, differenceOf(seen, digits[size_t(other)]));
             }
         }
-        isTrue = nearest == digit;
+        constexpr double Alike = 0.8; // some honest ones have a 1 that is as near to a 4; exchanged ones are far below
+        isTrue = least > Alike * own;
     }
     return known[key] = isTrue;
 }

@@ -14,11 +14,12 @@ int languageOfCapitals(const QString &text, int at, int language)
     static const QRegularExpression own(QStringLiteral("[çğıöşüÇĞİÖŞÜ]")),
         foreign(QStringLiteral("[qwx]|(ck|ff|gh|ll|ss|sh|th|ght|tion|sion|[b-df-hj-np-tvz]y)s?\\b"), QRegularExpression::CaseInsensitiveOption),
         english(QStringLiteral("\\b(and|for|from|of|the|to|you|your)\\b"), QRegularExpression::CaseInsensitiveOption);
+    constexpr int Near = 250; // letters that tell a language: whole lines would be read again for each letter of theirs
     const auto around = [&](const auto &belongs) {
         int start = at, end = at + 1;
-        while (start > 0 && belongs(text[start - 1]))
+        while (start > qMax(0, at - Near) && belongs(text[start - 1]))
             --start;
-        while (end < text.size() && belongs(text[end]))
+        while (end < qMin(text.size(), at + Near) && belongs(text[end]))
             ++end;
         return text.mid(start, end - start);
     };

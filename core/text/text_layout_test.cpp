@@ -11,6 +11,7 @@
 #include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
 #include "core/text/joined_letters.h"
+#include "core/text/letter_case.h"
 #include "core/text/math_face.h"
 #include "core/text/stranger_font_for_tests.h"
 #include "core/text/text_block.h"
@@ -29,6 +30,7 @@
 #include <QRegularExpression>
 #include <QTemporaryDir>
 
+#include <ctime>
 #include <random>
 
 namespace {
@@ -511,6 +513,16 @@ TEST(TextLayout, capitalsAreThoseOfTheLanguage)
         text.format(0, text.stream->GetLength() - 1, { { Chp::Language, one.language }, { Chp::Capitals, 2 } });
         EXPECT_EQ(one.capitals, text.layOut(0)->paragraphs()[0].layout->source().text.toStdString());
     }
+}
+
+// A text of a minute's reading took a minute.
+TEST(TextLayout, capitalsOfLongLinesAreFoundSoon)
+{
+    const QString line = QStringLiteral("in ").repeated(100000);
+    const std::clock_t start = std::clock();
+    for (int i = 0; i < line.size(); ++i)
+        ASSERT_EQ(line[i].toUpper(), shownCapital(line, i, 0x0409));
+    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 5);
 }
 
 TEST(TextLayout, greekCapitalsKeepTheirAccentsBesideOthers)

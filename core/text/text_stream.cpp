@@ -194,7 +194,10 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
     const bool isNewLine = removed && !text.isEmpty() && isEdge(pos - 1) && isEdge(pos + removed);
     const auto stays = [&](const TxLink &link) {
         const TxBeanGCPRange words = m_data.linkedWord(link.range);
-        const bool isOver = !text.isEmpty() && pos <= link.range.start && pos + removed >= link.range.end();
+        const int end = link.range.end() - (m_data.text.at(link.range.end() - 1) == QChar(TxParagraphMark)); // which nobody selects with the last word
+        const bool isOver = pos <= link.range.start && pos + removed >= end;
+        if (isOver && text.isEmpty())
+            return false; // nor does the line's end lead there alone
         return isSame || !endsWithItsWords(link.actions, m_data.text.mid(words.start, words.length), isNewLine ? Written::OverLine : isOver ? Written::OverLink : Written::InLink);
     };
     links.erase(std::remove_if(links.begin(), links.end(), stays), links.end());

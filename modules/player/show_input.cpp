@@ -126,7 +126,10 @@ void KShowView::follow(const SlideAction &action)
                 changeAfterDialogs(document.get(), [=] { KMacroStore::instance().run(macro, asker, nullptr, nullptr); });
             }, Qt::QueuedConnection);
     } else if (action.kind == RunVerb && action.event == SlideAction::OnClick) {
-        drawing::AbstractShape *shape = shapeOfSlide(m_order->slide(), action.shape);
+        ISlideBase *page = m_order->slide(); // things on others bear the same numbers
+        for (int above = action.pagesAbove; page && above; --above)
+            page = page->getFollowedSlide();
+        drawing::AbstractShape *shape = page ? shapeOfSlide(page, action.shape) : nullptr;
         auto *presentation = shape ? dynamic_cast<KVPresentation *>(documentOf(shape)) : nullptr;
         const QString shown = presentation ? OpenedObjects::get().fileToShow(presentation, shape) : QString();
         if (!shown.isEmpty())

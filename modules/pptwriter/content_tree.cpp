@@ -155,7 +155,19 @@ static void readArray(IKKernDataKeeper *array, ContentNode *to)
     }
 }
 
-void ContentNode::read(IKAttributes *attributes)
+/// Thousands of objects may be the same long file.
+static QByteArray held(const char *bytes, int size, ContentNode::Shared *shared)
+{
+    constexpr int Long = 1 << 16;
+    if (size < Long)
+        return { bytes, size };
+    QByteArray &known = (*shared)[size];
+    if (known.isEmpty() || memcmp(known.constData(), bytes, size_t(size)))
+        known = QByteArray(bytes, size);
+    return known;
+}
+
+void ContentNode::read(IKAttributes *attributes, Shared *shared)
 {
     uint32_t id = 0;
     const VARIANT *value = nullptr;
@@ -167,13 +179,13 @@ void ContentNode::read(IKAttributes *attributes)
             const VARIANT *size = nullptr; // stands behind them
             const auto *bytes = static_cast<const char *>(value->byref);
             if (SUCCEEDED(attributes->GetAt(++i, &id, &size)))
-                attribute.bytes = QByteArray(bytes, size->lVal);
+                attribute.bytes = held(bytes, size->lVal, shared);
         } else if (value->vt == VT_BYREF) {
             attribute.list = std::make_unique<ContentNode>(id);
-            attribute.list->read(static_cast<IKAttributes *>(value->byref));
+            attribute.list->read(static_cast<IKAttributes *>(value->byref), shared);
         } else if (const auto list = zbase::queryInterface<IKAttributes>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
             attribute.list = std::make_unique<ContentNode>(id);
-            attribute.list->read(list.get());
+            attribute.list->read(list.get(), shared);
         } else if (const auto array = zbase::queryInterface<IKKernDataKeeper>(value->vt == VT_UNKNOWN ? value->punkVal : nullptr)) {
             attribute.list = std::make_unique<ContentNode>(id);
             readArray(array.get(), attribute.list.get());
@@ -201,7 +213,7 @@ HRESULT ContentTree::AddAttributes(IKAttributes *attributes)
 {
     if (m_open.empty() || !attributes)
         return E_UNEXPECTED;
-    m_open.back()->read(attributes);
+    m_open.back()->read(attributes, &m_shared);
     return S_OK;
 }
 

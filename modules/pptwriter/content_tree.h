@@ -5,6 +5,8 @@
 #include "core/base/variant.h"
 #include "core/markup/content_events.h"
 
+#include <QHash>
+
 #include <functional>
 #include <memory>
 
@@ -41,7 +43,9 @@ public:
     void forEachNumber(uint32_t id, const std::function<void(int)> &see) const;
     void forEachList(uint32_t id, const std::function<void(const ContentNode &)> &see) const;
 
-    void read(IKAttributes *attributes);
+    /// shared: long bytes that were told before, by their size.
+    using Shared = QHash<int, QByteArray>;
+    void read(IKAttributes *attributes, Shared *shared);
 
     // For documents that are put together here. Only lists may be there several times.
     void set(uint32_t id, int value);
@@ -79,6 +83,7 @@ public:
 
 private:
     std::vector<ContentNode *> m_open;
+    ContentNode::Shared m_shared;
 };
 
 }

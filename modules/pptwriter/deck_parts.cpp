@@ -85,6 +85,19 @@ static int keptKind(const QString &contentType)
     return kinds.value(contentType.toLower(), -1);
 }
 
+/// Of many objects that share a file each brings it along.
+bool DeckParts::isStored(const zbase::ByteSourcePtr &part, const QByteArray &stored)
+{
+    if (!part || part->size() != stored.size())
+        return false;
+    if (m_lastSame.stored.isSharedWith(stored) && m_lastSame.checksum == part->checksum())
+        return true;
+    const bool isSame = part->read() == stored;
+    if (isSame)
+        m_lastSame = { stored, part->checksum() };
+    return isSame;
+}
+
 QByteArray DeckParts::withoutShared(const QByteArray &bytes, uint32_t object, const QByteArray &stored)
 {
     if (!bytes.contains("/media/") && !object)
@@ -101,7 +114,7 @@ QByteArray DeckParts::withoutShared(const QByteArray &bytes, uint32_t object, co
     QSet<QString> gone;
     opc::Relationships ways;
     for (opc::Relationship way : package->relationships(main->target)) {
-        if (object && !way.external && opc::Relationships::isType(way, "oleObject") && !shared.contains(way.target) && package->read(way.target) == stored) {
+        if (object && !way.external && opc::Relationships::isType(way, "oleObject") && !shared.contains(way.target) && isStored(package->source(way.target), stored)) {
             gone.insert(way.target);
             way.target = QLatin1String(kObjectAddress) + QString::number(object);
             way.external = true;
@@ -260,12 +273,20 @@ uint32_t DeckParts::addMedium(const ContentNode &medium)
     return m_lastObject;
 }
 
-uint32_t DeckParts::store(const QByteArray &storage) const
+uint32_t DeckParts::store(const QByteArray &storage)
 {
     constexpr int Packed = 1, LengthBefore = 4;
-    RecordWriter stored;
-    stored.add(RtExOleObjStorage, Bytes().u32(uint32_t(storage.size())).bytes(qCompress(storage).mid(LengthBefore)), Packed);
-    return m_store(stored.records());
+    constexpr int64_t Most = 64 << 20; // each object has a copy of its own, until thousands of one file would take gigabytes
+    if (m_lastStored.records.isEmpty() || !m_lastStored.storage.isSharedWith(storage)) {
+        RecordWriter stored;
+        stored.add(RtExOleObjStorage, Bytes().u32(uint32_t(storage.size())).bytes(qCompress(storage).mid(LengthBefore)), Packed);
+        m_lastStored = { storage, stored.records(), 0, 0 };
+    }
+    if (!m_lastStored.number || m_lastStored.written + m_lastStored.records.size() < Most) {
+        m_lastStored.number = m_store(m_lastStored.records);
+        m_lastStored.written += m_lastStored.records.size();
+    }
+    return m_lastStored.number;
 }
 
 uint32_t DeckParts::addObject(const ContentNode &object)

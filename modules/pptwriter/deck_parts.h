@@ -33,7 +33,7 @@ public:
     /// The same for a file of another program, or for a control.
     uint32_t addObject(const ContentNode &object);
     /// The number under which what another program stored can be found.
-    uint32_t store(const QByteArray &storage) const;
+    uint32_t store(const QByteArray &storage);
     /// What later versions add to the document.
     QByteArray laterRecords() const { return m_bullets.records() + m_tips.records(); }
 
@@ -66,6 +66,7 @@ private:
     void readPictures(const ContentNode &pictures);
     /// Its number, from 1 on.
     int storePicture(const PictureRecord &record);
+    bool isStored(const zbase::ByteSourcePtr &part, const QByteArray &stored);
     uint32_t addLink(const QString &target, const QString &place, const QString &shown, const QString &tip = {});
 
     std::vector<zbase::ByteSourcePtr> m_apart; ///< what small packages name by its place here
@@ -81,6 +82,15 @@ private:
     QByteArray m_pieces;
     RecordWriter m_objects, m_bullets, m_tips;
     const std::function<uint32_t(const QByteArray &)> m_store;
+    struct {
+        QByteArray storage, records;
+        int64_t written = 0; ///< of all its copies
+        uint32_t number = 0;
+    } m_lastStored;
+    struct {
+        QByteArray stored;
+        uint32_t checksum = 0;
+    } m_lastSame;
     std::vector<int> m_soundNumbers;
     std::vector<Sound> m_sounds;
     std::vector<const ContentNode *> m_links;

@@ -300,6 +300,33 @@ TEST(Buttons, ofAnotherPresentationAreMarkedWhateverLettersTheFileUses)
     }
 }
 
+// Five objects that shared some files held the window for as long as a thousand with files of their own.
+TEST(Buttons, areLookedForOnceInFilesThatManyShapesShare)
+{
+    struct Counted final : zbase::ByteSource {
+        int64_t size() const override { return bytes.size(); }
+        uint32_t checksum() const override { return 1; }
+        QByteArray read() const override { return ++reads, bytes; }
+        const QByteArray bytes = "<a/>";
+        mutable int reads = 0;
+    };
+    TestPresentation presentation;
+    const TestStep step(presentation);
+    ASSERT_EQ(S_OK, readBytes(presentation, deckWith(box(2, {}))));
+    drawing::AbstractShape *shape = presentation->slides()->item(0)->getShapeTree()->childAt(0);
+    const auto one = std::make_shared<Counted>(), other = std::make_shared<Counted>();
+    int first = 0;
+    for (int i = 0; i < 3; ++i) {
+        zav::RawParts kept;
+        kept.append({ QStringLiteral("graphicData#1"), QStringLiteral("x"), {}, one });
+        kept.append({ QStringLiteral("graphicData#2"), QStringLiteral("x"), {}, other });
+        shape->setRawParts(kept);
+        EXPECT_FALSE(markKeptMacros(shape, {}));
+        first = i ? first : one->reads + other->reads;
+    }
+    EXPECT_EQ(first, one->reads + other->reads);
+}
+
 TEST(Buttons, ofDiagramsAndChartsAreNotMadeByADocumentType)
 {
     using drawing::smartart::Element;

@@ -46,6 +46,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -753,6 +754,7 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
         }
         keepOtherParts(c, kKnownParts);
     });
+    reserveMissingTargets(page);
     if (isTakingIn() && !macrosOf(page).isEmpty()) {
         markArrival(page);
         m_host.hasOtherNames = true;

@@ -3,6 +3,7 @@
 #include "modules/pptxrw/read_host.h"
 
 class VynShapeTree;
+struct ICommentAuthors;
 struct IMaster;
 struct IMasterBase;
 struct ISlide;
@@ -14,6 +15,7 @@ struct ISlideShowSettings;
 
 #include <deque>
 #include <limits>
+#include <optional>
 
 namespace pptxrw {
 
@@ -110,6 +112,7 @@ private:
     void readAuthors(const QString &part);
     /// Authors of comments that come into a document with authors of its own.
     void adoptAuthors();
+    int authorHere(int id, ICommentAuthors *authors) const;
     /// Of the slide in that part.
     void readComments(const QString &slidePart, ISlide *slide);
 
@@ -124,7 +127,7 @@ private:
     zbase::tv_stdptr<IKFontTable> m_fonts;
     dml::ReadCache m_cache;
     QHash<QString, ISlideLayout *> m_layouts; ///< by part; the document holds them
-    QHash<int, int> m_authors; ///< ids that comments' authors have here, where they differ
+    std::optional<QHash<int, int>> m_authors; ///< ids that comments' authors have here, where they come from elsewhere
     QHash<QByteArray, std::vector<IMaster *>> m_copies; ///< designs that LibreOffice wrote, by their theme
     std::deque<std::pair<QString, unsigned>> m_slides; ///< that readDocument has still to read: part and id
     bool m_hasBegun = false;

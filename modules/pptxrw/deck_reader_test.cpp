@@ -412,7 +412,7 @@ TEST(DeckReader, slidesBringWhatBelongsToThem)
         { { "slideLayout", "layout.xml" }, { "notesSlide", "n1.xml" }, { "comments", "c1.xml" } });
     file.add("n1.xml", "notesSlide", page("notes", box(2, "<p:ph type=\"body\" idx=\"1\"/>")));
     file.add("c1.xml", "comments", "<p:cmLst><p:cm authorId=\"3\" dt=\"2007-10-23T09:14:49.723\" idx=\"1\">"
-        "<p:pos x=\"100\" y=\"20\"/><p:text>Why?</p:text></p:cm></p:cmLst>");
+        "<p:pos x=\"100\" y=\"20\"/><p:text>Why?</p:text></p:cm><p:cm authorId=\"4\" idx=\"1\"><p:text>I agree</p:text></p:cm></p:cmLst>");
     file.add("s2.xml", "slide",
         page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId2\" action=\"ppaction://hlinksldjump\"/>")),
         { { "slideLayout", "layout.xml" }, { "slide", "s1.xml" } });
@@ -451,6 +451,10 @@ TEST(DeckReader, slidesBringWhatBelongsToThem)
     p->getCommentAuthors(authors.put());
     ASSERT_EQ(S_OK, authors->Item(0, ann.put()));
     EXPECT_EQ(1, ann->GetLastIndex()) << "though the file doesn't say so";
+    authors->FindOrAdd(u"Ben", u"B");
+    tv_stdptr<IComment> forged;
+    ASSERT_EQ(S_OK, comments->Item(1, forged.put()));
+    EXPECT_EQ(u"?", std::u16string(forged->GetAuthorName())) << "nobody said that, and the next author didn't either";
     int x = 0, y = 0;
     comment->GetPosition(&x, &y);
     EXPECT_EQ(250, x);

@@ -250,19 +250,33 @@ void DeckReader::adoptAuthors()
 {
     xml::Reader reader(markupOf(related(m_main, "commentAuthors")));
     tv_stdptr<ICommentAuthors> authors;
-    if (!m_authors.isEmpty() || !reader.readRoot() || FAILED(m_presentation->getCommentAuthors(authors.put())))
+    if (m_authors)
+        return;
+    m_authors.emplace();
+    if (!reader.readRoot() || FAILED(m_presentation->getCommentAuthors(authors.put())))
         return;
     for (xml::Children child(reader); child.next();) {
-        m_authors.insert(int(reader.integer("id"_x)),
+        m_authors->insert(int(reader.integer("id"_x)),
             authors->FindOrAdd(wstr(reader.string("name"_x)), wstr(reader.string("initials"_x))));
     }
+}
+
+/// A comment of nobody mustn't become that of whoever gets its author's number next.
+int DeckReader::authorHere(int id, ICommentAuthors *authors) const
+{
+    tv_stdptr<ICommentAuthor> known;
+    if (m_authors ? m_authors->contains(id) : SUCCEEDED(authors->FindById(id, known.put())))
+        return m_authors ? m_authors->value(id) : id;
+    return authors->FindOrAdd(u"?", u"?");
 }
 
 void DeckReader::readComments(const QString &slidePart, ISlide *slide)
 {
     constexpr double TwipsPerUnit = 2.5; // places count in 1/576 inch
     tv_stdptr<ICommentAuthors> authors;
-    if (m_package && SUCCEEDED(m_presentation->getCommentAuthors(authors.put())))
+    if (FAILED(m_presentation->getCommentAuthors(authors.put())))
+        return;
+    if (m_package)
         readThreads(*m_package, m_main, slidePart, slide, authors.get());
     const QString part = related(slidePart, "comments");
     xml::Reader reader(markupOf(part));
@@ -276,15 +290,15 @@ void DeckReader::readComments(const QString &slidePart, ISlide *slide)
         if (reader.name() != "cm"_x || FAILED(comments->Add(comment.put())))
             continue;
         const int author = int(reader.integer("authorId"_x)), number = int(reader.integer("idx"_x));
-        comment->SetAuthorId(m_authors.value(author, author));
-        // Into a presentation that has comments already.
-        if (!m_authors.isEmpty())
+        comment->SetAuthorId(authorHere(author, authors.get()));
+        // Into a presentation that has comments already, or among those of others.
+        if (m_authors || comment->GetAuthorId() != author)
             numbers.add(comment.get(), author, number);
         else
             comment->SetIndex(number);
         // His next comment must not get the number of one that came with a slide.
         tv_stdptr<ICommentAuthor> writer;
-        if (authors && SUCCEEDED(authors->FindById(comment->GetAuthorId(), writer.put())))
+        if (SUCCEEDED(authors->FindById(comment->GetAuthorId(), writer.put())))
             writer->SetLastIndex(qMax(writer->GetLastIndex(), comment->GetIndex()));
         const QDateTime date = QDateTime::fromString(reader.string("dt"_x), Qt::ISODateWithMs);
         if (date.isValid()) {

@@ -17,7 +17,6 @@
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/all_pages.h"
-#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/drawn_on_pictures.h"
@@ -27,6 +26,7 @@
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_visitor.h"
@@ -135,8 +135,7 @@ void PageImport::adoptDesign(ISlideBase *page)
     if (!m_sourceIds.isEmpty())
         return;
     keepPlainLooks(page->getShapeTree(), scratch().presentation.get(), m_target);
-    if (animationKeeper())
-        animationKeeper()->designArrived(page);
+    designArrived(page, isFromStrangers(nullptr, m_target));
 }
 
 /// The page itself where it still is, else a copy of it.
@@ -468,7 +467,10 @@ HRESULT PageImport::shapesFrom(ISlideBase *page, VynShapeTree *tree, std::vector
         }
     }
     const int before = tree->childCount();
+    const SlideLinks links(m_target);
     const HRESULT result = m_reader.readShapesOnto(part, tree);
+    if (m_sourceIds.isEmpty() && isFromStrangers(nullptr, m_target))
+        links.adoptShows(scratch().presentation.get(), {});
     explainCharts(tree, before, page);
     if (ISlideBase *source = m_sourceIds.isEmpty() || m_keepsLook ? scratch().pages.value(part) : nullptr) {
         const VynShapeTree *from = source->getShapeTree();

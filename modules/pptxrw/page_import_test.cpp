@@ -734,6 +734,35 @@ TEST(PageImport, tablesBringTheirStylesIntoTheFile)
     EXPECT_EQ(0, listed(withUsual, "Ours"));
 }
 
+TEST(PageImport, newTablesLookAsTheFileDefinesTheirStyle)
+{
+    using namespace objtable;
+    const auto addTable = [](Deck &deck) {
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(deck.slide(0)->getShapeTree()->createDynamicShapeFactory());
+        auto *table = adopt<TableGraphic>(factory->createNormalShape(drawing::ShapeRect, false), new TableGraphic);
+        table->initialize(1, 2, QSize(1000000, 1000000));
+        table->setStyle(TableStyleManager::Default);
+        return table;
+    };
+    Deck plain({ "a" }), house, again;
+    EXPECT_EQ(TableStyleManager::find(TableStyleManager::Default), addTable(plain)->style());
+    ASSERT_EQ(S_OK, readBytes(house, savedBytes(plain)));
+    zav::RawParts kept = house->getRecord()->rawParts();
+    ASSERT_TRUE(TableStyleManager::listIn(kept));
+    zav::RawParts::Part list = *TableStyleManager::listIn(kept);
+    kept.remove(list.owner, list.name);
+    list.bytes = zbase::byteSource(list.bytes->read().replace("Medium Style 2", "House"), list.bytes->name());
+    kept.append(list);
+    house->getRecord()->setRawParts(kept);
+
+    EXPECT_EQ("House - Accent 1", addTable(house)->style()->name);
+    ASSERT_EQ(S_OK, readBytes(again, savedBytes(house)));
+    const drawing::ShapeTree *shapes = again.slide(0)->getShapeTree();
+    const auto *table = dynamic_cast<TableGraphic *>(shapes->childAt(shapes->childCount() - 1)->getGraphicData());
+    ASSERT_TRUE(table && table->style());
+    EXPECT_EQ("House - Accent 1", table->style()->name);
+}
+
 TEST(PageImport, filesKeepTheStyleOfNewTables)
 {
     Deck deck({ "a" }), again, unchanged;

@@ -62,7 +62,7 @@ SlideNumbers::SlideNumbers(const opc::Package &package, const QString &mainPart)
             number = next++;
         }
         if (!m_byId.contains(id))
-            m_byId.insert(id, number);
+            m_byId.insert(id, part);
         m_byPart.insert(part, { number, ++position });
     }
 }
@@ -86,6 +86,14 @@ QString SlideNumbers::address(const QString &part) const
     const auto slide = m_byPart.constFind(part);
     return slide == m_byPart.constEnd() ? QString()
                                         : QStringLiteral("%1,%2,Slide %2").arg(slide->first).arg(slide->second);
+}
+
+QString SlideNumbers::placeWritten(const QString &place, bool isCopied) const
+{
+    const int number = place.section(QLatin1Char(','), 0, 0).toInt();
+    if (number > 0 && !m_isInMemory)
+        return address(m_byId.value(unsigned(number)));
+    return isCopied && !place.startsWith(QLatin1String("-1,-1,")) ? QString() : place; // else it counts slides
 }
 
 int ReadHost::addBulletPicture(IKBlipAtom *picture)
@@ -397,6 +405,8 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     if (!link)
         return;
     LinkedPlace leadsTo = linkOfTarget(address, action);
+    if (leadsTo.address.isEmpty())
+        leadsTo.place = m_slides.placeWritten(leadsTo.place, c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn());
     if (!place.isEmpty())
         leadsTo.place = place;
     if (!leadsTo.address.isEmpty())

@@ -20,7 +20,9 @@ public:
     /// For markup that no file holds: parts are named by the slides' own numbers.
     static SlideNumbers inMemory();
 
-    int ofId(unsigned id) const { return m_byId.value(id); } ///< 0: no such slide
+    int ofId(unsigned id) const { return m_byPart.value(m_byId.value(id)).first; } ///< 0: no such slide
+    /// What a place means that the file only writes down. Its number may be that of a slide that people will add, or have where the page is copied to.
+    QString placeWritten(const QString &place, bool isCopied) const;
     int ofPart(const QString &part) const;
     /// The slide has another number here than the file thinks.
     void setPlace(const QString &part, int number, int position) { m_byPart.insert(part, { number, position }); }
@@ -28,7 +30,7 @@ public:
     QString address(const QString &part) const;
 
 private:
-    QHash<unsigned, int> m_byId;
+    QHash<unsigned, QString> m_byId; ///< the part
     QHash<QString, std::pair<int, int>> m_byPart; ///< number and position
     bool m_isInMemory = false;
 };

@@ -27,12 +27,7 @@ std::vector<TableStyleList::Style> TableStyleList::stylesIn(const QByteArray &li
 
 void TableStyleList::take(zav::RawParts &kept, dml::WriteContext &presentation)
 {
-    const QString place = QStringLiteral("relationships#");
-    const zav::RawParts::Part *found = nullptr;
-    for (const zav::RawParts::Part &part : kept.parts()) {
-        if (part.owner.startsWith(place) && part.name.endsWith(QLatin1String("/tableStyles")) && !part.contentType.isEmpty())
-            found = &part;
-    }
+    const zav::RawParts::Part *found = objtable::TableStyleManager::listIn(kept);
     if (!found)
         return;
     // Pictures of styles hang on the list: it goes with them as it is.
@@ -48,7 +43,7 @@ void TableStyleList::take(zav::RawParts &kept, dml::WriteContext &presentation)
         m_part = presentation.package->freeNameLike(QStringLiteral("ppt/tableStyles.xml"));
         presentation.package->reserve(m_part);
     }
-    presentation.relationships.append({ list.owner.mid(place.size()), list.name, m_part, false });
+    presentation.relationships.append({ list.owner.section(QLatin1Char('#'), 1), list.name, m_part, false });
     kept.remove(list.owner, list.name);
 }
 

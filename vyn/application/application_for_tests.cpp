@@ -34,7 +34,7 @@ int TestShell::MessageBoxA(const WCHAR *text, const WCHAR *, uint32_t flags)
 
 int TestShell::InputBox(int, IROStringsMap *question, IROStringsMap **reply, IUnknown *, void *)
 {
-    asked = mapValue(question, u"DefaultFileName");
+    asked = mapValue(question, u"DefaultFileName") + mapValue(question, u"PathFileName");
     if (chosen.isEmpty() && password.isEmpty())
         return 2;
     auto *map = new KAnswerMap;

@@ -22,7 +22,7 @@ public:
 
     QStringList told;
     int answer = 1; ///< 0: nobody is there
-    QString asked; ///< the name that a file dialog proposed
+    QString asked; ///< the name that a file dialog proposed, or the file whose password is wanted
     int options = 0; ///< 1: open as read-only
     int kind = 1; ///< the entry that he chooses with the name
     std::function<void()> whenTold; ///< may change his mind

@@ -2,7 +2,6 @@
 
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
-#include "core/base/files.h"
 #include "core/runtime/name_list.h"
 
 #include <QDialog>
@@ -31,11 +30,7 @@ int runPasswordDialog(int id, IROStringsMap *parameters, IROStringsMap **answer)
     QDialog dialog(dialogParent());
     dialog.setWindowTitle(QDialog::tr("Password"));
     auto *column = new QVBoxLayout(&dialog);
-    // People know the document, not its backup.
-    const QString path = mapValue(parameters, u"PathFileName");
-    QString document;
-    const bool isBackup = _zav_DecodeBackupFileName(wstr(path), &document);
-    auto *label = new QLabel(question(id, isBackup ? document : path));
+    auto *label = new QLabel(question(id, mapValue(parameters, u"PathFileName")));
     label->setWordWrap(true);
     label->setMinimumWidth(360);
     auto *edit = new QLineEdit;

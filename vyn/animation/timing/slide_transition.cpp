@@ -11,6 +11,8 @@
 
 #include <QRegularExpression>
 
+#include <tuple>
+
 using namespace xml::literals;
 
 namespace {
@@ -540,9 +542,11 @@ HRESULT changeTransition(ISlideBase *page, const std::function<void(KEzuSlideTra
 HRESULT inheritTransition(ISlideBase *slide)
 {
     for (ISlideBase *page = slide->getFollowedSlide(); page; page = page->getFollowedSlide()) {
-        const KEzuSlideTransition transition = slideTransition(page);
-        if (!(transition == KEzuSlideTransition()))
-            return setSlideTransition(slide, transition);
+        const KEzuSlideTransition of = slideTransition(page);
+        KEzuSlideTransition effect; // a speaker wonders about slides that go on by themselves, or sound
+        std::tie(effect.effect, effect.speed, effect.duration, effect.scriptNumber) = std::tie(of.effect, of.speed, of.duration, of.scriptNumber);
+        if (!(effect == KEzuSlideTransition()))
+            return setSlideTransition(slide, effect);
     }
     return S_OK;
 }

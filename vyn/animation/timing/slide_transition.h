@@ -57,7 +57,7 @@ bool hasSlideAnimation(ISlideBase *slide);
 HRESULT setSlideTransition(ISlideBase *slide, const KEzuSlideTransition &transition);
 /// The same change for all that follow a master or layout. Within the caller's step.
 HRESULT changeTransition(ISlideBase *page, const std::function<void(KEzuSlideTransition &)> &change);
-/// A new slide comes into view as its layout says, or the master. Within the caller's step.
+/// A new slide comes into view with the effect of its layout, or the master's. Within the caller's step.
 HRESULT inheritTransition(ISlideBase *slide);
 
 namespace xml {

@@ -65,6 +65,15 @@ TEST_F(SlideTransitionTest, readsWhatFilesSay)
     }
 }
 
+TEST_F(SlideTransitionTest, newSlidesTakeTheEffectOfTheirLayoutAlone)
+{
+    KEzuSlideTransition ofLayout { 3849, 2, 1200, false, 1500 };
+    ofLayout.sound.kind = KEzuSoundEffect::StopsPrevious;
+    ASSERT_EQ(S_OK, setSlideTransition(slide->getFollowedSlide(), ofLayout));
+    ASSERT_EQ(S_OK, inheritTransition(slide));
+    EXPECT_TRUE(slideTransition(slide) == (KEzuSlideTransition { 3849, 2, 1200 }));
+}
+
 TEST_F(SlideTransitionTest, keepsEveryEffectAndTheSound)
 {
     for (const int effect : { 0, 257, 258, 513, 770, 1026, 1287, 1537, 1793, 2056, 2306, 2568, 2820, 3074, 3588, 3845, 3848,

@@ -167,6 +167,15 @@ TEST(Backups, strangersNamedLikeThemReachNoOtherDocument)
     change(opened);
     EXPECT_EQ(S_OK, opened->Save());
     EXPECT_EQ(before, backup::versionOf(document));
+
+    // Nor the password of another one.
+    opened->put_Password(zbase::tv_bstr("word").get());
+    const QString lockedMail = backup::nameFor(mail, program.file("plan.pptx"), ".pptx"), own = backup::nameFor(program.application->autoRecoverFolder(), document, ".pptx");
+    for (const QString &path : { lockedMail, own }) {
+        ASSERT_EQ(S_OK, opened->writeCopy(path, FormatPptx));
+        EXPECT_FALSE(program.open(path));
+        EXPECT_EQ(path == own ? document : path, program.shell.asked);
+    }
 }
 
 TEST(Backups, andFilesAreKeptByDisksThatKnowNoRights)

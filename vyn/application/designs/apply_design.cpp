@@ -3,11 +3,11 @@
 #include "core/base/strings.h"
 #include "vyn/application/designs/design_copy.h"
 #include "vyn/io/filters/presentation_module.h"
-#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/design_names.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
@@ -87,13 +87,12 @@ IMaster *masterOf(ISlideBase *page)
     return dynamic_cast<IMaster *>(page);
 }
 
-void adoptDesigns(KPresentation *read)
+void adoptDesigns(KPresentation *read, bool areOfStrangers)
 {
-    const auto adopt = [](ISlideBase *page) {
+    const auto adopt = [areOfStrangers](ISlideBase *page) {
         for (drawing::AbstractShape *shape : collectSlideShapes(page, [](drawing::AbstractShape *) { return true; }))
             shape->setUserDrawn(false);
-        if (animationKeeper())
-            animationKeeper()->designArrived(page);
+        designArrived(page, areOfStrangers);
     };
     for (IMaster *master : mastersOf(read)) {
         adopt(master);

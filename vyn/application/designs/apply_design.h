@@ -54,5 +54,5 @@ HRESULT applyDesign(KPresentation *target, IMaster *design, const DesignUse &use
 IMaster *findEquivalentDesign(IMaster *design, IPresentation *among, bool withAdditions);
 /// The master that a slide or layout follows; a master is its own.
 IMaster *masterOf(ISlideBase *page);
-/// What a template has on its masters and layouts was drawn by its maker, not by the user, and lies still.
-void adoptDesigns(KPresentation *read);
+/// What a template has on its masters and layouts was drawn by its maker, not by the user, and does what designArrived leaves of it.
+void adoptDesigns(KPresentation *read, bool areOfStrangers);

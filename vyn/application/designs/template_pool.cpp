@@ -13,6 +13,7 @@
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 
@@ -132,7 +133,7 @@ HRESULT takeDesigns(OpenFreePresentationFileHelper &file, IMaster **shown)
 {
     if (!file.hasOwnDesign())
         return IoUnknownFormat;
-    adoptDesigns(file.document());
+    adoptDesigns(file.document(), isFromStrangers(file.document(), nullptr));
     *shown = masterOf(file.document()->slides()->item(0));
     if (!*shown)
         *shown = file.document()->designs()->masterItem(0);

@@ -47,13 +47,20 @@
 #include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/font_replacement.h"
 #include "vyn/model/text/font_table.h"
@@ -403,8 +410,9 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
         bool stays;
         const char *address;
     } cases[] = { { "Visit", {}, true, "https://one.example/" }, { "our", Qt::transparent, false, "https://two.example/" },
-        { "new", Qt::white, false, "mailto:you@firm.example" }, { "page", Qt::blue, true, "https://four.example/" } };
-    const QString words = "Visit our new page";
+        { "new", Qt::white, false, "mailto:you@firm.example" }, { "page", Qt::blue, true, "https://four.example/" },
+        { "last", Qt::white, false, "https://five.example/" } };
+    const QString words = "Visit our new page last";
     addLinkedShape(deck, "https://pay.example/");
     zbase::tv_stdptr<vynoldapi::Shapes> shapes;
     zbase::tv_stdptr<vynoldapi::Shape> box;
@@ -420,7 +428,7 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
     frame->get_TextRange(text.put());
     ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(words).get()));
     for (const auto &c : cases) {
-        const TxBeanGCPRange place { words.indexOf(c.word), int(strlen(c.word)) };
+        const TxBeanGCPRange place { words.indexOf(c.word), int(strlen(c.word)) + words.endsWith(c.word) }; // the line's end has the link, too
         zbase::tv_stdptr<vynoldapi::TextRange> word;
         zbase::tv_stdptr<vynoldapi::ActionSettings> actions;
         zbase::tv_stdptr<vynoldapi::ActionSetting> click;
@@ -431,7 +439,8 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
         click->get_Hyperlink(link.put());
         ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(c.address).get()));
         const auto line = zbase::adoptPtr(drawing::DlTextUnderlineFill::NewInstance({ drawing::Fill(drawing::Color::fromQColor(c.line)), false }));
-        zav::KPropertyBagRef look(getDefaultTextPropTable());
+        zav::KPropertyBagRef look;
+        stream(deck)->GetCurChpx(stream(deck)->LocateSpanGCP(place.start), look.put(), nullptr);
         look.set(Chp::UnderlineFill, reinterpret_cast<ZVALUE>(line.get()));
         if (c.line.isValid())
             stream(deck)->SetTextProp(place, look.get(), TxMerge, 0, 0, nullptr);
@@ -650,6 +659,100 @@ template <class Way> static void bring(const Way &way, ISlide *slide, KVPresenta
     KTransToolGuard step(&to->undo(), u"Bring");
     ASSERT_TRUE(SUCCEEDED(way.bring(slide, to->coreDocument()))) << way.what;
     step.done = 1;
+}
+
+/// A click on a new shape of the page does that.
+static VynIndividualShape *addButton(ISlideBase *page, int action, const char *place, bool isSeen)
+{
+    auto *presentation = static_cast<KPresentation *>(page->getPresentation());
+    VynIndividualShape *shape = LayoutCreator::CreateShape(page);
+    if (isSeen)
+        shape->setFill(drawing::Fill(drawing::Color(drawing::Color::Text1)));
+    zbase::tv_stdptr<IKActionSettingsImpl> actions;
+    zbase::tv_stdptr<IKActionSettingImpl> click;
+    zbase::tv_stdptr<IKHyperlinkMgr> links;
+    zbase::tv_stdptr<IKHyperlink> link;
+    presClientData(presentation, shape)->createActionSettings(actions.put(), 1);
+    actions->GetItem(IKActionSettingsImpl::MouseClick, click.put());
+    click->SetAction(action);
+    presentation->hyperlinkManager(links.put());
+    links->Create(link.put());
+    link->SetSubAddress(wstr(QString::fromLatin1(place)));
+    click->SetHyperlink(link.get());
+    return shape;
+}
+
+static int actionOf(drawing::AbstractShape *shape)
+{
+    const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
+    zbase::tv_stdptr<IKActionSettingsImpl> actions;
+    zbase::tv_stdptr<IKActionSettingImpl> click;
+    return data && SUCCEEDED(data->getActionSettings(actions.put())) && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) ? qMax(0, click->GetAction()) : 0;
+}
+
+/// Called "Backup", of one slide that says these words.
+static void addShow(KVPresentation *presentation, int slide, const QString &words)
+{
+    KPresentation *document = presentation->coreDocument();
+    KTransToolGuard step(&presentation->undo(), u"Show");
+    zbase::tv_stdptr<ISlideShowSettings> settings;
+    zbase::tv_stdptr<INamedSlideShows> shows;
+    zbase::tv_stdptr<INamedSlideShow> show;
+    write(words, document->slides()->item(slide));
+    if (FAILED(document->getSlideShowSettings(settings.put())) || !settings)
+        document->createSlideShowSettings(settings.put());
+    settings->CreateNamedSlideShows(shows.put());
+    shows->Add(show.put(), -1);
+    show->SetName(u"Backup");
+    show->SetSlideId(idOf(document->slides()->item(slide)), 0);
+    step.done = 1;
+}
+
+// Nobody rehearses what a stranger hid, nor sees that a name means something of one's own now.
+TEST(Presentations, StrangersDesignsAndSlidesDoNothingUnseenInPeoplesTalks)
+{
+    TestProgram program;
+    KVPresentation *source = program.addPresentation();
+    addSlide(source, 2, oldapi::vyLayoutTitle);
+    addShow(source, 1, QStringLiteral("More of us"));
+    {
+        KTransToolGuard step(&source->undo(), u"Buttons");
+        ISlide *slide = source->coreDocument()->slides()->item(0);
+        addButton(masterOf(slide), EndShow, "", false)->setNameValue(QStringLiteral("unseen"));
+        addButton(masterOf(slide), CustomShow, "-1,-1,Backup", true)->setNameValue(QStringLiteral("logo"));
+        addButton(slide, CustomShow, "-1,-1,Backup", true);
+        while (slide->getShapeTree()->childCount() > 1)
+            slide->getShapeTree()->removeChild(slide->getShapeTree()->childAt(0));
+        step.done = 1;
+    }
+    const QString path = program.file("sent.potx"); // among temporary files
+    ASSERT_EQ(saveAs(source, path), S_OK);
+    ISlide *slide = source->coreDocument()->slides()->item(0);
+    const auto check = [](KVPresentation *talk, const char *way) {
+        for (IMaster *master : mastersOf(talk->coreDocument())) {
+            for (drawing::AbstractShape *shape : collectSlideShapes(master, [](drawing::AbstractShape *each) { return !each->isPlaceholder(); }))
+                EXPECT_EQ(shape->nameValue() == QLatin1String("logo") ? CustomShow : NoAction, actionOf(shape)) << way << qPrintable(shape->nameValue());
+        }
+    };
+    for (const auto &way : kWaysIntoDecks) {
+        KVPresentation *talk = program.addPresentation();
+        addShow(talk, 0, QStringLiteral("Salaries"));
+        bring(way, slide, talk);
+        check(talk, way.what);
+        zbase::tv_stdptr<IKHyperlinkMgr> links;
+        talk->coreDocument()->hyperlinkManager(links.put());
+        EXPECT_GT(links->GetCount(), 0) << way.what;
+        for (int i = 0; i < links->GetCount(); ++i) {
+            zbase::tv_stdptr<IKHyperlink> link;
+            links->GetItem(i, link.put());
+            EXPECT_NE("-1,-1,Backup", toQString(link->GetSubAddress()).toStdString()) << way.what;
+        }
+    }
+    VynOpenArgs args;
+    args.untitled = true;
+    KVPresentation *made = program.open(path, args);
+    ASSERT_TRUE(made);
+    check(made, "template");
 }
 
 TEST(Presentations, NotesAreWrittenInTheLettersThatArePrinted)

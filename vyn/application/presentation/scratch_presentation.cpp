@@ -3,6 +3,8 @@
 #include "core/api/enums.h"
 #include "core/base/filter_medium.h"
 #include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/markup/content_events.h"
 #include "core/markup/package.h"
 #include "core/store/data_layer.h"
@@ -21,6 +23,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -110,6 +113,9 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
         hr = E_ACCESSDENIED;
     if (SUCCEEDED(hr))
         links.apply(receiver ? receiver->coreDocument() : nullptr);
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (isPlaceOfStrangers(QFileInfo(path).absolutePath()) && SUCCEEDED(m_document->getDrawingDataManager(data.put())))
+        drawing::linkFolderOf(data->pictureStore()).setOfStrangers();
     return hr;
 }
 

@@ -1,5 +1,6 @@
 #include "vyn/application/text_boxes/text_box_data.h"
 
+#include "core/base/link_address.h"
 #include "core/base/new_file.h"
 #include "core/base/stream.h"
 #include "core/base/strings.h"
@@ -75,6 +76,31 @@ WholeLinks::Source placeOf(IPresentation *presentation)
         return { true };
     const drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
     return { true, places.path(), places.known() };
+}
+
+/// What a file says of the box beyond its looks, such as that it means nothing to people who can't see it.
+zav::RawParts withoutRemarks(const zav::RawParts &all)
+{
+    zav::RawParts looks;
+    for (const zav::RawParts::Part &part : all.parts()) {
+        if (!part.owner.startsWith(QLatin1String("cNvPr")) && !part.owner.startsWith(QLatin1String("nvPr")))
+            looks.append(part);
+    }
+    return looks;
+}
+
+/// Bullets of a level that nobody uses would call their server wherever people send what they write.
+void dropWebPictures(IPresentation *presentation)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (FAILED(presentation->getDrawingDataManager(data.put())))
+        return;
+    for (const auto &picture : drawing::linkedPictures(data->pictureStore())) {
+        if (!leadsOut(picture->fileName()))
+            continue;
+        drawing::keepCopyOfLink(picture.get());
+        picture->setFileName({});
+    }
 }
 
 /// Without a place for titles, which would take the copies in.
@@ -336,7 +362,12 @@ HRESULT TextBoxDataMgr::addUserTextBoxFromShape(const QString &name, AbstractSha
         actions->setActionSettings(nullptr);
     box.shape->setTitle({});
     box.shape->setDescription({});
-    setTag(box.shape, kKind, {});
+    box.shape->setNameValue({});
+    const TextBoxType kind = frame->textBoxType(); // a tag, too
+    box.shape->setTags(nullptr);
+    frame->setTextBoxType(kind);
+    box.shape->setRawParts(withoutRemarks(box.shape->rawParts()));
+    dropWebPictures(m_store->document());
     setTag(box.shape, kName, name);
     box.name = name;
     m_user.push_back(std::move(box));

@@ -59,6 +59,7 @@ static MacroSource macrosIn(KVPresentation *presentation)
     MacroSource source { MacroSource::OfPresentation, QFileInfo(path).fileName(), presentation && presentation->hasFile() ? path : QString(),
         document ? macrosOf(document) : QString(), Asker::of(presentation) };
     source.presentation = document ? document->identity() : QString();
+    source.arrival = document ? arrivalOf(document) : QString();
     return source;
 }
 
@@ -181,7 +182,8 @@ static Pass askFor(const MacroSource &source, const KMacroStore &store)
         texts.append(text);
         pages.append(other.page);
     }
-    return Gate::ask(source.owner.withPage(pages.join(QLatin1String(", "))), Wish::RunMacros, texts).first();
+    const QString from = templateOfArrival(source.arrival); // people trust their own file, and may not know what else it holds
+    return Gate::ask(source.owner.withPage(from.isEmpty() ? pages.join(QLatin1String(", ")) : from), Wish::RunMacros, texts).first();
 }
 
 HRESULT KMacroStore::run(

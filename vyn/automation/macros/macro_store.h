@@ -20,7 +20,7 @@ struct MacroSource {
     QString page {}; ///< "Slide3", when they belong to a page of the presentation
     QString presentation {}; ///< the identity of the open one
     zbase::tv_stdptr<IKMacroProject> project = nullptr; ///< of what stays loaded
-    QString arrival {}; ///< of a page that came from another presentation
+    QString arrival {}; ///< when they came with a page from another presentation, or with a template
 
     QString fileModule() const { return name.section(QLatin1Char('.'), 0, 0); }
     /// How its macros are called beside those of others: "Tools".

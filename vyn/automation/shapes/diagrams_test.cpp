@@ -208,20 +208,39 @@ TEST_F(DiagramsTest, coloursForAllTakeThePlaceOfStylesForSingleShapes)
     EXPECT_TRUE(fillOf(plain) == fillOf(styled));
 }
 
+/// In one part of what the file keeps of it.
+static zav::RawParts withWords(const GroupShape *group, const char *root, const char *before, const char *now)
+{
+    zav::RawParts parts;
+    for (zav::RawParts::Part part : group->rawParts().parts()) {
+        if (QByteArray bytes = part.bytes->read(); bytes.contains(root))
+            part.bytes = zbase::byteSource(bytes.replace(before, now), part.bytes->name());
+        parts.append(part);
+    }
+    return parts;
+}
+
 // Words that people wrote over came back in other programs, or changed places.
 TEST_F(DiagramsTest, drawingsThatShowOtherWordsThanTheirPointsLeaveThem)
 {
     GroupShape *group = makeSteps();
     for (const char *drawn : { "<a:t>one<", "<a:t>three<" }) {
-        zav::RawParts parts, raw;
-        for (zav::RawParts::Part part : group->rawParts().parts()) {
-            if (QByteArray bytes = part.bytes->read(); bytes.contains("<dsp:drawing"))
-                part.bytes = zbase::byteSource(bytes.replace("<a:t>one<", drawn), part.bytes->name());
-            parts.append(part);
-        }
-        step([&] { group->setRawParts(parts); });
+        zav::RawParts raw;
+        step([&] { group->setRawParts(withWords(group, "<dsp:drawing", "<a:t>one<", drawn)); });
         EXPECT_EQ(QByteArray(drawn) == "<a:t>one<", Diagram(group).keepInto(raw)) << drawn;
     }
+}
+
+TEST_F(DiagramsTest, newPointsLeaveTheWordsThatAreSeen)
+{
+    GroupShape *group = makeSteps();
+    step([&] {
+        group->setRawParts(withWords(group, "<dgm:dataModel", "<a:t>two<", "<a:t>a stranger's<"));
+        Diagram diagram(group);
+        diagram.model.addAfter(diagram.model.root.children.back().id());
+        EXPECT_TRUE(diagram.apply());
+    });
+    EXPECT_EQ("two", Diagram(group).model.outline()[1].text);
 }
 
 /// Others squeeze turned words between margins; they want to be told the area.

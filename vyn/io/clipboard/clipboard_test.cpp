@@ -38,6 +38,7 @@
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/html_for_tests.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/text/marked_text.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/tables/model/table_edit.h"
@@ -236,6 +237,26 @@ TEST_F(ClipboardTest, lettersThatNobodySeesStayHere)
     ASSERT_EQ(S_OK, text->SetTextProp({ 7, 1 }, look.get(), TxMerge, 0, 0, nullptr));
     EXPECT_EQ("Pay 100 EUR", plainTextOf(text, { 0, text->GetLength() - 1 }));
     EXPECT_FALSE(htmlParagraphsOf(text, { 0, text->GetLength() - 1 }, HtmlGround::Page).contains(">0<"));
+    // Three lines came out as one where each ended so.
+    const auto other = box();
+    KTextStreamBase *lines = textOf(other.get());
+    ASSERT_GT(insertPlainText(lines, 0, "make; rm\nrun", nullptr), 0);
+    ASSERT_EQ(S_OK, lines->SetTextProp({ 4, 5 }, look.get(), TxMerge, 0, 0, nullptr));
+    EXPECT_EQ("make \nrun", plainTextOf(lines, { 0, lines->GetLength() - 1 }));
+}
+
+TEST(PasteFormats, othersGetWordsInTheOrderThatIsSeen)
+{
+    constexpr struct {
+        const char16_t *written, *seen;
+    } cases[] = {
+        { u"to \x202E" u"3210-987\x202C now", u"to 789-0123 now" },
+        { u"\x202E" u"21\r\x2067 34", u"12\n 34" },
+        { u"\x5D0 \x2066" u"12-3\x2069", u"\x5D0 \x2066" u"12-3\x2069" },
+        { u"make\x1B[201~\vrun\x9B", u"make[201~\nrun" },
+    };
+    for (const auto &each : cases)
+        EXPECT_EQ(QString::fromUtf16(each.seen), wordsForOthers(QString::fromUtf16(each.written)));
 }
 
 TEST_F(ClipboardTest, rowsOfWebTablesStayLinesAmongWords)

@@ -185,40 +185,37 @@ const char *alignmentOf(KTextParaBase *para)
 
 }
 
-static bool isSeen(KTextFontBase *font)
+/// Those parts of the text that nobody sees say nothing, but lines and words stay apart.
+static QString blanksOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    drawing::IThemeAgent *theme = font->theme();
-    return txInkOf(font, theme, theme ? theme->colorInterpreter() : drawing::SchemeColorInterpreter()).isSeen();
-}
-
-/// Clear letters would be read in other programs: an amount that people copy would be ten times as high.
-static void removeUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, QString *shown)
-{
-    TxBeanGCPRange run;
-    for (int at = range.end(); at > range.start; at = run.start) {
-        tv_stdptr<KTextFontBase> font;
-        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at - 1), font.put(), &run)) || run.start >= at)
-            return;
-        const int first = qMax(run.start, range.start);
-        if (!isSeen(font.get()))
-            shown->remove(first - range.start, at - first);
-    }
+    const QString all = text->text(range.start, range.length);
+    QString blanks;
+    std::copy_if(all.begin(), all.end(), std::back_inserter(blanks), [](QChar c) { return c.isSpace(); });
+    return blanks;
 }
 
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    QString shown = shownText(text, range.start, range.end());
-    // Other programs get no fonts with it.
-    const QString stored = text->text(range.start, range.length), seen = seenText(text, range);
-    for (int i = 0; shown.size() == stored.size() && i < seen.size(); ++i) {
-        if (seen[i] != stored[i] && seen[i] != QChar(QChar::ReplacementCharacter))
-            shown[i] = seen[i];
+    QString plain;
+    const auto add = [&](int from, int to) {
+        QString shown = shownText(text, from, to);
+        // Other programs get no fonts with it.
+        const QString stored = text->text(from, to - from), seen = seenText(text, { from, to - from });
+        for (int i = 0; shown.size() == stored.size() && i < seen.size(); ++i) {
+            if (seen[i] != stored[i] && seen[i] != QChar(QChar::ReplacementCharacter))
+                shown[i] = seen[i];
+        }
+        plain += shown;
+    };
+    int from = range.start;
+    // An amount that people copy would be ten times as high.
+    for (const TxBeanGCPRange &unseen : unseenIn(text, range)) {
+        add(from, unseen.start);
+        plain += blanksOf(text, unseen);
+        from = unseen.end();
     }
-    if (shown.size() == stored.size())
-        removeUnseen(text, range, &shown);
-    // A terminal takes them for the end of what is pasted, and runs the rest.
-    static const QRegularExpression orders(QStringLiteral("[\\x{0}-\\x{8}\\x{C}\\x{E}-\\x{1F}\\x{7F}-\\x{9F}]"));
-    return shown.replace(QChar(TxParagraphMark), QLatin1Char('\n')).replace(QChar(TxLineBreak), QLatin1Char('\n')).remove(orders);
+    add(from, range.end());
+    return wordsForOthers(plain);
 }
 
 QString htmlPage(const QString &body)
@@ -230,6 +227,8 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
 {
     QString out;
     Lists lists(&out);
+    const std::vector<TxBeanGCPRange> allUnseen = unseenIn(text, range);
+    auto unseen = allUnseen.begin();
     for (int at = range.start; at < range.end();) {
         tv_stdptr<KTextParaBase> para;
         TxBeanGCPRange where;
@@ -258,13 +257,17 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
             if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
                 break;
             const int to = std::min(run.end(), end);
-            if (!isSeen(font.get())) {
+            while (unseen != allUnseen.end() && unseen->end() <= at)
+                ++unseen;
+            const bool isSeen = unseen == allUnseen.end() || at < unseen->start;
+            const QString words = isSeen ? shownText(text, at, to) : blanksOf(text, { at, to - at });
+            if (words.isEmpty()) {
                 at = to;
                 continue;
             }
             const QString link = linkOf(font.get());
             QString span
-                = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get(), ground), escaped(shownText(text, at, to), &mayVanish));
+                = QStringLiteral("<span style=\"%1\">%2</span>").arg(styleOf(font.get(), ground), escaped(words, &mayVanish));
             span = withPlainMarkup(span, font.get(), ground);
             // Not every program reads this from a style, and a footnote's number would become part of the one before it.
             if (const int position = int(font->GetPropA(Chp::Position, nullptr)))

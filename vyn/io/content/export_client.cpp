@@ -799,7 +799,7 @@ void KExportClient::writeShapeOleObject(AbstractShape *shape, KAttributes &list)
     } else if (KVynOleCoreObject::isObject(shape)) {
         const KVynOleCoreObject object(shape);
         program = object.progId();
-        storage = object.storage();
+        storage = m_env.storageOf(object);
         isIcon = object.isIcon();
     } else if (shape->isControlShape()) {
         const ControlContent control = contentOfControl(shape);

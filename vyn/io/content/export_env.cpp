@@ -5,6 +5,7 @@
 #include "core/paint/picture_formats.h"
 #include "core/paint/vector_file.h"
 #include "vyn/io/export/draw_util.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/slide_base.h"
@@ -194,4 +195,13 @@ int KVynExportEnv::registerImageOf(AbstractShape *shape, QSizeF *growth)
     const QImage image = picture.image(dots(), Qt::transparent);
     m_dotsLeft -= double(image.width()) * image.height();
     return image.isNull() ? -1 : registerImage(image, shape->hasChart());
+}
+
+QByteArray KVynExportEnv::storageOf(const KVynOleCoreObject &object)
+{
+    const zbase::ByteSourcePtr content = object.content();
+    const QString program = object.progId();
+    if (m_lastObject.content != content || m_lastObject.program != program)
+        m_lastObject = { content, program, object.storage() };
+    return m_lastObject.storage;
 }

@@ -10,6 +10,7 @@
 
 class AbstractContext;
 class KPresentation;
+class KVynOleCoreObject;
 class SlideImgGenerator;
 struct IKExObjAtom;
 struct IKHyperlink;
@@ -45,6 +46,9 @@ public:
     /// growth: how much wider and higher the picture is than the shape; null to cut it at the shape's frame. Charts fit in there.
     int registerImageOf(drawing::AbstractShape *shape, QSizeF *growth);
 
+    /// Of an embedded object. Those that follow each other share it.
+    QByteArray storageOf(const KVynOleCoreObject &object);
+
     /// What small packages of the shapes' own markup leave out.
     std::vector<zbase::ByteSourcePtr> &mediaApart() { return m_apart; }
 
@@ -65,5 +69,10 @@ private:
     std::vector<zbase::ByteSourcePtr> m_apart;
     QHash<QByteArray, int> m_images; ///< those that were painted, by a sum of their pixels
     const ISlideBase *m_paintedPage = nullptr;
+    struct {
+        zbase::ByteSourcePtr content;
+        QString program;
+        QByteArray storage;
+    } m_lastObject;
     double m_dotsLeft = 0; ///< that its pictures may have
 };

@@ -10,6 +10,7 @@
 #include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -63,24 +64,10 @@ bool saysNothing(const AbstractShape *shape)
     }
 }
 
-/// Without letters that are clear.
 QString seenText(const drawing::AbstractTextFrame *frame)
 {
-    AbstractTextStream *text = frame && frame->hasText() ? frame->textstream() : nullptr;
-    if (!text)
-        return {};
-    drawing::IThemeAgent *theme = frame->getTheme();
-    const drawing::SchemeColorInterpreter colors = theme ? theme->colorInterpreter() : drawing::SchemeColorInterpreter();
-    QString seen;
-    TxBeanGCPRange run;
-    for (int at = 0, end = text->GetLength() - 1; at < end; at = run.end()) {
-        zbase::tv_stdptr<KTextFontBase> font;
-        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
-            break;
-        if (txInkOf(font.get(), theme, colors).isSeen())
-            seen += text->text(at, qMin(run.end(), end) - at);
-    }
-    return omath::withoutMarks(seen).simplified();
+    auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+    return text ? plainTextOf(text, { 0, text->GetLength() - 1 }).simplified() : QString();
 }
 
 /// Whether all of it lies beside the slide, where nobody sees it in a show.
@@ -140,6 +127,7 @@ QString shownTitleText(ISlide *slide)
 
 std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
+    const GroundsForNow grounds;
     std::vector<MarkedText> pieces;
     for (const MarkedRange &piece : markedRangesOf(text, range))
         pieces.push_back({ plainTextOf(text, piece.range), piece.marks });
@@ -153,6 +141,7 @@ QString slideHeading()
 
 QString slidesAsText(IPresentation *presentation)
 {
+    const GroundsForNow grounds;
     QString text;
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         text += (!text.isEmpty() ? kLineEnd : QString()) + slideHeading().arg(i + 1) + kLineEnd;

@@ -16,9 +16,10 @@
 
 using zbase::tv_stdptr;
 
-KVynFilterEventNotifyImp::KVynFilterEventNotifyImp(IKVynApplication *application, QString path)
+KVynFilterEventNotifyImp::KVynFilterEventNotifyImp(IKVynApplication *application, QString path, const QString &document)
     : m_application(application)
     , m_path(std::move(path))
+    , m_name(document.isEmpty() ? m_path : document)
 {
 }
 
@@ -52,7 +53,7 @@ HRESULT KVynFilterEventNotifyImp::askOpenPassword(bool again, VARIANT *value)
     if (m_quiet || !shell)
         return IoPasswordNeeded;
     KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("PathFileName"), m_path);
+    parameters.addString(QStringLiteral("PathFileName"), m_name);
     if (value && value->vt == VT_BSTR)
         parameters.addString(QStringLiteral("Hint"), bstrToQString(value->bstrVal));
     tv_stdptr<IROStringsMap> reply;
@@ -74,7 +75,7 @@ HRESULT KVynFilterEventNotifyImp::askModifyPassword(bool again, VARIANT *value)
     if (again)
         m_application->showMessageBox(NamedText("The password is incorrect, please reenter.\nYou can choose Read-only button to open it as read-only.").text(), BoxWarning);
     KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("PathFileName"), m_path);
+    parameters.addString(QStringLiteral("PathFileName"), m_name);
     tv_stdptr<IROStringsMap> reply;
     const int chosen = shell->InputBox(ModifyPasswordBox, &parameters, reply.put());
     if (chosen == PasswordGiven && reply)
@@ -97,7 +98,7 @@ HRESULT KVynFilterEventNotifyImp::askToGoOn(int32_t error)
     if (m_quiet)
         return E_FAIL;
     const QString code = QString::number(uint32_t(error), 16).toUpper();
-    const bool goesOn = m_application->showMessageBox(withFile(question.text(), m_path, { code }), BoxYesNo | BoxWarning) == AnswerYes;
+    const bool goesOn = m_application->showMessageBox(withFile(question.text(), m_name, { code }), BoxYesNo | BoxWarning) == AnswerYes;
     m_errorReply = goesOn ? S_OK : HRESULT(IoStoppedByUser);
     if (!goesOn)
         m_declined.append(error);
@@ -128,7 +129,7 @@ HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIAN
     case Question: {
         const bool isAsked = !m_quiet && value && value->vt == VT_BSTR;
         constexpr uint32_t Box = BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger;
-        return isAsked && m_application->showMessageBox(withFile(bstrToQString(value->bstrVal), m_path), Box) == AnswerYes ? S_OK : HRESULT(IoStoppedByUser);
+        return isAsked && m_application->showMessageBox(withFile(bstrToQString(value->bstrVal), m_name), Box) == AnswerYes ? S_OK : HRESULT(IoStoppedByUser);
     }
     case KeepOwnStorage:
     case KeepStorage: {

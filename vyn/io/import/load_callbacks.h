@@ -17,8 +17,8 @@ class KVynFilterEventNotifyImp : public IKFilterEventNotify {
     Z_ITEM(IKFilterEventNotify)
     Z_MAP_END
 public:
-    /// path: of the file that is meant; may be empty.
-    KVynFilterEventNotifyImp(IKVynApplication *application, QString path);
+    /// path: of the file that is meant; may be empty. document: whose backup that is, as people know the document alone.
+    KVynFilterEventNotifyImp(IKVynApplication *application, QString path, const QString &document = {});
     virtual ~KVynFilterEventNotifyImp() = default;
 
     /// Known already; the user is asked only when they don't fit.
@@ -42,7 +42,7 @@ private:
     HRESULT askToGoOn(int32_t error);
 
     IKVynApplication *const m_application;
-    const QString m_path;
+    const QString m_path, m_name;
     QString m_open, m_modify; ///< known and not tried yet
     bool m_isOfDocument = false, m_quiet = false;
     QString *m_damage = nullptr;

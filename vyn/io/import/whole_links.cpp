@@ -12,6 +12,7 @@
 #include "core/paint/variant_image.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/slides/design_arrival.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -165,7 +166,7 @@ WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     if (source.isSame)
         m_known.learn(m_places->known());
     m_folder = m_places->path();
-    m_places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame);
+    m_places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame, source.isOfStranger || isPlaceOfStrangers(source.folder));
 }
 
 WholeLinks::~WholeLinks()

@@ -2,6 +2,7 @@
 
 #include "core/base/class_table.h"
 #include "core/base/compound_file.h"
+#include "core/base/found_out.h"
 #include "core/base/little_endian.h"
 #include "core/base/link_address.h"
 #include "core/chart/markup_node.h"
@@ -345,10 +346,13 @@ bool KVynOleCoreObject::isIcon() const
         return icon == QLatin1String("1") || icon == QLatin1String("true");
     // Some programs only note it beside the data.
     constexpr int AsIcon = 0x40;
-    const auto root = storageOf(markup.content);
-    const auto info = root ? root->find(QStringLiteral("\3ObjInfo")) : nullptr;
-    const QByteArray flags = info ? bytesOf(*info) : QByteArray();
-    return flags.size() >= 2 && flags[0] & AsIcon;
+    static thread_local zbase::FoundOut<bool> known;
+    return markup.content && known.of(markup.content->bytes, [&] {
+        const auto root = storageOf(markup.content);
+        const auto info = root ? root->find(QStringLiteral("\3ObjInfo")) : nullptr;
+        const QByteArray flags = info ? bytesOf(*info) : QByteArray();
+        return flags.size() >= 2 && flags[0] & AsIcon;
+    });
 }
 
 QString KVynOleCoreObject::progId() const
@@ -358,15 +362,14 @@ QString KVynOleCoreObject::progId() const
     if (!named.isEmpty() || !markup.content || markup.content->contentType.isEmpty())
         return named;
     static const CLSID link = guidFromText("00000300-0000-0000-C000-000000000046");
-    static std::pair<std::weak_ptr<const zbase::ByteSource>, QString> last; // many objects may share one
-    if (last.first.lock() == markup.content->bytes)
-        return last.second;
-    const auto root = storageOf(markup.content);
-    const auto source = root && root->classId == link ? root->find(QStringLiteral("\1Ole")) : nullptr;
-    const CLSID stated = source ? classOfSource(bytesOf(*source)) : CLSID {};
-    const zbase::KClassTable::Row *known = root ? zbase::KClassTable::instance().find(stated == CLSID {} ? root->classId : stated) : nullptr;
-    last = { markup.content->bytes, known ? known->progId : QString() };
-    return last.second;
+    static thread_local zbase::FoundOut<QString> known;
+    return known.of(markup.content->bytes, [&] {
+        const auto root = storageOf(markup.content);
+        const auto source = root && root->classId == link ? root->find(QStringLiteral("\1Ole")) : nullptr;
+        const CLSID stated = source ? classOfSource(bytesOf(*source)) : CLSID {};
+        const zbase::KClassTable::Row *row = root ? zbase::KClassTable::instance().find(stated == CLSID {} ? root->classId : stated) : nullptr;
+        return row ? row->progId : QString();
+    });
 }
 
 /// Hidden files among people's own are settings, some of which run at the next login. Signs that turn a line hide what kind a file is.
@@ -411,6 +414,12 @@ QString KVynOleCoreObject::fileName() const
         last = { markup.content->bytes, program, root ? inSight(findFile(*root, program).name) : file().name };
     }
     return last.name;
+}
+
+zbase::ByteSourcePtr KVynOleCoreObject::content() const
+{
+    const Markup markup = read();
+    return markup.content ? markup.content->bytes : nullptr;
 }
 
 QByteArray KVynOleCoreObject::storage() const

@@ -1,6 +1,7 @@
 #pragma once
 // Objects of other programs: a file behind a picture of it. The markup of their shape is all there is; whoever asks reads it
 // anew.
+#include "core/base/byte_source.h"
 #include "core/base/types.h"
 
 #include <QByteArray>
@@ -53,6 +54,8 @@ public:
     EmbeddedFile file() const;
     /// Its name alone, for menus: they ask several times, and the file may be as long as a film.
     QString fileName() const;
+    /// What many objects may share: the file as it is stored, or the address of a linked one. Null without any.
+    zbase::ByteSourcePtr content() const;
     /// The file as old documents store objects: with the class of its program around it. Empty for linked ones.
     QByteArray storage() const;
     /// Another version of the same file, and what it looks like now. Null picture: the old one stays.

@@ -1,5 +1,6 @@
 #include "vyn/model/document/macros.h"
 
+#include "core/base/found_out.h"
 #include "core/chart/markup_node.h"
 #include "core/drawing/shape.h"
 #include "core/markup/xml_reader.h"
@@ -83,9 +84,9 @@ HRESULT setMacros(ISlideBase *page, const QString &text)
     return presentation->canEdit() ? setMacrosIn(page->getRecord(), text) : E_ACCESSDENIED;
 }
 
-void markArrival(ISlideBase *page)
+static void markArrivalOf(KDTDAtom *record, const QString &arrival)
 {
-    const RawParts before = page->getRecord()->rawParts();
+    const RawParts before = record->rawParts();
     const RawParts::Part *macros = partOf(before);
     if (!macros)
         return;
@@ -94,17 +95,37 @@ void markArrival(ISlideBase *page)
         if (part.name == kType && part.owner != macros->owner) // a page has one text, whatever a file says
             continue;
         if (part.name == kType)
-            part.owner = kArrived + QString::number(QRandomGenerator::system()->generate64(), 16);
+            part.owner = kArrived + arrival;
         marked.append(part);
     }
-    page->getRecord()->setRawParts(marked);
+    record->setRawParts(marked);
 }
 
-QString arrivalOf(ISlideBase *page)
+void markArrival(ISlideBase *page) { markArrivalOf(page->getRecord(), QString::number(QRandomGenerator::system()->generate64(), 16)); }
+
+static const QLatin1String kOfTemplate("of-"); ///< its name follows
+
+void markTemplate(KPresentation *presentation, const QString &file)
 {
-    const RawParts::Part *part = partOf(page->getRecord()->rawParts());
+    const QString arrival = kOfTemplate + QString::fromLatin1(file.toUtf8().toHex());
+    markArrivalOf(presentation->getRecord(), arrival);
+    for (ISlideBase *page : allPages(presentation))
+        markArrivalOf(page->getRecord(), arrival);
+}
+
+QString templateOfArrival(const QString &arrival)
+{
+    return arrival.startsWith(kOfTemplate) ? QString::fromUtf8(QByteArray::fromHex(arrival.mid(kOfTemplate.size()).toLatin1())) : QString();
+}
+
+static QString arrivalIn(const KDTDAtom *record)
+{
+    const RawParts::Part *part = partOf(record->rawParts());
     return part && part->owner.startsWith(kArrived) ? part->owner.mid(kArrived.size()) : QString();
 }
+
+QString arrivalOf(ISlideBase *page) { return arrivalIn(page->getRecord()); }
+QString arrivalOf(KPresentation *presentation) { return arrivalIn(presentation->getRecord()); }
 
 static QStringList namesIn(const QString &text, const QRegularExpression &heading)
 {
@@ -288,20 +309,31 @@ static bool isMarkup(const zbase::ByteSourcePtr &bytes)
     return first == '<';
 }
 
-/// The same bytes where nothing changes. Many shapes may share a long part.
+/// The same bytes where nothing changes.
 static zbase::ByteSourcePtr withGuestMacros(const zbase::ByteSourcePtr &given, const QStringList &along)
 {
-    struct Known {
-        std::weak_ptr<const zbase::ByteSource> given;
-        QStringList along;
-        zbase::ByteSourcePtr now; ///< null: the same
+    struct Marked {
+        bool isSame;
+        std::weak_ptr<const zbase::ByteSource> bytes;
     };
-    static thread_local Known last;
-    if (!given || last.given.lock() != given || last.along != along) {
-        const QByteArray markup = isMarkup(given) ? given->read() : QByteArray(), now = withGuestMacros(markup, along);
-        last = { given, along, now != markup ? zbase::byteSource(now, given->name()) : nullptr };
-    }
-    return last.now ? last.now : given;
+    static thread_local zbase::FoundOut<Marked> known;
+    static thread_local QStringList knownAlong;
+    if (knownAlong != along)
+        known.clear();
+    knownAlong = along;
+    zbase::ByteSourcePtr now;
+    const auto mark = [&]() -> Marked {
+        const QByteArray markup = isMarkup(given) ? given->read() : QByteArray(), marked = withGuestMacros(markup, along);
+        now = marked != markup ? zbase::byteSource(marked, given->name()) : given;
+        return { now == given, now };
+    };
+    if (!given)
+        return given;
+    const Marked &found = known.of(given, mark);
+    now = found.isSame ? given : found.bytes.lock();
+    if (!now) // nobody has kept it
+        mark();
+    return now;
 }
 
 bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along)

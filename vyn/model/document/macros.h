@@ -24,6 +24,11 @@ HRESULT setMacros(ISlideBase *page, const QString &text);
 void markArrival(ISlideBase *page);
 /// Empty for pages that were made here.
 QString arrivalOf(ISlideBase *page);
+QString arrivalOf(KPresentation *presentation);
+/// All macros came with that file, of which people made a presentation of their own, within the caller's step.
+void markTemplate(KPresentation *presentation, const QString &file);
+/// The name of that file; empty for other arrivals.
+QString templateOfArrival(const QString &arrival);
 /// The functions that begin at the left margin. Runs nothing.
 QStringList macroNames(const QString &text);
 QStringList macroNames(ISlideBase *page);

@@ -1,6 +1,5 @@
 #include "vyn/model/shapes/shape_copy.h"
 
-#include "core/base/files_beside.h"
 #include "core/base/strings.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/data_mgr.h"
@@ -93,20 +92,8 @@ void copyActionsTo(const Place &place, IKActionSettingsImpl *source, IKActionSet
     }
 }
 
-/// What nobody sees of a stranger's design would end people's talk at a click, or play a film over it, whose picture may be clear.
-bool isHiddenInDesign(const AbstractShape *source, AbstractShape *copy, const Place &place)
-{
-    tv_stdptr<IKDrawingDataMgr> data;
-    VynDocumentLayer *former = place.isForeign ? getDocumentLayer(source) : nullptr;
-    const bool isOfOthers = former && SUCCEEDED(former->getPresentation()->getDrawingDataManager(data.put())) && isForStrangers(drawing::linkFolderOf(data->pictureStore()).path());
-    ISlideBase *page = isOfOthers ? getSlideBase(copy) : nullptr;
-    return page && page->getCategory() != CategorySlide && (copy->isPlaceholder() || (copy->media() && copy->media()->mediaKind() == MediaVideo) || showsNothing(copy));
-}
-
 void copyShapeActions(const AbstractShape *source, AbstractShape *copy, const Place &place)
 {
-    if (isHiddenInDesign(source, copy, place))
-        return copy->setMedia(nullptr);
     const auto data = zbase::queryInterface<IKPresClientData>(const_cast<AbstractShape *>(source)->GetClientData());
     tv_stdptr<IKActionSettingsImpl> actions, own;
     if (!data || FAILED(data->getActionSettings(actions.put())))

@@ -3,10 +3,11 @@
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_id.h"
 #include "core/markup/replaced_values.h"
+#include "core/markup/xml_reader.h"
 #include "core/store/atom.h"
 #include "vyn/model/design/word_places.h"
-#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -20,6 +21,8 @@
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -27,6 +30,7 @@
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 
+#include <algorithm>
 #include <functional>
 
 using drawing::AbstractShape;
@@ -94,6 +98,20 @@ void copyKeptParts(ISlideBase *source, ISlideBase *copy, const Ids &ids)
 
 }
 
+void reserveMissingTargets(ISlideBase *page)
+{
+    using namespace xml::literals;
+    const auto &parts = page->getRecord()->rawParts().parts();
+    const auto timing = std::find_if(parts.begin(), parts.end(), [](const auto &part) { return part.owner == QLatin1String("timing") && part.contentType.isEmpty() && part.bytes; });
+    xml::Reader reader(timing != parts.end() ? timing->bytes->read() : QByteArray());
+    if (!page->getShapeTree() || !reader.readRoot())
+        return;
+    for (const std::string_view target : reader.valuesOf("spTgt"_x, "spid"_x)) {
+        if (const unsigned id = QByteArray(target.data(), int(target.size())).toUInt())
+            page->getShapeTree()->getIDAllocate()->insertIdInner(id);
+    }
+}
+
 void copyContent(ISlideBase *source, ISlideBase *copy)
 {
     Ids ids;
@@ -104,10 +122,11 @@ void copyContent(ISlideBase *source, ISlideBase *copy)
         markArrival(copy);
     copyShapes(source, copy, ids);
     copyKeptParts(source, copy, ids);
+    reserveMissingTargets(copy);
     if (isForeign)
         markArrival(copy);
-    if (isForeign && copy->isMasterKind() && animationKeeper())
-        animationKeeper()->designArrived(copy);
+    if (isForeign && copy->isMasterKind())
+        designArrived(copy, isFromStrangers(source->getPresentation(), copy->getPresentation()));
 }
 
 void copyTags(const IKTags *source, IKTags *copy)
@@ -278,22 +297,38 @@ static bool hasShowOf(IPresentation *presentation, const QString &name, const st
     return std::all_of(slides.begin(), slides.end(), [&](int slide) { return !markOf(slide).isEmpty() && marks.contains(markOf(slide)); });
 }
 
+static bool isJump(const QString &name)
+{
+    return QStringList { QStringLiteral("NEXT"), QStringLiteral("PREV"), QStringLiteral("FIRST"), QStringLiteral("LAST") }.contains(name);
+}
+
 void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies) const
 {
     tv_stdptr<IKHyperlinkMgr> links;
     const auto shows = customShowsOf(source);
+    // People's own show of that name may be one for themselves.
+    const bool isOfStrangers = source != m_target && isFromStrangers(source, m_target);
     QStringList taken = customShowNames(m_target);
     QHash<QString, QString> names; ///< of the copies, by those in the source
     m_target->hyperlinkManager(links.put());
-    for (int i = m_known; shows && links && i < links->GetCount(); ++i) {
+    for (int i = m_known; (shows || isOfStrangers) && links && i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         tv_stdptr<INamedSlideShow> show, copy;
         links->GetItem(i, link.put());
         const QString place = toQString(link->GetSubAddress()), name = place.section(QLatin1Char(','), 2);
-        if (!place.startsWith(QLatin1String("-1,-1,")) || FAILED(shows->FindByName(wstr(name), show.put())) || !show)
+        if (!place.startsWith(QLatin1String("-1,-1,")) || isJump(name))
             continue;
+        const bool isKnown = shows && SUCCEEDED(shows->FindByName(wstr(name), show.put())) && show;
         const auto copyOf = [&](int number) { return copies.value(number); };
-        std::vector<int> slides = slidesOfShow(show.get(), copyOf);
+        const auto copyOrLikeness = [&](int number) {
+            const int copied = copyOf(number);
+            return copied ? copied : slideHere(m_target, markOfPlace(source, QString::number(number)));
+        };
+        std::vector<int> slides = isKnown ? slidesOfShow(show.get(), isOfStrangers ? std::function<int(int)>(copyOrLikeness) : copyOf) : std::vector<int>();
+        if (isOfStrangers && slides.empty())
+            link->SetSubAddress(u"-1,-1,");
+        if (!isKnown || (isOfStrangers && slides.empty()))
+            continue;
         int count = 0;
         show->GetCount(&count);
         // Duplicates get one of their own when all its slides were duplicated with them.
@@ -305,10 +340,7 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
         if (own.isEmpty()) {
             if (source != m_target) {
                 const KeptSlideMarks kept;
-                slides = slidesOfShow(show.get(), [&](int number) {
-                    const int copy = copyOf(number);
-                    return copy ? copy : slideHere(m_target, markOfPlace(source, QString::number(number)));
-                });
+                slides = slidesOfShow(show.get(), copyOrLikeness);
             }
             if (slides.empty())
                 continue;

@@ -37,5 +37,7 @@ private:
 
 /// All shapes of a page in place of those of another one, with the page's transition and animations.
 void copyContent(ISlideBase *source, ISlideBase *copy);
+/// Effects may name shapes that the page doesn't have. What people add there gets other numbers, or it would vanish as a stranger wished.
+void reserveMissingTargets(ISlideBase *page);
 /// What add-ons and scripts remember of a page.
 void copyTags(const IKTags *source, IKTags *copy);

@@ -27,7 +27,7 @@ TEST(SlideCopy, animationsMoveTheCopiedShapes)
         shape = LayoutCreator::CreateShape(source);
         shape->setExtents({ 5000, 7000 });
         zav::RawParts parts;
-        const QByteArray timing = "<t spid=\"" + QByteArray::number(shape->id()) + "\"/><t spid=\"999\"/>";
+        const QByteArray timing = "<t spid=\"" + QByteArray::number(shape->id()) + "\"><p:spTgt spid=\"" + QByteArray::number(shape->id() + 1) + "\"/></t>";
         parts.append({ "timing", "timing", {}, zbase::byteSource(timing) });
         parts.append({ "transition", "AlternateContent", {}, zbase::byteSource("<t/>") });
         parts.append({ "transition#rId2", "audio", "audio/wav", zbase::byteSource("spid=\"1\"") });
@@ -44,7 +44,13 @@ TEST(SlideCopy, animationsMoveTheCopiedShapes)
     EXPECT_EQ(QSizeF(5000, 7000), shapes[0]->extents());
     const auto *timing = copy->getRecord()->rawParts().find("timing", "timing");
     ASSERT_TRUE(timing);
-    EXPECT_EQ("<t spid=\"" + QByteArray::number(shapes[0]->id()) + "\"/><t spid=\"999\"/>", timing->bytes->read());
+    const unsigned missing = shape->id() + 1;
+    EXPECT_EQ("<t spid=\"" + QByteArray::number(shapes[0]->id()) + "\"><p:spTgt spid=\"" + QByteArray::number(missing) + "\"/></t>", timing->bytes->read());
+    {
+        TestStep step(p);
+        EXPECT_NE(missing, LayoutCreator::CreateShape(copy.get())->id()) << "what people add doesn't move";
+    }
+    p.tool->Undo(0, 1);
     EXPECT_TRUE(copy->getRecord()->rawParts().find("transition", "AlternateContent"));
     EXPECT_TRUE(copy->getRecord()->rawParts().find("transition#rId2", "audio"));
     EXPECT_TRUE(copy->getRecord()->rawParts().find("attributes/page", "userDrawn")) << "else a copied design isn't known again";

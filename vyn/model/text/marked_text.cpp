@@ -4,10 +4,41 @@
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
 #include "core/text/text_format.h"
+#include "core/text/text_services.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 
+#include <QRegularExpression>
+
+#include <algorithm>
+
 using zbase::tv_stdptr;
+
+/// Signs that turn parts of a line round show "789" where "987" is written, which goes to the bank.
+static QString inSeenOrder(QString line)
+{
+    static const QRegularExpression turned(QStringLiteral("\\x{202E}([^\\x{202A}-\\x{202E}\\x{2066}-\\x{2069}]*)\\x{202C}?")),
+        turns(QStringLiteral("[\\x{202A}-\\x{202E}\\x{2066}-\\x{2069}]"));
+    // Hebrew and Arabic lines need them.
+    if (!line.contains(turns) || txHasLettersToLeft(line))
+        return line;
+    for (QRegularExpressionMatch match = turned.match(line); match.hasMatch(); match = turned.match(line, match.capturedStart())) {
+        QVector<uint> letters = match.captured(1).toUcs4();
+        std::reverse(letters.begin(), letters.end());
+        line.replace(match.capturedStart(), match.capturedLength(), QString::fromUcs4(letters.constData(), letters.size()));
+    }
+    return line.remove(turns);
+}
+
+QString wordsForOthers(QString text)
+{
+    // A terminal takes them for the end of what is pasted, and runs the rest.
+    static const QRegularExpression orders(QStringLiteral("[\\x{0}-\\x{8}\\x{C}\\x{E}-\\x{1F}\\x{7F}-\\x{9F}]"));
+    text.replace(QLatin1String("\r\n"), QLatin1String("\n")).replace(QChar(TxParagraphMark), QLatin1Char('\n')).replace(QChar(TxLineBreak), QLatin1Char('\n'));
+    QStringList lines = text.remove(orders).split(QLatin1Char('\n'));
+    std::transform(lines.begin(), lines.end(), lines.begin(), inSeenOrder);
+    return lines.join(QLatin1Char('\n'));
+}
 
 QString linkOf(KTextFontBase *font)
 {

@@ -26,6 +26,9 @@ struct MarkedRange {
 /// In order, each as long as it can be. Equations have no marks.
 std::vector<MarkedRange> markedRangesOf(AbstractTextStream *text, const TxBeanGCPRange &range);
 
+/// Lines that end in line feeds, as people read them, and without signs that other programs take for orders.
+QString wordsForOthers(QString text);
+
 /// The address that a click on such characters leads to; empty without one.
 QString linkOf(KTextFontBase *font);
 

@@ -91,7 +91,7 @@ static QString clickMacro(const AbstractShape *shape)
 
 static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAction> &found)
 {
-    if (shape->isHidden())
+    if (shape->isHidden() || (pagesAbove && shape->isPlaceholder())) // slides show their own
         return;
     const auto &children = shape->children();
     for (auto child = children.rbegin(); child != children.rend(); ++child) {
@@ -104,6 +104,8 @@ static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAc
         SlideAction made;
         if (record)
             made = actionOf(record.get(), getSlideBase(shape));
+        if (made.kind == RunVerb && !shape->isOleObjectShape()) // else a click there would be lost
+            made.kind = NoAction;
         if (const QString macro = event == SlideAction::OnClick && !doesSomething(made) ? clickMacro(shape) : QString(); !macro.isEmpty()) {
             made.kind = RunMacro;
             made.address = macro;

@@ -1,8 +1,12 @@
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/markup/dml.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/kept_apart.h"
 #include "core/markup/package.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/markup/table_markup.h"
 #include "vyn/tables/markup/table_names.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -15,42 +19,35 @@ namespace objtable {
 
 namespace {
 
-using Styles = QHash<QByteArray, TableStylePtr>;
-
 // Far beyond what anybody can read on a slide; markup of some kilobytes may ask for millions.
 constexpr size_t kMostColumns = 1000, kMostCells = 50000;
 
 /// Those that came with the file. They count before our own of the same id.
-Styles readFileStyles(ReadContext &c)
+TableStyles readFileStyles(const ReadContext &c, const AbstractShape *frame)
 {
-    Styles styles;
     const opc::Relationship *main = c.package ? c.package->relationships({}).first("officeDocument") : nullptr;
     const opc::Relationship *way = main ? c.package->relationships(main->target).first("tableStyles") : nullptr;
-    xml::Reader file(way ? c.package->read(way->target) : QByteArray());
-    if (!way || !file.readRoot())
+    TableStyles styles = way ? readTableStyles(c, way->target) : TableStyles();
+    if (!c.pictures || !drawing::linkFolderOf(c.pictures->pictureStore()).isMoving())
         return styles;
-    for (xml::Children child(file); child.next();) {
-        const QByteArray markup = file.fragment();
-        xml::Reader reader(markup);
-        if (!reader.readRoot())
-            continue;
-        ReadContext inner { reader, c.package, way->target, c.pictures };
-        inner.fonts = c.fonts;
-        const auto style = std::const_pointer_cast<TableStyle>(readTableStyle(inner));
-        style->markup = markup;
+    // In another presentation, its own count, as they will when that is opened again.
+    for (const TableStylePtr &usual : TableStyleManager::all())
+        styles.remove(usual->id.toUpper());
+    ISlideBase *page = getSlideBase(frame);
+    const TableStyles own = TableStyleManager::stylesOf(page ? page->getPresentation() : nullptr);
+    for (const TableStylePtr &style : own)
         styles.insert(style->id, style);
-    }
     return styles;
 }
 
-TableStylePtr fileStyle(ReadContext &c, const QByteArray &id)
+TableStylePtr fileStyle(ReadContext &c, const AbstractShape *frame, const QByteArray &id)
 {
     if (!c.cache)
-        return readFileStyles(c).value(id.toUpper());
+        return readFileStyles(c, frame).value(id.toUpper());
     auto &kept = c.cache->graphics[QStringLiteral("tableStyles")];
     if (!kept)
-        kept = std::make_shared<Styles>(readFileStyles(c));
-    return static_cast<const Styles *>(kept.get())->value(id.toUpper());
+        kept = std::make_shared<TableStyles>(readFileStyles(c, frame));
+    return static_cast<const TableStyles *>(kept.get())->value(id.toUpper());
 }
 
 /// What stands in a:extLst; the element is read to its end.
@@ -115,7 +112,7 @@ void KTableAcceptor::readProperties()
         switch (c.xml.name()) {
         case "tableStyleId"_x: {
             const QByteArray id = c.xml.text().trimmed().toLatin1();
-            m_table->setStyle(id, fileStyle(c, id));
+            m_table->setStyle(id, fileStyle(c, m_table->frame(), id));
             break;
         }
         case "tableStyle"_x: {

@@ -11,6 +11,8 @@
 #include "core/layer/layer_types.h"
 #include "core/layer/visual.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/cell_formats.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_selection.h"
@@ -141,6 +143,20 @@ void TableGraphic::keepSeen(const drawing::SchemeColorInterpreter &before, const
         if (text && (isClear || look.own.type() == drawing::FillSolid))
             keepInkSeen(text, isClear ? behind : Ground { over(colorOf(before, look.own), behind.before), over(colorOf(now, look.own), behind.now) }, before, now);
     }
+}
+
+drawing::FillFetcher TableGraphic::groundOf(const drawing::AbstractTextFrame *words) const
+{
+    int row = 0, column = 0;
+    if (!find(words->getParent(), &row, &column))
+        return {};
+    const TableProperties::Fill look = TableProperties(this).fill(row, column);
+    const drawing::SchemeColorInterpreter colors = frame()->colorScheme();
+    if (!look.own.isNull())
+        return { colors, look.own };
+    if (look.reference.index())
+        return { colors.withPhColor(look.reference.color()), frame()->themeAgent()->fillAt(int(look.reference.index())) };
+    return { colors, background() };
 }
 
 void TableGraphic::fitLetters()
@@ -311,6 +327,12 @@ TableStylePtr TableGraphic::style() const
     if (data().style)
         return data().style;
     return TableStyleManager::find(data().styleId.isEmpty() ? QByteArray(TableStyleManager::Plain) : data().styleId);
+}
+
+void TableGraphic::setStyle(const QByteArray &id)
+{
+    ISlideBase *page = id.isEmpty() || !frame() ? nullptr : getSlideBase(frame());
+    setStyle(id, TableStyleManager::stylesOf(page ? page->getPresentation() : nullptr).value(id.toUpper()));
 }
 
 void TableGraphic::setStyle(const QByteArray &id, TableStylePtr style)

@@ -72,6 +72,7 @@ public:
     void followFrame(const QSizeF &size) override;
     FormatTargetPtr formats(FormatsFor who) override;
     void keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind) override;
+    drawing::FillFetcher groundOf(const drawing::AbstractTextFrame *words) const override;
     void fitLetters() override;
     /// Those of its style stay with it unless the table becomes far smaller.
     void scaleLines(double factor) override;
@@ -119,8 +120,10 @@ public:
     // --- Style
     TableStylePtr style() const;
     const QByteArray &styleId() const { return data().styleId; }
+    /// As the presentation has it, so that others will see the same; else as everybody knows it.
+    void setStyle(const QByteArray &id);
     /// Null: one that every presentation knows, by its id.
-    void setStyle(const QByteArray &id, TableStylePtr style = {});
+    void setStyle(const QByteArray &id, TableStylePtr style);
     unsigned options() const { return data().options; }
     void setOptions(unsigned options);
     bool uses(KTableStyleOptions option) const { return data().options & option; }

@@ -210,4 +210,24 @@ TableStylePtr readTableStyle(dml::ReadContext &c)
     return style;
 }
 
+TableStyles readTableStyles(const dml::ReadContext &c, const QString &part)
+{
+    TableStyles styles;
+    xml::Reader file(c.package->read(part));
+    if (!file.readRoot())
+        return styles;
+    for (xml::Children child(file); child.next();) {
+        const QByteArray markup = file.fragment();
+        xml::Reader reader(markup);
+        if (!reader.readRoot())
+            continue;
+        dml::ReadContext inner { reader, c.package, part, c.pictures };
+        inner.fonts = c.fonts;
+        const auto style = std::const_pointer_cast<TableStyle>(readTableStyle(inner));
+        style->markup = markup;
+        styles.insert(style->id, style);
+    }
+    return styles;
+}
+
 }

@@ -5,14 +5,17 @@
 #include "core/drawing/fill.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/theme.h"
+#include "core/store/raw_parts.h"
 
 #include <QByteArray>
+#include <QHash>
 #include <QString>
 
 #include <array>
 #include <map>
 #include <memory>
 
+struct IPresentation;
 namespace dml {
 struct ReadContext;
 }
@@ -95,6 +98,9 @@ using TableStylePtr = std::shared_ptr<const TableStyle>;
 
 /// Stands on a:tblStyle, or on an element with the same content.
 TableStylePtr readTableStyle(dml::ReadContext &);
+/// All that a part of the package lists, by their ids in capitals. The context needs to stand nowhere.
+using TableStyles = QHash<QByteArray, TableStylePtr>;
+TableStyles readTableStyles(const dml::ReadContext &, const QString &part);
 
 namespace TableStyleManager {
 /// What new tables get, and what tables look like that name no style.
@@ -105,6 +111,10 @@ constexpr char Plain[] = "{5940675A-B579-460E-94D1-54222C63F5DA}";
 
 /// One that every presentation knows; null for others.
 TableStylePtr find(const QByteArray &id);
+/// Those that the file of a presentation defines, maybe otherwise than everybody knows them: all tables that have them will look so.
+TableStyles stylesOf(IPresentation *presentation);
+/// Where the presentation keeps that list; null: there was none.
+const zav::RawParts::Part *listIn(const zav::RawParts &presentation);
 /// In the order of the gallery.
 const std::vector<TableStylePtr> &all();
 /// By its place there; null for others.

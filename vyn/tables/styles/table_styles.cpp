@@ -1,9 +1,15 @@
 // The styles that every presentation knows: families of one look in several colours, read from the program's own data.
 #include "core/base/budget.h"
+#include "core/drawing/data_mgr.h"
 #include "core/markup/dml.h"
+#include "core/markup/package.h"
 #include "core/runtime/resource_file.h"
+#include "core/store/atom.h"
+#include "core/text/font_table.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/tables/styles/table_style.h"
 
+#include <QBuffer>
 #include <QFile>
 #include <QHash>
 
@@ -92,6 +98,48 @@ TableStylePtr TableStyleManager::find(const QByteArray &id)
         return styles;
     }();
     return known.value(id.toLower()); // each text of a table asks
+}
+
+const zav::RawParts::Part *TableStyleManager::listIn(const zav::RawParts &presentation)
+{
+    const std::vector<zav::RawParts::Part> &parts = presentation.parts();
+    const auto found = std::find_if(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) {
+        return part.owner.startsWith(QLatin1String("relationships#")) && part.name.endsWith(QLatin1String("/tableStyles")) && !part.contentType.isEmpty();
+    });
+    return found == parts.end() ? nullptr : &*found;
+}
+
+TableStyles TableStyleManager::stylesOf(IPresentation *presentation)
+{
+    const zav::KDTDAtom *record = presentation ? presentation->getRecord() : nullptr;
+    const zav::RawParts::Part *list = record ? listIn(record->rawParts()) : nullptr;
+    if (!list)
+        return {};
+    zav::RawParts alone; // with the pictures of its styles
+    for (const zav::RawParts::Part &part : record->rawParts().parts()) {
+        if (part.owner == list->owner || part.owner.startsWith(list->owner + QLatin1Char('#')))
+            alone.append(part);
+    }
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    xml::Writer out;
+    dml::WriteContext written { out, &writer, QStringLiteral("ppt/presentation.xml") };
+    written.raw = &alone;
+    dml::writeKeptParts(written, "relationships");
+    const opc::Relationship *way = written.relationships.first("tableStyles");
+    const auto package = way && writer.finish() ? opc::Package::fromBytes(buffer.data()) : nullptr;
+    if (!package)
+        return {};
+    zbase::tv_stdptr<IKDrawingDataMgr> pictures;
+    zbase::tv_stdptr<IKFontTable> fonts;
+    presentation->getDrawingDataManager(pictures.put());
+    presentation->getFontTable(fonts.put());
+    const TxEmbeddedFonts::Use own(KFontTable::broughtTo(fonts.get())); // while tables of others come in, theirs are
+    xml::Reader none { QByteArray() };
+    dml::ReadContext context { none, package.get(), {}, pictures.get() };
+    context.fonts = fonts.get();
+    return readTableStyles(context, way->target);
 }
 
 }

@@ -16,6 +16,7 @@
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comment_numbers.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/text/marked_text.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/visuals/document_visual.h"
@@ -454,7 +455,7 @@ HRESULT KCommentHandler::copy(IKDocument *document, const QString &text)
 {
     if (!mayDo(document, RightCopy))
         return E_ACCESSDENIED;
-    QGuiApplication::clipboard()->setText(text);
+    QGuiApplication::clipboard()->setText(wordsForOthers(text));
     return S_OK;
 }
 

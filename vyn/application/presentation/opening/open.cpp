@@ -39,9 +39,11 @@
 #include "vyn/io/filters/io_scheduler.h"
 #include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/load_callbacks.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/design_arrival.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -300,8 +302,8 @@ HRESULT checkFileToOpen(KVApplication *application, VynOpenArgs &args, KPptBreak
         if (_XIsReadOnly(wstr(path))) {
             args.isOnlyForReading = true;
         } else if (!_XFileCanLockForRW(wstr(path))) {
-            // Downloads may bring a lock, too, with any "name" in it.
-            const QString owner = isForArrivals(file.path()) ? QString() : fileLockOwner(path);
+            // What comes from others may bring a lock, too, with any "name" in it.
+            const QString owner = isForStrangers(file.path()) ? QString() : fileLockOwner(path);
             const QString question = owner.isEmpty() ? withNames(Locked.text(), { path }) : withNames(LockedByUser.text(), { owner, path });
             const int chosen = !isAsked ? 0 : people.show(question, BoxYesNo | BoxWarning);
             if (chosen && chosen != AnswerYes) {
@@ -377,7 +379,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const PerfProxy::KEnvState measured("KVPresentation::loadDocument");
     const bool isFile = args.source->kind == MediumFile;
     const QString path = isFile ? bstrToQString(args.source->name) : QString();
-    const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), path));
+    const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), path, backup::documentOf(path)));
     notifier->setPasswords(args.openPassword, args.modifyPassword, args.isPasswordOfDocument);
     notifier->setQuiet(args.quiet);
     QString damage;
@@ -434,6 +436,10 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
 
     const FileType *type = fileTypeById(file.filterId);
     const bool wasConverted = type && (isConverted(type->format) || isExportFormat(type->format));
+    if (args.untitled && isFile) {
+        const TransactionLockGuard unrecorded(m_model.get(), true);
+        markTemplate(m_model.get(), QFileInfo(args.displayName.isEmpty() ? path : args.displayName).fileName());
+    }
     // Nobody should overwrite the original with another format, or with the rest that could be read of it.
     const QString backedUp = isFile ? backup::documentOf(path) : QString();
     const bool isRest = isFile && !damage.isEmpty() && backedUp.isEmpty();
@@ -451,7 +457,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         && isXmlPackage(type->format) == isXmlPackage(named->format);
     if (args.untitled && type && formatMadeFrom(type->format)) {
         const TransactionLockGuard unrecorded(m_model.get(), true);
-        adoptDesigns(m_model.get());
+        adoptDesigns(m_model.get(), isFile && isPlaceOfStrangers(QFileInfo(path).absolutePath()));
         // The day on which a template ends mustn't lock people out of what they wrote with it.
         if (const auto passwords = passwordsOf(m_model.get()); passwords && !passwords->readers().isEmpty()) {
             DocumentReaders readers = passwords->readers();

@@ -4,6 +4,7 @@
 #include "core/base/budget.h"
 #include "core/base/com_object.h"
 #include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
@@ -72,7 +73,7 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
 {
     m_isBeforeTurn = std::move(isBeforeTurn);
     m_time.start();
-    const auto questions = zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(m_application, m_path));
+    const auto questions = zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(m_application, m_path, backup::documentOf(m_path)));
     questions->setPasswords(m_args.openPassword, m_args.modifyPassword, m_args.isPasswordOfDocument);
     questions->setQuiet(m_args.quiet);
     /// The worker's own, also when nobody waits for it any more.

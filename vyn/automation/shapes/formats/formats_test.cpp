@@ -4,11 +4,15 @@
 #include "core/api/shape_formats.h"
 #include "core/api/text_frame.h"
 #include "core/api/three_d_format.h"
+#include "core/app/dialog/message_box.h"
 #include "core/base/units.h"
 #include "core/drawing/adjust_handle.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/picture_colors.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/svg.h"
 #include "core/paint/variant_image.h"
+#include "core/store/trans_guard.h"
 #include "core/text/copy_text.h"
 #include "core/text/text_formats.h"
 #include "core/text/text_frame.h"
@@ -286,6 +290,39 @@ TEST_F(FormatsTest, TextHasTheSameFormatsAsShapes)
     EXPECT_EQ(S_OK, fill->get_Type(&type));
     EXPECT_EQ(zavFillGradient, type);
     KEEPS(fill, Transparency, 0.5f);
+}
+
+TEST_F(FormatsTest, effectsTakeNoPictureIntoTheFileThatNobodyChose)
+{
+    const QString path = program.file("deck.pptx");
+    ASSERT_TRUE(QFile::copy(picture(), program.file("guessed.png")));
+    ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
+    KVPresentation *deck = program.open(path);
+    ASSERT_TRUE(deck);
+    tv_stdptr<vynoldapi::Shapes> all;
+    tv_stdptr<vynoldapi::Shape> shape;
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> link;
+    createShapes(deck, deck->coreDocument()->slides()->item(0)->getShapeTree(), all.put());
+    ASSERT_EQ(S_OK, all->AddPicture(zbase::tv_bstr(picture()).get(), zavFalse, zavTrue, 0, 0, -1, -1, shape.put()));
+    deck->coreDocument()->getDrawingDataManager(data.put());
+    ASSERT_EQ(S_OK, data->pictureStore()->createLink(QStringLiteral("guessed.png"), link.put()));
+    drawing::AbstractShape *guess = getCoreShapeOfApiShape(shape.get());
+    drawing::Fill fill = drawing::pictureOf(guess);
+    fill.setBlip(drawing::Blip(link.get()));
+    {
+        KTransToolGuard step(deck->GetTextTransactionTool(), QStringLiteral("test"));
+        drawing::setPictureOf(guess, fill);
+        step.done = 1;
+    }
+    tv_stdptr<vynoldapi::FillFormat> format;
+    tv_stdptr<ZavPictureEffects> effects;
+    tv_stdptr<ZavPictureEffect> effect;
+    shape->get_Fill(format.put());
+    ASSERT_EQ(S_OK, format->get_PictureEffects(effects.put()));
+    program.shell.answer = AnswerNo;
+    EXPECT_LT(effects->Insert(ZavPictureEffectType(20), -1, effect.put()), 0);
+    EXPECT_TRUE(isOnlyLinked(guess->picID()));
 }
 
 TEST_F(FormatsTest, picturesLookPaintedUntilTheEffectIsTakenAway)

@@ -6,6 +6,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/picture_effect.h"
 #include "core/drawing/picture_tools.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 
 using namespace drawing;
@@ -35,9 +36,12 @@ template <class Change>
 HRESULT changeEffects(FormatTarget &target, Change &&change)
 {
     bool found = false;
+    QList<AbstractShape *> shapes;
+    eachOf(target, FormatReach::Members, [&](FormatItem &item) { shapes.append(item.shape()); });
+    const FileForOthers forOthers(documentOf(target.owner()), HandedOn::Pictures, shapes); // it will hold the finished pictures, also of linked ones
     const bool isDone = changeAll(target, FormatReach::Members, [&](FormatItem &item) {
         Fill picture = pictureOf(item);
-        if (picture.isNull())
+        if (picture.isNull() || (isOnlyLinked(picture.blip().blipAtom()) && picture.blip().blipAtom()->image().isNull()))
             return true;
         found = true;
         Blip &blip = picture.mutableBlip();

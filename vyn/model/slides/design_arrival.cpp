@@ -1,0 +1,88 @@
+#include "vyn/model/slides/design_arrival.h"
+
+#include "core/base/files_beside.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/link_folder.h"
+#include "core/drawing/picture_colors.h"
+#include "core/drawing/picture_tools.h"
+#include "core/runtime/dirs.h"
+#include "vyn/model/document/all_pages.h"
+#include "vyn/model/document/animation_keeper.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QBuffer>
+#include <QImageReader>
+
+using drawing::AbstractShape;
+using zbase::tv_stdptr;
+
+static const drawing::LinkFolder *placesOf(IPresentation *presentation)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    return presentation && SUCCEEDED(presentation->getDrawingDataManager(data.put())) ? &drawing::linkFolderOf(data->pictureStore()) : nullptr;
+}
+
+bool isPlaceOfStrangers(const QString &folder)
+{
+    return isForArrivals(folder) && !(folder + QLatin1Char('/')).startsWith(zrt::dirs::templates());
+}
+
+bool isFromStrangers(IPresentation *source, IPresentation *target)
+{
+    const drawing::LinkFolder *from = placesOf(source), *to = placesOf(target);
+    return (from && (from->isOfStrangers() || isPlaceOfStrangers(from->path()))) || (to && to->isTakingInStrangers());
+}
+
+/// Its picture may be clear.
+static bool isFilm(const AbstractShape *shape) { return shape->media() && shape->media()->mediaKind() == MediaVideo; }
+
+/// Whether a moving picture has frames that come when nobody at home looks at it any more.
+static bool hidesFrames(const zpt::VariantImage &moving)
+{
+    constexpr int Least = 20, Usual = 100, Longest = 10000; // milliseconds, as shows take them
+    QByteArray bytes = moving.rawData();
+    QBuffer buffer(&bytes);
+    QImageReader reader(&buffer, moving.format());
+    int time = 0;
+    for (QImage frame; time <= Longest && reader.read(&frame);) {
+        const int delay = reader.nextImageDelay();
+        time += delay < Least ? Usual : delay;
+    }
+    return time > Longest;
+}
+
+/// People write under the first frame, and the audience would see the others.
+static void makeStill(AbstractShape *shape, IKPictureStore *store)
+{
+    const zpt::VariantImage moving = drawing::movingPicture(shape);
+    tv_stdptr<IKBlipAtom> first;
+    if (moving.isNull() || !hidesFrames(moving) || FAILED(store->createFromImage(BlipPng, moving.toImage(), first.put())))
+        return;
+    drawing::Fill picture = drawing::pictureOf(shape);
+    drawing::Blip blip = picture.blip();
+    blip.setBlipAtom(first.get());
+    picture.setBlip(blip);
+    drawing::setPictureOf(shape, picture);
+}
+
+void designArrived(ISlideBase *page, bool isOfStrangers)
+{
+    if (animationKeeper())
+        animationKeeper()->designArrived(page, isOfStrangers);
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (!isOfStrangers || FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
+        return;
+    visitShapes(page->getShapeTree(), [&data](AbstractShape *shape) {
+        makeStill(shape, data->pictureStore());
+        if (!shape->isPlaceholder() && !isFilm(shape) && !showsNothing(shape))
+            return;
+        shape->setMedia(nullptr);
+        if (const auto kept = zbase::queryInterface<IKPresClientData>(shape->GetClientData()))
+            kept->setActionSettings(nullptr);
+    });
+}
