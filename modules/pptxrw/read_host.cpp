@@ -359,6 +359,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
             place = query.queryItemValue(QStringLiteral("place"), QUrl::FullyDecoded);
         else if (place.isEmpty())
             place = placeHere(m_presentation, { query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded) });
+        place = place.isEmpty() ? awaited : place; // of a shape in several forms
     } else if (verb == QLatin1String("customshow")) {
         kind = CustomShow;
         const QString name = query.queryItemValue(QStringLiteral("name"), QUrl::FullyDecoded);
