@@ -11,7 +11,7 @@ namespace zbase {
 /// after the bytes are gone. For one thread.
 template <class T> class FoundOut {
 public:
-    template <class Find> const T &of(const ByteSourcePtr &bytes, Find &&find)
+    template <class Find> T &of(const ByteSourcePtr &bytes, Find &&find)
     {
         const auto known = m_known.find(bytes);
         if (known != m_known.end())

@@ -422,7 +422,7 @@ HRESULT KTextStreamBase::SetParaProp(const TxBeanGCPRange &range, zav::KProperty
         return E_INVALIDARG;
     if (range.start < 0 || range.length < 0 || range.end() > GetLength())
         return IndexPastEnd;
-    Change change(this, range.start);
+    Change change(this, std::numeric_limits<int>::max()); // no equation is another one by it
     const bool mayMove = mode == TxMerge && bag->state(Pap::Level) == zav::PropertyState::Present;
     const int first = m_data.paraAt(range.start), last = m_data.paraAt(qMax(range.start, range.end() - 1));
     const QVector<TxPara> before = mayMove ? m_data.paras.mid(first, last - first + 1) : QVector<TxPara>(); // all of them would be copied for each paragraph of a long text

@@ -239,6 +239,23 @@ TEST_F(Macros, ofSlidesGoAndComeBackWithThem)
     }
 }
 
+TEST_F(Macros, ofATemplateSayWhereTheyCameFromInWhateverIsMadeOfIt)
+{
+    const QString path = program.file("house.potm");
+    giveMacros(QStringLiteral("function Next() { }"));
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(path).get(), KVariant(), ScriptTypeByName, oldapi::zavTriStateMixed));
+    VynOpenArgs args;
+    args.untitled = true;
+    KVPresentation *talk = program.open(path, args);
+    ASSERT_TRUE(talk);
+    for (const char *name : { "My talk.pptm", "My talk.ppt", "My talk.vyd" }) {
+        ASSERT_EQ(S_OK, talk->SaveCopyAs(tv_bstr(program.file(name)).get(), KVariant(), oldapi::zavTriStateMixed));
+        OpenFreePresentationFileHelper file;
+        ASSERT_EQ(S_OK, file.read(program.file(name), nullptr));
+        EXPECT_EQ("house.potm", templateOfArrival(arrivalOf(file.document())).toStdString()) << name;
+    }
+}
+
 TEST_F(Macros, saveIntoTheFileOnlyWhereItHoldsThem)
 {
     presentation->ensureFirstSlide();

@@ -1,5 +1,6 @@
 #include "vyn/model/design/legibility.h"
 
+#include "core/base/found_out.h"
 #include "core/base/place_grid.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
@@ -574,11 +575,10 @@ static bool mayHaveClearGround(const drawing::Blip &picture)
 }
 
 /// The only colour of a drawing on clear ground, such as a formula; else invalid.
-static QColor inkOf(const drawing::Fill &picture, const drawing::SchemeColorInterpreter &colors)
+static QColor findInk(const drawing::Blip &blip, const drawing::SchemeColorInterpreter &colors)
 {
     constexpr QSize Sample(128, 128);
     constexpr int Faint = 32, SameToTheEye = 24;
-    const drawing::Blip blip = picture.blip();
     const QImage image = drawing::recolored(blip.blipAtom()->image(), Sample, blip.effects(), colors).convertToFormat(QImage::Format_ARGB32);
     QColor ink;
     int drawn = 0;
@@ -596,8 +596,16 @@ static QColor inkOf(const drawing::Fill &picture, const drawing::SchemeColorInte
     return 4 * drawn < 3 * image.width() * image.height() ? ink : QColor();
 }
 
+static QColor inkOf(const drawing::Fill &picture, const drawing::SchemeColorInterpreter &colors)
+{
+    static thread_local zbase::FoundOut<QColor> known;
+    const drawing::Blip blip = picture.blip();
+    const zbase::ByteSourcePtr source = blip.effects().isEmpty() ? blip.blipAtom()->source() : nullptr;
+    return source ? known.of(source, [&] { return findInk(blip, colors); }) : findInk(blip, colors);
+}
+
 /// Charts and tables of other programs are drawn in many colours on clear ground: whether much of what was seen is lost.
-static bool isDrawingLost(const drawing::Fill &picture, const Ground &ground)
+static bool findLost(const drawing::Fill &picture, const Ground &ground)
 {
     constexpr QSize Sample(512, 512); // thin lines and letters count
     constexpr int Labels = 20; ///< one part of so many
@@ -610,6 +618,19 @@ static bool isDrawingLost(const drawing::Fill &picture, const Ground &ground)
         lost += wasSeen && isLost(color, color, ground);
     }
     return Labels * lost > seen;
+}
+
+static bool isDrawingLost(const drawing::Fill &picture, const Ground &ground)
+{
+    static thread_local zbase::FoundOut<std::map<std::pair<QRgb, QRgb>, bool>> known;
+    const zbase::ByteSourcePtr source = ground.spots.isNull() ? picture.blip().blipAtom()->source() : nullptr;
+    if (!source)
+        return findLost(picture, ground);
+    auto &onGrounds = known.of(source, [] { return std::map<std::pair<QRgb, QRgb>, bool>(); });
+    const std::pair<QRgb, QRgb> colors(ground.before.rgba(), ground.now.rgba());
+    if (!onGrounds.count(colors))
+        onGrounds[colors] = findLost(picture, ground);
+    return onGrounds[colors];
 }
 
 static bool hasLentInk(const drawing::Fill &picture)
