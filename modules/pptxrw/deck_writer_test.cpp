@@ -22,6 +22,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/object_creator.h"
@@ -1005,13 +1006,19 @@ TEST(DeckWriter, zoomsLeadWhereAClickDoesOrBecomePictures)
     file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/><p:sldId id=\"257\" r:id=\"rId2\"/></p:sldIdLst></p:presentation>",
         { { "slide", "ppt/slides/slide1.xml" }, { "slide", "ppt/slides/slide2.xml" } });
     file.add("ppt/slides/slide1.xml", "slide", page("sld", zoom), { { "slide", "ppt/slides/slide2.xml" } });
-    file.add("ppt/slides/slide2.xml", "slide", page("sld", {}));
+    file.add("ppt/slides/slide2.xml", "slide", page("sld", boxOf("Offer", 5)));
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     const TransactionLockGuard unrecorded(p.document.get(), true);
     const auto saved = [&p] { return opc::Package::fromBytes(savedBytes(p))->read(QStringLiteral("ppt/slides/slide1.xml")); };
     p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
     EXPECT_TRUE(saved().contains("sldId=\"257\"")) << saved().constData();
+    tv_stdptr<IStream> stream;
+    createStreamOnBytes({}, stream.put());
+    ASSERT_EQ(S_OK, exportShapes(stream.get(), { p->slides()->item(0)->getShapeTree()->childAt(0) }));
+    ShapePointers added;
+    ASSERT_EQ(S_OK, importShapes(stream.get(), p->slides()->item(0)->getShapeTree(), &added));
+    EXPECT_EQ(2, saved().count("sldId=\"257\"")) << "the copy leads there, too" << saved().constData();
     ASSERT_EQ(S_OK, p->slides()->remove(p->slides()->item(1)));
     EXPECT_FALSE(saved().contains("sldZmObj")) << saved().constData();
     EXPECT_TRUE(saved().contains("seen"));

@@ -217,7 +217,7 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
                     readMediaExtension(c, shape->media(), m_medium);
             }
             break;
-        default: dml::keepElement(c, "nvPr/media");
+        default: dml::keepKnownElement(c, "nvPr/media");
         }
     }
 }
@@ -242,7 +242,7 @@ void ReadHost::importMedia(dml::ReadContext &c, AbstractShape *shape)
         shape->setMediaType(isVideo ? MediaVideoFile : MediaSoundFile);
         c.raw->append({ QStringLiteral("nvPr/mediaDigest"), mediaDigest(medium.get()), {}, zbase::byteSource({}) });
     }
-    dml::keepElement(c, "nvPr/media");
+    dml::keepKnownElement(c, "nvPr/media");
 }
 
 void ReadHost::importActions(dml::ReadContext &c, AbstractShape *shape, tv_stdptr<IUnknown> &runActions)
@@ -360,6 +360,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
             place = query.queryItemValue(QStringLiteral("place"), QUrl::FullyDecoded);
         else if (place.isEmpty())
             place = placeHere(m_presentation, { query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded) });
+        place = place.isEmpty() ? awaited : place; // of a shape in several forms
     } else if (verb == QLatin1String("customshow")) {
         kind = CustomShow;
         const QString name = query.queryItemValue(QStringLiteral("name"), QUrl::FullyDecoded);

@@ -6,10 +6,12 @@
 #include "core/text/text_frame.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/io/export/slides_text.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/shapes/kept_links.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -99,6 +101,9 @@ static void beginSettings(KPresentation *document)
             kept.append(part);
     }
     document->getRecord()->setRawParts(kept);
+    // Whoever sees people's talk elsewhere would tell the template's maker.
+    const KeptLinks servers { [](const QString &link) { return link; }, [](const zav::RawParts::Part &) { return true; }, true };
+    visitAllShapes(document, [&servers](drawing::AbstractShape *shape) { servers.changeIn(shape); });
 }
 
 void beginProperties(KVPresentation *presentation)

@@ -127,7 +127,7 @@ void KTableAcceptor::readProperties()
             if (isFill(c.xml))
                 m_table->setBackground(readFill(c));
             else
-                keepElement(c, "tblPr");
+                keepKnownElement(c, "tblPr");
         }
     }
 }
@@ -161,7 +161,7 @@ void KTableAcceptor::readCellLook(CellModel *cell)
         } else if (isFill(c.xml)) {
             cell->setFill(readFill(c));
         } else { // the relief has its place before the fill
-            keepElement(c, c.xml.name() == "cell3D"_x ? "cell3D" : "tcPr");
+            keepKnownElement(c, c.xml.name() == "cell3D"_x ? "cell3D" : "tcPr");
         }
     }
 }
@@ -179,7 +179,7 @@ void KTableAcceptor::readCell(FileCell &cell)
             readCellLook(cell.model);
             break;
         default:
-            keepElement(c, "tc");
+            keepKnownElement(c, "tc");
         }
     }
     c.raw = outer;
