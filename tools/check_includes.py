@@ -61,6 +61,7 @@ DOORS = {
         "core/paint/variant_image",
         "modules/player/moving_pictures",  # names the format
         "vyn/io/objects/object_sign",  # names the format
+        "vyn/model/slides/design_arrival",  # names the format
         "vyn/model/textview/placeholder_prompts",  # our own signs
         "vyn/ui/panes/files/file_panes",  # asks for the list of formats
     },

@@ -1,15 +1,18 @@
 // Comments, sections, custom shows, sizes and the settings of the slide show.
 #include "modules/pptxrw/deck_writer.h"
 
+#include "core/base/found_out.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/color.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/mru_colors.h"
+#include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 #include "core/maths/math_settings.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_table.h"
+#include "core/text/fonts.h"
 #include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/view_settings.h"
@@ -30,6 +33,7 @@
 #include "vyn/model/slides/slide_sizes.h"
 #include "vyn/model/text/embedded_font_collector.h"
 
+#include <QBuffer>
 #include <QDateTime>
 #include <QSet>
 
@@ -69,6 +73,27 @@ void DeckWriter::writeSizes(dml::WriteContext &c)
     write("p:notesSz", "notesSz", width, height);
 }
 
+static const QString kFontType = QStringLiteral("application/x-fontdata");
+
+/// Some are long, and each save asks for the same ones: they are made and packed once.
+static zbase::ByteSourcePtr handedOn(const TxEmbeddedFonts::OfDocument &brought, const QString &name, const zbase::ByteSourcePtr &file)
+{
+    using ByName = std::map<QString, zbase::ByteSourcePtr>;
+    static thread_local zbase::FoundOut<ByName> known;
+    ByName &made = known.of(file, [] { return ByName(); });
+    const QString wanted = name + QLatin1Char('\n') + TxFonts::installedFamily(name);
+    if (const auto found = made.find(wanted); found != made.end())
+        return found->second;
+    const QByteArray data = brought.handedOn(name, file->read());
+    const QString part = QStringLiteral("font.fntdata");
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter packed(&buffer);
+    packed.add(part, kFontType, data);
+    const auto package = !data.isEmpty() && packed.finish() ? opc::Package::fromBytes(buffer.data()) : nullptr;
+    return made[wanted] = package ? package->source(part) : nullptr;
+}
+
 /// What texts use, as far as this machine has it, and the other fonts of the file. Those of this machine are written anew, since the file may
 /// lack characters that were typed later.
 void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
@@ -80,7 +105,7 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
     const auto brought = KFontTable::broughtTo(table.get()); // by a file, or with pages of another one
     const TxEmbeddedFonts::Use use(brought);
     bool isStarted = false;
-    const auto write = [&](const QString &name, const std::map<int, QByteArray> &cuts, const xml::Reader *description) {
+    const auto write = [&](const QString &name, const std::map<int, zbase::ByteSourcePtr> &cuts, const xml::Reader *description) {
         if (cuts.empty())
             return;
         if (!std::exchange(isStarted, true))
@@ -92,7 +117,7 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
         }
         for (const auto &[cut, data] : cuts) {
             const QString part = m_package.freeName(QStringLiteral("ppt/fonts/font%1.fntdata"));
-            m_package.add(part, QStringLiteral("application/x-fontdata"), data);
+            description ? m_package.add(part, kFontType, data) : m_package.add(part, kFontType, data->read()); // those are packed already
             c.xml.empty(cutElements[cut]).attribute("r:id", c.relate("font", part));
         }
         c.xml.end();
@@ -117,7 +142,7 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
         for (xml::Children font(reader); font.next();) {
             std::optional<xml::Reader> description;
             QString name;
-            std::map<int, QByteArray> cuts;
+            std::map<int, zbase::ByteSourcePtr> cuts;
             for (xml::Children child(reader); child.next();) {
                 if (reader.name() == "font"_x) {
                     description = reader;
@@ -129,7 +154,7 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
                 const bool isRenewed = used.count(name) && TxEmbeddedFonts::familyFor(name).isEmpty();
                 if (cut == std::end(cutNames) || file == files.end() || isRenewed || !brought || name.isEmpty())
                     continue;
-                if (const QByteArray data = brought->handedOn(name, file->second->read()); !data.isEmpty())
+                if (const zbase::ByteSourcePtr data = handedOn(*brought, name, file->second))
                     cuts[int(cut - cutNames)] = data;
                 files.erase(file); // any number of ways may lead to one
             }
@@ -140,11 +165,11 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
     }
     const bool onlyUsed = m_presentation->embedUsedCharactersOnly();
     for (const auto &[name, font] : used) {
-        std::map<int, QByteArray> cuts;
+        std::map<int, zbase::ByteSourcePtr> cuts;
         for (int style = 0; style < int(std::size(cutNames)); ++style) {
             const QByteArray data = TxEmbeddedFonts::save(name, style & 1, style & 2, onlyUsed || fonts.isLender(font) ? fonts.GetSubSetStr(font) : QString());
             if (!data.isEmpty())
-                cuts[style] = data;
+                cuts[style] = zbase::byteSource(data);
         }
         write(name, cuts, nullptr);
     }
