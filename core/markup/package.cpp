@@ -398,6 +398,9 @@ QString Package::Data::fromBase(const QString &link)
                     linkBase = reader.text().trimmed();
             }
         }
+        constexpr int Longest = 2000; // each of many links gets it
+        if (linkBase->size() > Longest)
+            linkBase = QString();
         const QLatin1Char between(linkBase->contains(QLatin1Char('\\')) ? '\\' : '/');
         if (!linkBase->isEmpty() && !linkBase->endsWith(between))
             *linkBase += between;
