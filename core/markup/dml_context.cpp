@@ -116,8 +116,10 @@ void keepPart(const Kept &kept, const opc::Relationship &relationship, const QSt
     }
     if (relationship.external) {
         // Nobody sees it here, but other programs ask that server for it.
-        const bool isAskedFor = leadsOut(relationship.target) && !opc::Relationships::isType(relationship, "hyperlink");
-        if (isAskedFor && kept.pictures && drawing::linkFolderOf(kept.pictures->pictureStore()).isTakingIn())
+        const auto isType = [&relationship](const char *type) { return opc::Relationships::isType(relationship, type); };
+        const bool isSeen = isType("hyperlink") || isType("video") || isType("audio") || isType("media") || isType("oleObject"); // and asked about
+        const bool isAskedFor = leadsOut(relationship.target) && !isSeen;
+        if (isAskedFor && kept.pictures && drawing::linkFolderOf(kept.pictures->pictureStore()).isTakingInStrangers())
             return;
         raw.append({ owner, relationship.type, QString(), zbase::byteSource(incomingTarget(kept, relationship).toUtf8()) });
         return;

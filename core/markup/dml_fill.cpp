@@ -612,7 +612,7 @@ Blip readBlip(ReadContext &c)
     Blip blip;
     BlipAtomPtr atom = readPicture(c, c.xml.relation("embed"_x));
     // Other programs would ask a stranger's server for what people's own presentation holds by then, and show what it answers.
-    const auto isNeedless = [&](const IKBlipAtom *link) { return atom && leadsOut(link->fileName()) && linkFolderOf(c.pictures->pictureStore()).isTakingIn(); };
+    const auto isNeedless = [&](const IKBlipAtom *link) { return atom && leadsOut(link->fileName()) && linkFolderOf(c.pictures->pictureStore()).isTakingInStrangers(); };
     if (BlipAtomPtr link = readPicture(c, c.xml.relation("link"_x)); isLinkedBlip(link.get()) && !isNeedless(link.get())) {
         if (atom) {
             const QString path = link->fileName();

@@ -469,7 +469,8 @@ void DeckReader::removeSpareLayouts()
 
 bool DeckReader::mayLackLooks() const
 {
-    return m_isFromLibreOffice || !markupOf(related({}, "extended-properties")).contains("<Application>");
+    // Many programs are made of it, and others keep what it left out.
+    return m_isFromLibreOffice || !markupOf(related({}, "extended-properties")).contains("<Application>" + zrt::product::name().toUtf8());
 }
 
 void DeckReader::readDesign(const QString &part, unsigned id)

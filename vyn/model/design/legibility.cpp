@@ -1327,6 +1327,20 @@ public:
         const QImage behind = partOf(m_ground, place);
         return { meanColor(behind), meanColor(behind), true, outline.isEmpty() ? spotsOf(behind) : QImage() };
     }
+    /// Whether something below it, such as a thick line or what shines through, isn't told by groundOf.
+    bool hasOther(const drawing::AbstractShape *above, const QRectF &place)
+    {
+        constexpr double Thin = 3 * EmuPerPoint;
+        return std::any_of(m_shapes.begin(), m_shapes.begin() + std::ptrdiff_t(m_order[above]), [&](const auto &other) {
+            const auto *single = dynamic_cast<const VynIndividualShape *>(other.first);
+            const drawing::OutlineFetcher line = single ? single->outlineFetcher() : drawing::OutlineFetcher();
+            const double width = line.isVisible() ? line.lineWidth() * EmuPerTwip : 0, across = width / m_size.width(), down = width / m_size.height();
+            if (!other.second.adjusted(-across, -down, across, down).intersects(place))
+                return false;
+            const int alpha = width > Thin ? 0 : colorAt(other.first, { 0, 0, 1, 1 }).alpha();
+            return width > Thin || (alpha > 0 && alpha < 255);
+        });
+    }
     bool isCovered(const drawing::AbstractShape *shape, const QRectF &place)
     {
         return !isThin(shape)
@@ -1407,7 +1421,7 @@ public:
         // Words may stand beside a dark band that their box reaches over.
         const QRectF page({}, slideSize(m_page->getPresentation()));
         const QRectF box(coveredBy(*m_shape).topLeft() / EmuPerTwip, coveredBy(*m_shape).size() / EmuPerTwip);
-        if (!hidesAll(groundAt(within(page, box).center())))
+        if (m_own.isVisible() || !hidesAll(groundAt(within(page, box).center())) || below().hasOther(m_shape, within(page, box)))
             return false;
         if (!m_measured) {
             m_measured.emplace(m_page->getSlideLayer());
@@ -1429,11 +1443,11 @@ private:
         constexpr int Least = 12;
         return std::abs(a.red() - b.red()) < Least && std::abs(a.green() - b.green()) < Least && std::abs(a.blue() - b.blue()) < Least;
     }
+    ShapesBelow &below() const { return t_grounds->try_emplace(m_page, m_page).first->second; }
     QColor groundAt(const QPointF &place) const
     {
         constexpr double Spot = 0.002;
-        ShapesBelow &below = t_grounds->try_emplace(m_page, m_page).first->second;
-        return below.groundOf(m_shape, { place.x() - Spot / 2, place.y() - Spot / 2, Spot, Spot }).now;
+        return below().groundOf(m_shape, { place.x() - Spot / 2, place.y() - Spot / 2, Spot, Spot }).now;
     }
 
     drawing::AbstractTextFrame *m_frame;

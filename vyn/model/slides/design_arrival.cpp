@@ -41,19 +41,22 @@ bool isFromStrangers(IPresentation *source, IPresentation *target)
 /// Its picture may be clear.
 static bool isFilm(const AbstractShape *shape) { return shape->media() && shape->media()->mediaKind() == MediaVideo; }
 
-/// Whether a moving picture has frames that come when nobody at home looks at it any more.
+/// Whether a moving picture has frames that come when nobody at home looks at it any more. Unpacks none of them: they may be thousands.
 static bool hidesFrames(const zpt::VariantImage &moving)
 {
     constexpr int Least = 20, Usual = 100, Longest = 10000; // milliseconds, as shows take them
-    QByteArray bytes = moving.rawData();
-    QBuffer buffer(&bytes);
-    QImageReader reader(&buffer, moving.format());
-    int time = 0;
-    for (QImage frame; time <= Longest && reader.read(&frame);) {
-        const int delay = reader.nextImageDelay();
+    constexpr int Length = 8; // of what says how long a frame is seen
+    static const QByteArray begin("\x21\xF9\x04", 3);
+    const QByteArray bytes = moving.rawData();
+    QBuffer buffer;
+    buffer.setData(bytes);
+    int untimed = moving.format() == "gif" ? QImageReader(&buffer, "gif").imageCount() : Longest, time = 0;
+    for (int at = bytes.indexOf(begin); at >= 0 && at + Length <= bytes.size() && time <= Longest; at = bytes.indexOf(begin, at + 1)) {
+        const int delay = 10 * (quint8(bytes[at + 4]) | quint8(bytes[at + 5]) << 8);
         time += delay < Least ? Usual : delay;
+        --untimed;
     }
-    return time > Longest;
+    return time + qMax(0, qMin(untimed, Longest)) * Usual > Longest;
 }
 
 /// People write under the first frame, and the audience would see the others.
