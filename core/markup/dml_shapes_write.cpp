@@ -595,10 +595,13 @@ QByteArray changedForm(QByteArray markup, const CommonMarkup &common)
         return {};
     const QByteArray start = old.left(tag).simplified(), name = start.mid(1).left(start.indexOf(' ') - 1);
     // Its own prefix may be declared there. Those of links always are, whatever they mean around it.
-    static const QRegularExpression space(QStringLiteral("\\sxmlns(?!:[ar]=)(:[\\w.-]+)?=(\"[^\"]*\"|'[^']*')"));
+    // Each attribute is passed with its value, which may read like one.
+    static const QRegularExpression attributes(QStringLiteral("\\s([\\w:.-]+)\\s*=\\s*(\"[^\"]*\"|'[^']*')")), space(QStringLiteral("^xmlns(:(?![ar]$).*)?$"));
     QByteArray now = '<' + name + ' ' + common.names;
-    for (auto kept = space.globalMatch(QString::fromUtf8(old.left(tag))); kept.hasNext();)
-        now += kept.next().captured().toUtf8();
+    for (auto each = attributes.globalMatch(QString::fromUtf8(old.left(tag))); each.hasNext();) {
+        const QRegularExpressionMatch attribute = each.next();
+        now += attribute.captured(1).contains(space) ? attribute.captured().toUtf8() : QByteArray();
+    }
     if (common.links.isNull())
         now += old.mid(tag);
     else if (common.links.isEmpty())
