@@ -560,6 +560,8 @@ bool isLinked(const QByteArray &names)
     return names.contains(":hlink");
 }
 
+constexpr size_t MostInForm = 100; ///< values that change one by one; a drawing has few
+
 /// Null for groups, and where the form lacks what should change.
 QByteArray changedForm(QByteArray markup, const CommonMarkup &common)
 {
@@ -571,7 +573,7 @@ QByteArray changedForm(QByteArray markup, const CommonMarkup &common)
     for (const auto &[element, attribute, value] : values) {
         xml::Reader reader(markup);
         const std::vector<std::string_view> found = reader.readRoot() ? reader.valuesOf(element, attribute) : std::vector<std::string_view>();
-        if (found.empty())
+        if (found.empty() || found.size() > MostInForm)
             return {};
         for (auto at = found.rbegin(); at != found.rend(); ++at) {
             if (*at == found.front()) // inside there may be lengths of its own
@@ -730,6 +732,8 @@ QByteArray withZoomedSlide(const WriteContext &c, QByteArray forms, int slide)
     if (!slides || !reader.readRoot())
         return forms;
     const std::vector<std::string_view> numbers = reader.valuesOf("sldZmObj"_x, "sldId"_x);
+    if (numbers.size() > MostInForm)
+        return {};
     for (auto at = numbers.rbegin(); at != numbers.rend(); ++at) {
         const int now = slides->slideId(slide, QByteArray(at->data(), int(at->size())).toInt());
         if (!now)
