@@ -146,8 +146,8 @@ bool isSameValue(uint32_t id, ZVALUE a, ZVALUE b)
     return one && other && one->inner().type() == other->inner().type() && one->inner().color() == other->inner().color();
 }
 
-/// Letters keep what they had of one kind, such as their size, where it would be another in the copy.
-void keepLetters(uint32_t id, KTextStreamBase *source, KTextStreamBase *copy)
+/// The looks of the same letters in both, as long as they have one.
+template <class See> void eachLook(KTextStreamBase *source, KTextStreamBase *copy, See &&see)
 {
     TxBeanGCPRange run;
     for (int at = 0; at < source->GetLength(); at = run.end()) {
@@ -155,13 +155,21 @@ void keepLetters(uint32_t id, KTextStreamBase *source, KTextStreamBase *copy)
         if (FAILED(source->GetCurTextFont(source->LocateSpanGCP(at), was.put(), &run)) || !run.length
             || FAILED(copy->GetCurTextFont(copy->LocateSpanGCP(at), is.put(), nullptr)))
             return;
+        see(run, was.get(), is.get());
+    }
+}
+
+/// Letters keep what they had of one kind, such as their size, where it would be another in the copy.
+void keepLetters(uint32_t id, KTextStreamBase *source, KTextStreamBase *copy)
+{
+    eachLook(source, copy, [&](const TxBeanGCPRange &run, KTextFontBase *was, KTextFontBase *is) {
         const ZVALUE value = was->GetPropA(id, nullptr);
         if (int(value) <= 0 || value == is->GetPropA(id, nullptr))
-            continue;
+            return;
         zav::KPropertyBagRef own(getDefaultTextPropTable());
         own.set(id, value);
         copy->SetTextProp(run, own.get(), TxMerge, 0, 0, nullptr);
-    }
+    });
 }
 
 /// The design of the copy's page may name the same font and mean another one.
@@ -172,26 +180,21 @@ void keepThemeFonts(KTextStreamBase *source, IPresentation *from, KTextStreamBas
     if (!fonts || fontsBroughtTo(to) == TxEmbeddedFonts::none())
         return;
     const TxEmbeddedFonts::Use brought(fontsBroughtTo(from));
-    TxBeanGCPRange run;
-    for (int at = 0; at < source->GetLength(); at = run.end()) {
-        tv_stdptr<KTextFontBase> was, is;
-        if (FAILED(source->GetCurTextFont(source->LocateSpanGCP(at), was.put(), &run)) || !run.length
-            || FAILED(copy->GetCurTextFont(copy->LocateSpanGCP(at), is.put(), nullptr)))
-            return;
+    eachLook(source, copy, [&](const TxBeanGCPRange &run, KTextFontBase *was, KTextFontBase *is) {
         for (const uint32_t slot : { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex }) {
             const auto nameIn = [slot](KTextFontBase *font, KTextStreamBase *text, IKFontTable *table) {
                 const int id = int(font->GetPropA(slot, nullptr));
                 TxFontFamilyName family;
                 return TxThemeFont::isReference(id) && SUCCEEDED(table->GetAt(_TxFontFamilyParse(id, _GetFontScheme(text), table, font->GetLanguageID()), &family)) ? family.name() : QString();
             };
-            const QString name = nameIn(was.get(), source, theirs.get());
-            if (name.isEmpty() || nameIn(is.get(), copy, own.get()) != name || fonts->nameHere(name) == name)
+            const QString name = nameIn(was, source, theirs.get());
+            if (name.isEmpty() || nameIn(is, copy, own.get()) != name || fonts->nameHere(name) == name)
                 continue;
             zav::KPropertyBagRef kept(getDefaultTextPropTable());
             kept.set(slot, fontIdOf(own.get(), name));
             copy->SetTextProp(run, kept.get(), TxMerge, 0, 0, nullptr);
         }
-    }
+    });
 }
 
 /// What a presentation says for all plain texts.
