@@ -64,6 +64,20 @@ static QByteArray withShapes(const QByteArray &drawing, const QSet<QString> &nam
     return left + drawing.mid(done);
 }
 
+/// Whatever stands in quotes, and may name a relationship.
+static QSet<QByteArray> valuesIn(const QByteArray &markup)
+{
+    constexpr int Longest = 100;
+    QSet<QByteArray> values;
+    for (const char quote : { '"', '\'' }) {
+        for (int from = markup.indexOf(quote), to; from >= 0 && (to = markup.indexOf(quote, from + 1)) >= 0; from = to) {
+            if (to - from <= Longest)
+                values.insert(markup.mid(from + 1, to - from - 1));
+        }
+    }
+    return values;
+}
+
 zav::RawParts withoutOldDrawing(const zav::RawParts &page)
 {
     if (std::none_of(page.parts().begin(), page.parts().end(), isOldDrawing))
@@ -86,10 +100,11 @@ zav::RawParts usedOldDrawing(const zav::RawParts &page, xml::Writer &written)
         if (markup.isEmpty())
             continue;
         used.append({ drawing.owner, drawing.name, drawing.contentType, zbase::byteSource(markup, drawing.bytes->name()) });
+        const QSet<QByteArray> values = valuesIn(markup);
         const QString begin = drawing.owner + QLatin1Char('#');
         for (const Part &part : page.parts()) {
             const QByteArray id = part.owner.mid(begin.size()).section(QLatin1Char('#'), 0, 0).toUtf8();
-            if (part.owner.startsWith(begin) && (markup.contains('"' + id + '"') || markup.contains('\'' + id + '\'')))
+            if (part.owner.startsWith(begin) && values.contains(id))
                 used.append(part);
         }
     }

@@ -307,7 +307,6 @@ static QString plainOutlineOf(const std::vector<TxPart> &parts)
 
 std::unique_ptr<QMimeData> copyOfTexts(const std::vector<TxPart> &asked)
 {
-    const GroundsForNow grounds;
     std::vector<TxPart> parts;
     QString html;
     for (const auto &[text, range] : asked) {
@@ -422,7 +421,6 @@ static QByteArray shapesTag(const ShapePointers &shapes)
 
 std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
 {
-    const GroundsForNow grounds;
     if (selected.empty() || !isCopyPermitted(selected.front()))
         return nullptr;
     const ShapePointers shapes = inOrder(selected);
@@ -464,7 +462,6 @@ static QByteArray onlyCells(const QByteArray &package, const KObjTableCellRange 
 
 std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTableCellRange &wanted)
 {
-    const GroundsForNow grounds;
     if (!isCopyPermitted(table->frame()))
         return nullptr;
     const KObjTableCellRange cells = table->expanded(wanted);

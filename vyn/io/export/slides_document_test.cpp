@@ -76,9 +76,7 @@ TEST(SlidesDocument, onlyLettersThatAreSeenNameASlide)
     paint({ 0, 12 }, fading);
     EXPECT_EQ("", shownTitleText(slide));
     paint({ 0, 12 }, drawing::Fill(drawing::Color::fromQColor(Qt::white)));
-    EXPECT_EQ("", shownTitleText(slide)) << "white on white";
-    title->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::darkBlue)));
-    EXPECT_EQ("Offer to all", shownTitleText(slide));
+    EXPECT_EQ("Offer to all", shownTitleText(slide)) << "there may be something dark behind it";
     title->setOffset({ -1000001., 0 });
     EXPECT_EQ("", shownTitleText(slide)) << "beside the slide";
 }

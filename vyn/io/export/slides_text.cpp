@@ -127,7 +127,6 @@ QString shownTitleText(ISlide *slide)
 
 std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    const GroundsForNow grounds;
     std::vector<MarkedText> pieces;
     for (const MarkedRange &piece : markedRangesOf(text, range))
         pieces.push_back({ plainTextOf(text, piece.range), piece.marks });
@@ -141,7 +140,6 @@ QString slideHeading()
 
 QString slidesAsText(IPresentation *presentation)
 {
-    const GroundsForNow grounds;
     QString text;
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         text += (!text.isEmpty() ? kLineEnd : QString()) + slideHeading().arg(i + 1) + kLineEnd;

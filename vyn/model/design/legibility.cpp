@@ -1327,20 +1327,6 @@ public:
         const QImage behind = partOf(m_ground, place);
         return { meanColor(behind), meanColor(behind), true, outline.isEmpty() ? spotsOf(behind) : QImage() };
     }
-    /// Whether something below it, such as a thick line or what shines through, isn't told by groundOf.
-    bool hasOther(const drawing::AbstractShape *above, const QRectF &place)
-    {
-        constexpr double Thin = 3 * EmuPerPoint;
-        return std::any_of(m_shapes.begin(), m_shapes.begin() + std::ptrdiff_t(m_order[above]), [&](const auto &other) {
-            const auto *single = dynamic_cast<const VynIndividualShape *>(other.first);
-            const drawing::OutlineFetcher line = single ? single->outlineFetcher() : drawing::OutlineFetcher();
-            const double width = line.isVisible() ? line.lineWidth() * EmuPerTwip : 0, across = width / m_size.width(), down = width / m_size.height();
-            if (!other.second.adjusted(-across, -down, across, down).intersects(place))
-                return false;
-            const int alpha = width > Thin ? 0 : colorAt(other.first, { 0, 0, 1, 1 }).alpha();
-            return width > Thin || (alpha > 0 && alpha < 255);
-        });
-    }
     bool isCovered(const drawing::AbstractShape *shape, const QRectF &place)
     {
         return !isThin(shape)
@@ -1357,146 +1343,19 @@ private:
 
 }
 
-static thread_local std::map<ISlideBase *, ShapesBelow> *t_grounds = nullptr;
-
-GroundsForNow::GroundsForNow()
-    : m_isFirst(!t_grounds)
-{
-    if (m_isFirst)
-        t_grounds = new std::map<ISlideBase *, ShapesBelow>;
-}
-
-GroundsForNow::~GroundsForNow()
-{
-    if (m_isFirst)
-        delete std::exchange(t_grounds, nullptr);
-}
-
-/// All that it shows somewhere; nothing for pictures.
-static std::vector<QColor> colorsOf(const drawing::FillFetcher &fill)
-{
-    if (fill.type() == drawing::FillPattern)
-        return { drawing::PatternFillFetcher(fill).foreground(), drawing::PatternFillFetcher(fill).background() };
-    if (fill.type() != drawing::FillGradient)
-        return fill.type() == drawing::FillSolid ? std::vector<QColor> { fill.fillColor() } : std::vector<QColor>();
-    std::vector<QColor> colors;
-    for (const drawing::GradientFillFetcher::Stop &stop : drawing::GradientFillFetcher(fill).stops())
-        colors.push_back(stop.color);
-    return colors;
-}
-
-namespace {
-
-/// Finds out what the words of one text lie on, as far as somebody asks.
-class WordsBelow {
-public:
-    explicit WordsBelow(KTextStreamBase *text)
-        : m_frame(text->GetTextFrame())
-        , m_shape(m_frame ? m_frame->hostShape() : nullptr)
-        , m_page(m_shape ? getSlideBase(m_shape) : nullptr)
-    {
-        if (!m_page)
-            return;
-        if (auto *content = dynamic_cast<IColoredContent *>(m_shape->getGraphicData()))
-            m_own = content->groundOf(m_frame);
-        else if (const auto *single = dynamic_cast<const VynIndividualShape *>(m_shape); single && m_shape->textFrame() == m_frame && !m_shape->hasGraphicData() && !single->picID())
-            m_own = filledParts(*m_shape).empty() ? drawing::FillFetcher() : single->fillFetcher();
-        else
-            m_page = nullptr; // such as words of charts
-    }
-    /// Whether letters in these colours can't be told from it anywhere. Nobody knows: no.
-    bool hides(const TxBeanGCPRange &run, KTextFontBase *font, const std::vector<QColor> &inks)
-    {
-        const drawing::Fill highlight = drawing::innerOf<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
-        const auto hidesAll = [&inks](const QColor &ground) {
-            return ground.isValid() && std::all_of(inks.begin(), inks.end(), [&ground](const QColor &ink) { return isAlike(over(ink, ground), ground); });
-        };
-        if (highlight.type() == drawing::FillSolid && font->theme())
-            return hidesAll(font->theme()->colorInterpreter().toRgb(highlight.color()));
-        if (!m_page)
-            return false;
-        const std::vector<QColor> own = colorsOf(m_own);
-        if (m_own.isVisible() && (own.empty() || std::all_of(own.begin(), own.end(), isSolid)))
-            return !own.empty() && std::all_of(own.begin(), own.end(), hidesAll);
-        // Words may stand beside a dark band that their box reaches over.
-        const QRectF page({}, slideSize(m_page->getPresentation()));
-        const QRectF box(coveredBy(*m_shape).topLeft() / EmuPerTwip, coveredBy(*m_shape).size() / EmuPerTwip);
-        if (m_own.isVisible() || !hidesAll(groundAt(within(page, box).center())) || below().hasOther(m_shape, within(page, box)))
-            return false;
-        if (!m_measured) {
-            m_measured.emplace(m_page->getSlideLayer());
-            m_visual = m_shape->textFrame() == m_frame ? upToDateText(m_shape) : nullptr;
-        }
-        const QRectF place = within(page, m_visual ? m_visual->calcTransFromCurrent2Root().map(QPolygonF(m_visual->calcTextRegion(&run, true, 0))).boundingRect() : box);
-        constexpr int Steps = 4;
-        for (int i = 0; i <= Steps * Steps; ++i) {
-            if (!hidesAll(groundAt(place.topLeft() + QPointF(place.width() * (i % Steps + 0.5) / Steps, place.height() * (i / Steps % Steps + 0.5) / Steps))))
-                return false;
-        }
-        return true;
-    }
-
-private:
-    /// Less than people see.
-    static bool isAlike(const QColor &a, const QColor &b)
-    {
-        constexpr int Least = 12;
-        return std::abs(a.red() - b.red()) < Least && std::abs(a.green() - b.green()) < Least && std::abs(a.blue() - b.blue()) < Least;
-    }
-    ShapesBelow &below() const { return t_grounds->try_emplace(m_page, m_page).first->second; }
-    QColor groundAt(const QPointF &place) const
-    {
-        constexpr double Spot = 0.002;
-        return below().groundOf(m_shape, { place.x() - Spot / 2, place.y() - Spot / 2, Spot, Spot }).now;
-    }
-
-    drawing::AbstractTextFrame *m_frame;
-    drawing::AbstractShape *m_shape;
-    ISlideBase *m_page; ///< null: nobody knows what lies there
-    drawing::FillFetcher m_own;
-    std::optional<VisualsForNow> m_measured; ///< once somebody asked where words lie
-    drawing::AbstractTextframeVisual *m_visual = nullptr;
-};
-
-}
-
-/// Of letters, their outlines and what shines around them. Nothing where no colours say it all.
-static std::vector<QColor> inksOf(KTextFontBase *font, const TxCharFormat &shown, const drawing::SchemeColorInterpreter &colors)
-{
-    std::vector<QColor> inks = shown.fill.isVisible() ? colorsOf(shown.fill) : std::vector<QColor>();
-    if (shown.fill.isVisible() && inks.empty())
-        return {};
-    if (shown.outline.isVisible()) {
-        const std::vector<QColor> line = colorsOf(shown.outline.fill());
-        inks.insert(inks.end(), line.begin(), line.end());
-    }
-    const drawing::EffectList effects = font->GetTextEffects();
-    if (const drawing::OuterShadowEffect *shadow = effects.getOuterShadow())
-        inks.push_back(shadow->color.toRgb(colors));
-    if (const drawing::GlowEffect *glow = effects.getGlow())
-        inks.push_back(glow->color.toRgb(colors));
-    return inks;
-}
-
 std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    const GroundsForNow grounds;
-    WordsBelow below(text);
     const ISlideBase *page = getSlideBase(text->GetTextFrame());
     // Small pages have small letters.
     constexpr double Tiny = 3 * TwipsPerPoint, OfPage = 1 / 180.;
     const double least = page ? std::min(Tiny, OfPage * slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height()) : Tiny;
-    const auto isSeen = [&](const TxBeanGCPRange &run, KTextFontBase *font) {
+    const auto isSeen = [least](KTextFontBase *font) {
         constexpr int Farthest = 300; // per cent of the size
         drawing::IThemeAgent *theme = font->theme();
-        const drawing::SchemeColorInterpreter colors = theme ? theme->colorInterpreter() : drawing::SchemeColorInterpreter();
-        const TxCharFormat shown = txInkOf(font, theme, colors);
         int size = 0;
         font->GetSize(&size);
-        if (!shown.isSeen() || (size > 0 && size < least) || std::abs(int(font->GetPropA(Chp::Position, nullptr))) > Farthest)
-            return false;
-        const std::vector<QColor> inks = inksOf(font, shown, colors);
-        return inks.empty() || !below.hides(run, font, inks);
+        return txInkOf(font, theme, theme ? theme->colorInterpreter() : drawing::SchemeColorInterpreter()).isSeen()
+            && (size <= 0 || size >= least) && std::abs(int(font->GetPropA(Chp::Position, nullptr))) <= Farthest;
     };
     std::vector<TxBeanGCPRange> found;
     for (int at = range.start; at < range.end();) {
@@ -1509,9 +1368,8 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
             TxBeanGCPRange run;
             if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
                 return found;
-            const int end = std::min(run.end(), range.end());
-            isAnySeen = isAnySeen || isSeen({ at, end - at }, font.get());
-            at = end;
+            isAnySeen = isAnySeen || isSeen(font.get());
+            at = std::min(run.end(), range.end());
         } while (at < std::min(whole, range.end()));
         if (!isAnySeen)
             found.push_back({ first, at - first });

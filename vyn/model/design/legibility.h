@@ -1,7 +1,6 @@
 #pragma once
 // What people saw on a slide stays seen when its colours, its ground or its design change.
 #include "core/drawing/contrast.h"
-#include "core/drawing/fetcher.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 
@@ -20,7 +19,6 @@ class VynIndividualShape;
 struct TxBeanGCPRange;
 namespace drawing {
 class AbstractShape;
-class AbstractTextFrame;
 }
 
 /// White words of a dark design would be gone on white: what was seen on its old page and can't be on the new one looks as the
@@ -55,20 +53,10 @@ using drawing::isGrey;
 /// need more for it than chosen colours.
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape = nullptr);
 
-/// Letters that are clear, tiny, far from their line or in the very colours that they lie on: whoever copies a text doesn't know of them,
-/// and would run or pay what they say. In order; blanks and ends of lines among them are seen by what they part.
+/// Letters that are clear, tiny or far from their line: whoever copies a text doesn't know of them, and would run or pay what they say.
+/// In order; blanks and ends of lines among them are seen by what they part. Words in the colours of what they lie on stay: nobody can tell
+/// that for sure, and some that people see would be lost.
 std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange &range);
-/// While it lives and nothing changes, what lies on pages is looked up once for all texts that unseenIn is asked for.
-class GroundsForNow {
-public:
-    GroundsForNow();
-    ~GroundsForNow();
-    GroundsForNow(const GroundsForNow &) = delete;
-    GroundsForNow &operator=(const GroundsForNow &) = delete;
-
-private:
-    const bool m_isFirst;
-};
 
 /// What something lies on, in its old and its new colours.
 struct Ground {
@@ -94,8 +82,6 @@ class IColoredContent {
 public:
     /// behind: the frame.
     virtual void keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind) = 0;
-    /// What words of its own lie on; invisible where one sees through to what is behind the frame.
-    virtual drawing::FillFetcher groundOf(const drawing::AbstractTextFrame *words) const = 0;
 
 protected:
     ~IColoredContent() = default;

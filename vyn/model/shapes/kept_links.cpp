@@ -4,6 +4,8 @@
 #include "core/chart/chart_layer.h"
 #include "core/drawing/shape.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 bool KeptLinks::changeIn(zav::RawParts &kept) const
@@ -16,7 +18,8 @@ bool KeptLinks::changeIn(zav::RawParts &kept) const
     zav::RawParts changed;
     for (zav::RawParts::Part part : kept.parts()) {
         const QString target = isLink(part) ? QString::fromUtf8(part.bytes->read()) : QString(), now = changedTarget(target, part.name, change);
-        if (losesServers && leadsOut(target) && !part.name.endsWith(QLatin1String("/oleObject"))) // people see where those lead
+        static const QRegularExpression seen(QStringLiteral("/(oleObject|video|audio|media)$")); // people see where those lead
+        if (losesServers && leadsOut(target) && !part.name.contains(seen))
             continue;
         if (now != target)
             part.bytes = zbase::byteSource(now.toUtf8());

@@ -22,6 +22,7 @@
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/kept_links.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
@@ -128,7 +129,7 @@ void adoptKeptLinks(const AbstractShape *source, AbstractShape *copy, KPresentat
     if (copy->media() || copy->isOleObjectShape())
         to.setHoldsOwnFiles(false);
     const bool isElsewhere = !from.path().isEmpty() && from.path() != to.path();
-    KeptLinks { [&](const QString &link) { return isElsewhere ? drawing::linkElsewhere(link, from, to) : link; }, [](const auto &) { return true; }, true }.changeIn(copy);
+    KeptLinks { [&](const QString &link) { return isElsewhere ? drawing::linkElsewhere(link, from, to) : link; }, [](const auto &) { return true; }, isFromStrangers(former->getPresentation(), target) }.changeIn(copy);
 }
 
 /// Formats of plain text that people see at once.

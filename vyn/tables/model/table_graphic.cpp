@@ -145,20 +145,6 @@ void TableGraphic::keepSeen(const drawing::SchemeColorInterpreter &before, const
     }
 }
 
-drawing::FillFetcher TableGraphic::groundOf(const drawing::AbstractTextFrame *words) const
-{
-    int row = 0, column = 0;
-    if (!find(words->getParent(), &row, &column))
-        return {};
-    const TableProperties::Fill look = TableProperties(this).fill(row, column);
-    const drawing::SchemeColorInterpreter colors = frame()->colorScheme();
-    if (!look.own.isNull())
-        return { colors, look.own };
-    if (look.reference.index())
-        return { colors.withPhColor(look.reference.color()), frame()->themeAgent()->fillAt(int(look.reference.index())) };
-    return { colors, background() };
-}
-
 void TableGraphic::fitLetters()
 {
     keepWordsWhole(this);

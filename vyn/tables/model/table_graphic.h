@@ -72,7 +72,6 @@ public:
     void followFrame(const QSizeF &size) override;
     FormatTargetPtr formats(FormatsFor who) override;
     void keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind) override;
-    drawing::FillFetcher groundOf(const drawing::AbstractTextFrame *words) const override;
     void fitLetters() override;
     /// Those of its style stay with it unless the table becomes far smaller.
     void scaleLines(double factor) override;
