@@ -611,21 +611,25 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     if (!shell)
         return E_FAIL;
     OwnPasswords own(presentation);
+    const auto changedHisMind = [&own] {
+        own.putBack(); // else the next save would lock the presentation itself
+        return S_FALSE;
+    };
     Target target;
     int answer = 0;
     do {
         target = showSaveAsDialog(presentation, shell.get(), preferred, target.path);
         if (target.path.isEmpty())
-            return S_FALSE;
+            return changedHisMind();
         if (!mayLoseMacros(presentation, target.format))
             continue;
         if (!mayChangeLock(presentation, shell.get(), target.format))
-            return S_FALSE;
+            return changedHisMind();
         answer = askAboutLosses(presentation, shell.get(), target.format);
         if (answer == SaveAsPptx)
             preferred = FormatPptx;
         else if (answer != KeepOldFormat)
-            return S_FALSE;
+            return changedHisMind();
     } while (answer != KeepOldFormat);
     KSaveRequest request;
     request.saveAs = way != SaveWay::Copy || target.path == presentation->fullPath();
