@@ -291,7 +291,11 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
             presentation->notices().add(KPresentationNotices::FlashObjects);
         checkLinks(presentation, mayAsk);
     });
-    QTimer::singleShot(0, this, &KxVynDrTipWidget::tellOfLostNames);
+    // The bar of a second window may live a moment longer than the presentation.
+    QTimer::singleShot(0, &presentation->notices(), [bar = QPointer<KxVynDrTipWidget>(this)] {
+        if (bar)
+            bar->tellOfLostNames();
+    });
 }
 
 void KxVynDrTipWidget::setWanted(bool wanted)
