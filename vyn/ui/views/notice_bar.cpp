@@ -292,7 +292,7 @@ KxVynDrTipWidget::KxVynDrTipWidget(KVPresentation *presentation, QWidget *parent
         checkLinks(presentation, mayAsk);
     });
     // The bar of a second window may live a moment longer than the presentation.
-    QTimer::singleShot(0, &presentation->notices(), [bar = QPointer<KxVynDrTipWidget>(this)] {
+    QTimer::singleShot(0, notices, [bar = QPointer<KxVynDrTipWidget>(this)] {
         if (bar)
             bar->tellOfLostNames();
     });
