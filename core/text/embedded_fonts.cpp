@@ -1005,7 +1005,7 @@ static bool showsItsDigits(const QString &family, bool bold, bool italic)
                 nearest = qMin(nearest, differenceOf(seen, digits[size_t(other)]));
             }
         }
-        constexpr double Alike = 0.8; // some honest ones have a 1 that is as near to a 4; exchanged ones are far below
+        constexpr double Alike = 0.6; // honest ones may have a 5 that is nearer to a 1; exchanged ones are far below
         isTrue = least > Alike * own;
     }
     return known[key] = isTrue;
