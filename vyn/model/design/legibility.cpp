@@ -1348,7 +1348,9 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
     const ISlideBase *page = getSlideBase(text->GetTextFrame());
     // Small pages have small letters.
     constexpr double Tiny = 3 * TwipsPerPoint, OfPage = 1 / 180.;
-    const double least = page ? std::min(Tiny, OfPage * slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height()) : Tiny;
+    const drawing::AbstractTextFrame *frame = text->GetTextFrame();
+    const bool isStretched = frame && drawing::isTextWarp(frame->frameData().warp); // as large as its shape, whatever the letters say
+    const double least = isStretched ? 0 : page ? std::min(Tiny, OfPage * slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height()) : Tiny;
     const auto isSeen = [least](KTextFontBase *font) {
         constexpr int Farthest = 300; // per cent of the size
         drawing::IThemeAgent *theme = font->theme();
