@@ -1,11 +1,13 @@
 #include "vyn/model/slides/design_arrival.h"
 
 #include "core/base/files_beside.h"
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
+#include "core/drawing/shape_place.h"
 #include "core/runtime/dirs.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/animation_keeper.h"
@@ -14,6 +16,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <QBuffer>
 #include <QImageReader>
@@ -73,6 +76,14 @@ static void makeStill(AbstractShape *shape, IKPictureStore *store)
     drawing::setPictureOf(shape, picture);
 }
 
+/// Buttons are smaller. A pane over the page may be nearly clear, or as white as what lies below it.
+static bool isPane(const AbstractShape *shape, const QSizeF &page)
+{
+    constexpr double Part = 0.25;
+    const QSizeF size = drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)).size();
+    return size.width() * size.height() > Part * page.width() * page.height();
+}
+
 void designArrived(ISlideBase *page, bool isOfStrangers)
 {
     if (animationKeeper())
@@ -80,9 +91,10 @@ void designArrived(ISlideBase *page, bool isOfStrangers)
     tv_stdptr<IKDrawingDataMgr> data;
     if (!isOfStrangers || FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
         return;
-    visitShapes(page->getShapeTree(), [&data](AbstractShape *shape) {
+    const QSizeF size = slideSize(page->getPresentation()) * EmuPerTwip;
+    visitShapes(page->getShapeTree(), [&](AbstractShape *shape) {
         makeStill(shape, data->pictureStore());
-        if (!shape->isPlaceholder() && !isFilm(shape) && !showsNothing(shape))
+        if (!shape->isPlaceholder() && !isFilm(shape) && !showsNothing(shape) && !isPane(shape, size))
             return;
         shape->setMedia(nullptr);
         if (const auto kept = zbase::queryInterface<IKPresClientData>(shape->GetClientData()))
