@@ -158,6 +158,12 @@ bool leadsOut(const QString &address)
     return !address.isEmpty() && (!isFileLink(address) || call.match(address).hasMatch());
 }
 
+bool showsWhereItLeads(const QString &type)
+{
+    static const QRegularExpression seen(QStringLiteral("/(hyperlink|oleObject|video|audio|media)$"));
+    return type.contains(seen);
+}
+
 QString exactLink(const QString &path)
 {
     QString whole = path;

@@ -24,6 +24,9 @@ QString addressAfter(const QString &address, const QString &before, const QStrin
 bool isFileLink(const QString &link);
 /// Whether a click opens a page of the web, a mail or a call. Pictures may be files called "note: plan.png".
 bool leadsOut(const QString &address);
+/// Whether people see where a relationship of that type leads, and are asked before anything comes from there. Other programs ask the servers of
+/// all others unseen.
+bool showsWhereItLeads(const QString &type);
 /// Means that very file and, unlike others, none of its name beside the document. path: a whole one, also of another system.
 QString exactLink(const QString &path);
 /// The same for a file that nobody has seen in the document. Whoever gets that needn't learn how people's home is called.

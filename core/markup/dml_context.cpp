@@ -116,9 +116,7 @@ void keepPart(const Kept &kept, const opc::Relationship &relationship, const QSt
     }
     if (relationship.external) {
         // Nobody sees it here, but other programs ask that server for it.
-        const auto isType = [&relationship](const char *type) { return opc::Relationships::isType(relationship, type); };
-        const bool isSeen = isType("hyperlink") || isType("video") || isType("audio") || isType("media") || isType("oleObject"); // and asked about
-        const bool isAskedFor = leadsOut(relationship.target) && !isSeen;
+        const bool isAskedFor = leadsOut(relationship.target) && !showsWhereItLeads(relationship.type);
         if (isAskedFor && kept.pictures && drawing::linkFolderOf(kept.pictures->pictureStore()).isTakingInStrangers())
             return;
         raw.append({ owner, relationship.type, QString(), zbase::byteSource(incomingTarget(kept, relationship).toUtf8()) });

@@ -31,6 +31,7 @@
 #include <QTemporaryDir>
 
 #include <ctime>
+#include <functional>
 #include <random>
 
 namespace {
@@ -929,6 +930,20 @@ TEST(TextBlock, endsNothingWhereItIsSeenFromTheSide)
     }
 }
 
+/// As a document and, beside it, as the picture that others see of it. side: in points.
+static void printPage(const QString &path, double side, const std::function<void(QPaintDevice *)> &draw)
+{
+    {
+        QPdfWriter writer(path);
+        writer.setPageSize(QPageSize(QSizeF(side, side), QPageSize::Point));
+        writer.setPageMargins({});
+        QPainter document(&writer);
+        zpt::PageDevice page(&document);
+        draw(&page);
+    }
+    QProcess::execute("pdftoppm", { "-r", "72", "-png", "-singlefile", path, path });
+}
+
 TEST(TextBlock, leansInDocumentsAsOnScreens)
 {
     TxBlock::Run run;
@@ -956,15 +971,7 @@ TEST(TextBlock, leansInDocumentsAsOnScreens)
 
     QTemporaryDir folder;
     const QString path = folder.filePath("page");
-    {
-        QPdfWriter writer(path);
-        writer.setPageSize(QPageSize(QSizeF(800, 800), QPageSize::Point));
-        writer.setPageMargins({});
-        QPainter document(&writer);
-        zpt::PageDevice page(&document);
-        draw(&page);
-    }
-    QProcess::execute("pdftoppm", { "-r", "72", "-png", "-singlefile", path, path });
+    printPage(path, 800, draw);
     const QRect seen = ink(QImage(path + ".png"));
     EXPECT_LE((seen.topLeft() - expected.topLeft()).manhattanLength(), 4);
     EXPECT_LE((seen.bottomRight() - expected.bottomRight()).manhattanLength(), 4);
@@ -1019,15 +1026,7 @@ TEST(TextBlock, looksTheSameInDocumentsWhateverItsFontSaysOfItself)
         draw(&image);
         QTemporaryDir folder;
         const QString path = folder.filePath("page");
-        {
-            QPdfWriter writer(path);
-            writer.setPageSize(QPageSize(QSizeF(400, 400), QPageSize::Point));
-            writer.setPageMargins({});
-            QPainter document(&writer);
-            zpt::PageDevice page(&document);
-            draw(&page);
-        }
-        QProcess::execute("pdftoppm", { "-r", "72", "-png", "-singlefile", path, path });
+        printPage(path, 400, draw);
         QProcess reader;
         reader.start("pdftotext", { path, "-" });
         ASSERT_TRUE(reader.waitForFinished());

@@ -844,17 +844,19 @@ TEST_F(OldPrograms, seeWordsWhoseHighlightTheyDontKnow)
     }
 }
 
+static tv_stdptr<IKHyperlink> firstLink(KVPresentation *deck)
+{
+    tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKHyperlink> link;
+    deck->coreDocument()->hyperlinkManager(links.put());
+    links->GetItem(0, link.put());
+    return link;
+}
+
 TEST_F(OldPrograms, keepLinksToSlidesThatAreElsewhere)
 {
     const tv_stdptr<vynoldapi::Shape> form = box();
     ASSERT_GT(insertHtml(dynamic_cast<KTextStreamBase *>(getCoreShapeOfApiShape(form.get())->textFrame()->ensureTextStream()), 0, "<a href='http://a/'>one</a>"), 0);
-    const auto firstLink = [](KVPresentation *deck) {
-        tv_stdptr<IKHyperlinkMgr> links;
-        tv_stdptr<IKHyperlink> link;
-        deck->coreDocument()->hyperlinkManager(links.put());
-        links->GetItem(0, link.put());
-        return link;
-    };
     const tv_stdptr<IKHyperlink> link = firstLink(presentation);
     ASSERT_TRUE(link);
     link->SetAddress(u"");
@@ -873,13 +875,6 @@ TEST_F(OldPrograms, keepLinksFromDiagramsToSlides)
     const auto *diagram = dynamic_cast<drawing::GroupShape *>(getCoreShapeOfApiShape(made.get()));
     ASSERT_TRUE(diagram && diagram->childCount());
     ASSERT_GT(insertHtml(dynamic_cast<KTextStreamBase *>(diagram->childAt(0)->textFrame()->ensureTextStream()), 0, "<a href='http://a/'>one</a>"), 0);
-    const auto firstLink = [](KVPresentation *deck) {
-        tv_stdptr<IKHyperlinkMgr> links;
-        tv_stdptr<IKHyperlink> link;
-        deck->coreDocument()->hyperlinkManager(links.put());
-        links->GetItem(0, link.put());
-        return link;
-    };
     const QString number = QString::number(numberOf(presentation->coreDocument()->slides()->item(0)));
     firstLink(presentation)->SetAddress(u"");
     firstLink(presentation)->SetSubAddress(wstr(number + ",1,x"));

@@ -47,7 +47,6 @@
 #include <functional>
 #include <map>
 #include <numeric>
-#include <optional>
 #include <set>
 #include <unordered_map>
 
@@ -1345,10 +1344,10 @@ private:
 
 std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    const ISlideBase *page = getSlideBase(text->GetTextFrame());
+    const drawing::AbstractTextFrame *frame = text->GetTextFrame();
+    const ISlideBase *page = getSlideBase(frame);
     // Small pages have small letters.
     constexpr double Tiny = 3 * TwipsPerPoint, OfPage = 1 / 180.;
-    const drawing::AbstractTextFrame *frame = text->GetTextFrame();
     const bool isStretched = frame && drawing::isTextWarp(frame->frameData().warp); // as large as its shape, whatever the letters say
     const double least = isStretched ? 0 : page ? std::min(Tiny, OfPage * slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height()) : Tiny;
     const auto isSeen = [least](KTextFontBase *font) {

@@ -4,8 +4,6 @@
 #include "core/chart/chart_layer.h"
 #include "core/drawing/shape.h"
 
-#include <QRegularExpression>
-
 #include <algorithm>
 
 bool KeptLinks::changeIn(zav::RawParts &kept) const
@@ -18,8 +16,7 @@ bool KeptLinks::changeIn(zav::RawParts &kept) const
     zav::RawParts changed;
     for (zav::RawParts::Part part : kept.parts()) {
         const QString target = isLink(part) ? QString::fromUtf8(part.bytes->read()) : QString(), now = changedTarget(target, part.name, change);
-        static const QRegularExpression seen(QStringLiteral("/(oleObject|video|audio|media)$")); // people see where those lead
-        if (losesServers && leadsOut(target) && !part.name.contains(seen))
+        if (losesServers && leadsOut(target) && !showsWhereItLeads(part.name))
             continue;
         if (now != target)
             part.bytes = zbase::byteSource(now.toUtf8());

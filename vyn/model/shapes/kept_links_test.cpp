@@ -13,6 +13,7 @@ TEST(KeptLinks, loseTheServersThatOnlyOtherProgramsAsk)
         { "alternate#rId2", "/hyperlink", "https://one.example/", true },
         { "alternate#rId3", "/image", "photos/plan.png", true },
         { "graphicData#rId1", "/oleObject", "https://one.example/prices.xlsx", true },
+        { "nvPr/media#rId1", "/video", "https://one.example/film.mp4", true },
     };
     for (const auto &c : cases) {
         zav::RawParts kept;
