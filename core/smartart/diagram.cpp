@@ -168,24 +168,45 @@ QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size, const 
 
 }
 
+static QString lettersOf(const QString &text)
+{
+    constexpr QChar SoftHyphen(0xAD);
+    return text.simplified().remove(QLatin1Char(' ')).remove(SoftHyphen).toCaseFolded();
+}
+
+static QString lettersDrawnIn(const Element &drawn)
+{
+    const Element *text = drawn.child("dsp:txBody");
+    return text ? lettersOf(text->wholeText()) : QString();
+}
+
 /// Other programs lay out the points once somebody edits there, and would show other words then than people saw.
 static bool saysWhatIsDrawn(DataModel &model, const Element &drawn)
 {
-    const auto letters = [](const QString &text) {
-        constexpr QChar SoftHyphen(0xAD);
-        return text.simplified().remove(QLatin1Char(' ')).remove(SoftHyphen).toCaseFolded();
-    };
-    const Element *text = drawn.child("dsp:txBody");
-    const QString seen = text ? letters(text->wholeText()) : QString(), id = drawn.attribute("modelId");
+    const QString seen = lettersDrawnIn(drawn), id = drawn.attribute("modelId");
     QString said;
     bool isShown = false;
     for (const QString &point : model.shownBy(id)) {
         const Item *item = model.find(point);
         isShown = isShown || item;
-        said += item ? letters(item->text()) : QString();
+        said += item ? lettersOf(item->text()) : QString();
     }
     const auto isShape = [&id](const Element &shape) { return shape.attribute("modelId") == id; };
     return seen.isEmpty() || (isShown ? said == seen : std::any_of(model.shapes.begin(), model.shapes.end(), isShape));
+}
+
+/// The shape names the wrong point: once others lay them out, words would change places.
+static bool saysWhatAnotherPointSays(DataModel &model, const Element &drawn)
+{
+    const std::vector<OutlineLine> lines = model.outline();
+    const auto isSame = [seen = lettersDrawnIn(drawn)](const OutlineLine &line) { return lettersOf(line.text) == seen; };
+    return !saysWhatIsDrawn(model, drawn) && std::any_of(lines.begin(), lines.end(), isSame);
+}
+
+static bool saysAllThatIsDrawn(DataModel &model, const Element &drawing)
+{
+    const Element *tree = drawing.child("dsp:spTree");
+    return !tree || std::all_of(tree->children.begin(), tree->children.end(), [&model](const Element &drawn) { return saysWhatIsDrawn(model, drawn); });
 }
 
 // ---- Loading ----
@@ -248,11 +269,12 @@ void Diagram::load()
     m_ways = package->relationships(data);
     const opc::Relationship *drawing = ways.first("diagramDrawing");
     m_drawing = Element::parse(drawing ? package->read(drawing->target) : QByteArray());
-    const bool isDamaged = drawing && m_drawing.isNull(); // its beginning was seen
+    m_hasLostWords = drawing && m_drawing.isNull(); // its beginning was seen
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
         m_drawing = drawnWhenOpened(parts);
-    const Element *tree = m_drawing.child("dsp:spTree");
-    m_hasOwnWords = !isDamaged && (!tree || std::all_of(tree->children.begin(), tree->children.end(), [this](const Element &drawn) { return saysWhatIsDrawn(model, drawn); }));
+    m_hasOwnWords = saysAllThatIsDrawn(model, m_drawing);
+    if (const Element *tree = m_hasOwnWords ? nullptr : m_drawing.child("dsp:spTree"))
+        m_hasLostWords |= std::any_of(tree->children.begin(), tree->children.end(), [this](const Element &drawn) { return saysWhatAnotherPointSays(model, drawn); });
     takeOverShapes();
     if (const Scene3D now = m_group->scene3D(); now != dml::diagramSpace(parts.style)) {
         style.removeChildren("dgm:scene3d");
@@ -1472,8 +1494,8 @@ Element Diagram::drawingOfShapes()
 
 bool Diagram::keepInto(zav::RawParts &raw)
 {
-    const Element drawing = m_hasOwnWords ? drawingOfShapes() : Element();
-    if (drawing.isNull())
+    const Element drawing = m_hasLostWords ? Element() : drawingOfShapes();
+    if (drawing.isNull() || (!m_hasOwnWords && !saysAllThatIsDrawn(model, drawing)))
         return false;
     const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(packageWith(drawing));
     xml::Reader reader(package ? package->read(kPage) : QByteArray());

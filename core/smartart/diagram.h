@@ -132,7 +132,8 @@ private:
     dml::LinkHosts m_hosts;
     Element m_drawing; ///< the shapes as they were when they were laid out
     bool m_isChanged = false; ///< some aren't like that any more
-    bool m_hasOwnWords = true; ///< false where a file's points say something else than its drawing
+    bool m_hasLostWords = false; ///< nobody can tell which point has which of those that are seen
+    bool m_hasOwnWords = true; ///< false where a file's points said something else than its drawing; they took what is seen
     DataModel m_laidOut; ///< what they were made from, if so
     opc::Relationships m_ways; ///< to pictures that points are filled with, and to where they lead
     std::shared_ptr<opc::Package> m_package; ///< holds these pictures

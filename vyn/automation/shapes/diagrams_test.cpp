@@ -231,6 +231,23 @@ TEST_F(DiagramsTest, drawingsThatShowOtherWordsThanTheirPointsLeaveThem)
     }
 }
 
+// A date, a curly quote or an accent of its own cost people their diagram.
+TEST_F(DiagramsTest, pointsTakeTheWordsThatAreDrawn)
+{
+    GroupShape *group = makeSteps();
+    step([&] {
+        group->setRawParts(withWords(group, "<dgm:dataModel", "<a:t>two<", "<a:t>a stranger's<"));
+        group->childAt(0)->setFill(Fill(Color::fromQColor(Qt::red)));
+    });
+    zav::RawParts raw;
+    EXPECT_TRUE(Diagram(group).keepInto(raw));
+    QByteArray kept;
+    for (const zav::RawParts::Part &part : raw.parts())
+        kept += part.bytes ? part.bytes->read() : QByteArray();
+    EXPECT_FALSE(kept.contains("stranger's"));
+    EXPECT_EQ(2, kept.count("<a:t>two<")) << "point and drawing";
+}
+
 TEST_F(DiagramsTest, newPointsLeaveTheWordsThatAreSeen)
 {
     GroupShape *group = makeSteps();
