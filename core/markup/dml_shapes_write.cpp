@@ -518,6 +518,7 @@ struct CommonMarkup {
     QByteArray names; ///< attributes
     QByteArray links = ""; ///< and what else stands beside the names
     QByteArray properties = ""; ///< place in the layout, tags
+    std::optional<bool> keepsAspect = true; ///< when people resize it
     bool wasLinked = false; ///< a form that wasn't leads by what it shows
 };
 
@@ -527,6 +528,7 @@ constexpr QLatin1String kLinked("linked");
 struct StandIn {
     QString whole; ///< with its place and names
     QString look, links, properties;
+    QString aspect; ///< "1" where people can't change it
     QStringList ways; ///< where the look itself leads, as words with links do
     int slide = 0; ///< where a click leads; 0: elsewhere
 
@@ -534,10 +536,10 @@ struct StandIn {
     explicit StandIn(const QString &text)
         : ways(text.split(QLatin1Char('\n')))
     {
-        for (QString *part : { &whole, &look, &links, &properties })
+        for (QString *part : { &whole, &look, &links, &properties, &aspect })
             *part = ways.isEmpty() ? QString() : ways.takeFirst();
     }
-    QString text() const { return (QStringList { whole, look, links, properties } + ways).join(QLatin1Char('\n')); }
+    QString text() const { return (QStringList { whole, look, links, properties, aspect } + ways).join(QLatin1Char('\n')); }
 };
 
 /// One of the elements that say who a shape is, as it stands in the markup.
@@ -560,6 +562,28 @@ bool isLinked(const QByteArray &names)
     return names.contains(":hlink");
 }
 
+/// Forms of each kind have an element of their own for that. Null where it isn't known.
+QByteArray withAspect(QByteArray markup, bool isKept)
+{
+    constexpr const Elements *kinds[] = { &kShape, &kPicture, &kConnector, &kFrame };
+    xml::Reader form(markup), root = form;
+    const bool isForm = root.readRoot();
+    const auto kind = std::find_if(std::begin(kinds), std::end(kinds), [&](const Elements *each) { return isForm && root.localName() == each->shape + 2; });
+    const std::string_view found = kind == std::end(kinds) ? std::string_view() : findProperties(form, xml::nameCode((*kind)->own + 2));
+    if (found.empty())
+        return {};
+    QByteArray own(found.data(), int(found.size()));
+    const QByteArray locks = (*kind)->locks;
+    if (const int tag = endOfTag(own, 1); own.indexOf(locks.mid(1), tag) < 0) {
+        const QByteArray end = own.at(tag) == '/' ? "</" + own.left(tag).simplified().split(' ').first().mid(1) + '>' : own.mid(tag + 1);
+        own = own.left(tag) + "><" + locks + "/>" + end;
+    }
+    const int begin = own.indexOf(locks.mid(1), endOfTag(own, 1)) + locks.size() - 1, length = std::max(0, endOfTag(own, begin) - begin);
+    static const QRegularExpression old(QStringLiteral("\\snoChangeAspect\\s*=\\s*(\"[^\"]*\"|'[^']*')"));
+    own.replace(begin, length, (isKept ? " noChangeAspect=\"1\"" : "") + QString::fromUtf8(own.mid(begin, length)).remove(old).toUtf8());
+    return markup.replace(int(found.data() - form.document().constData()), int(found.size()), own);
+}
+
 constexpr size_t MostInForm = 100; ///< values that change one by one; a drawing has few
 
 /// Null for groups, and where the form lacks what should change.
@@ -579,6 +603,11 @@ QByteArray changedForm(QByteArray markup, const CommonMarkup &common)
             if (*at == found.front()) // inside there may be lengths of its own
                 markup.replace(int(at->data() - reader.document().constData()), int(at->size()), QByteArray::number(qRound64(value)));
         }
+    }
+    if (common.keepsAspect) {
+        markup = withAspect(markup, *common.keepsAspect);
+        if (markup.isNull())
+            return {};
     }
     if (!common.properties.isNull()) {
         xml::Reader reader(markup);
@@ -668,6 +697,7 @@ StandIn::StandIn(AbstractShape *shape)
                 slide = named.string(xml::Ns::Other, "id"_x).toInt(); // its prefix is declared further up
         }
     }
+    aspect = shape->testLock(LockAspect) ? QStringLiteral("1") : QString();
     links = withTargets(names.mid(endOfTag(names, 1))) + (isLinked(names) ? kLinked : QLatin1String());
     properties = withTargets(element("nvPr"_x));
     CommonMarkup nothing;
@@ -789,7 +819,7 @@ static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
     if (former.look != now.look || former.ways.size() != now.ways.size() || shape->hasInk() || !place.isValid())
         return {};
     CommonMarkup common { place.rect(), "", former.links == now.links ? QByteArray() : QByteArray(""), former.properties == now.properties ? QByteArray() : QByteArray(""),
-        former.links.endsWith(kLinked) };
+        former.aspect == now.aspect ? std::nullopt : std::optional(!now.aspect.isEmpty()), former.links.endsWith(kLinked) };
     const QByteArray left = changedForms(original, common);
     const std::optional<zav::RawParts> kept = left.isNull() ? std::nullopt : withLinks(shape->rawParts(), left, former, now);
     if (!kept)

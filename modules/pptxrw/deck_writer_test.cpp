@@ -209,6 +209,26 @@ static QByteArray newerDeck(const QString &about = QStringLiteral("<deMkLst><sld
     return file.bytes();
 }
 
+// "Lock aspect ratio" left nothing of such a chart but its picture.
+TEST(DeckWriter, chartsOfNewerKindsFollowTheirLock)
+{
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, newerDeck()));
+    for (const bool isLocked : { true, false }) {
+        {
+            const TransactionLockGuard unrecorded(p.document.get(), true);
+            p->slides()->item(0)->getShapeTree()->childAt(1)->setLock(drawing::LockAspect, isLocked);
+        }
+        const QByteArray saved = savedBytes(p);
+        const auto package = opc::Package::fromBytes(saved);
+        EXPECT_EQ("<chart/>", related(*package, "ppt/slides/slide1.xml", "chartEx"));
+        EXPECT_EQ(isLocked ? 2 : 0, package->read("ppt/slides/slide1.xml").count("Locks noChangeAspect=\"1\""));
+        TestPresentation again;
+        ASSERT_EQ(S_OK, readBytes(again, saved));
+        EXPECT_EQ(isLocked, again->slides()->item(0)->getShapeTree()->childAt(1)->testLock(drawing::LockAspect));
+    }
+}
+
 TEST(DeckReader, threadsLieWhereTheirShapeOrWordsAre)
 {
     const QString group = "<p:grpSp><p:nvGrpSpPr><p:cNvPr id=\"20\" name=\"g\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm>"
