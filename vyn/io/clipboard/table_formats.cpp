@@ -131,7 +131,7 @@ private:
 
 }
 
-QString plainTextOf(const TableGraphic *table, const Range &range)
+QString plainTextOf(const TableGraphic *table, const Range &range, QString (*wordsOf)(KTextStreamBase *))
 {
     QString plain;
     forEach(
@@ -144,7 +144,7 @@ QString plainTextOf(const TableGraphic *table, const Range &range)
             if (column > range.firstCol)
                 plain += '\t';
             KTextStreamBase *text = area.firstRow == row && area.firstCol == column ? textOf(table->slot(row, column)) : nullptr;
-            QString cell = text ? plainTextOf(text, { 0, text->GetLength() - 1 }) : QString();
+            QString cell = !text ? QString() : wordsOf ? wordsOf(text) : plainTextOf(text, { 0, text->GetLength() - 1 });
             if (cell.contains('\t') || cell.contains('\n'))
                 cell = '"' + cell.replace('"', QLatin1String("\"\"")) + '"';
             plain += cell;

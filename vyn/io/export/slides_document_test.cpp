@@ -16,6 +16,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QTemporaryDir>
@@ -46,6 +47,20 @@ TEST(SlidesDocument, linesAndTablesRunAsOnTheSlide)
     EXPECT_TRUE(written.contains("<w:tblPr><w:bidiVisual/>"));
     // Word processors would turn "C 1 g" round in a run from right to left.
     EXPECT_TRUE(written.contains("<w:bidi/></w:pPr><w:r><w:t xml:space=\"preserve\">Vitamin C 1 g</w:t></w:r><w:r><w:rPr><w:rtl/></w:rPr><w:t xml:space=\"preserve\"> كل </w:t>")) << written.constData();
+}
+
+// Below a merged cell, each row stood one column too far to the left.
+TEST(SlidesDocument, cellsStandBelowTheirHeadingsInPlainText)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+    auto *table = dynamic_cast<objtable::TableGraphic *>(CreateObjTable(*factory, 2, 2, nullptr, false)->getGraphicData());
+    objtable::mergeCells(table, { 0, 2, 0, 1 });
+    const std::tuple<int, int, const char *> cells[] = { { 0, 0, "1525" }, { 0, 1, "10<sup>6</sup>" }, { 1, 1, "Ulm" } };
+    for (const auto &[row, column, html] : cells)
+        ASSERT_LT(0, insertHtml(dynamic_cast<KTextStreamBase *>(table->slot(row, column)->makeTextFrame()->ensureTextStream()), 0, html));
+    EXPECT_EQ(QStringLiteral("Slide 1:\r\n1525\t10⁶\r\n\tUlm\r\n").toStdString(), slidesAsText(p.document.get()).toStdString());
 }
 
 /// A sample's "go down to 60 percent", which nobody saw, became the name of people's PDF.

@@ -9,6 +9,7 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
+#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -18,7 +19,6 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/titles.h"
-#include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -26,27 +26,12 @@ using drawing::AbstractShape;
 
 namespace {
 
-const QString kLineEnd = QStringLiteral("\r\n");
-
-QString textOf(const drawing::AbstractTextFrame *frame)
+QString textOf(KTextStreamBase *stream)
 {
-    auto *stream = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     QString text;
-    for (const MarkedText &piece : stream ? markedTextsOf(stream, { 0, stream->GetLength() - 1 }) : std::vector<MarkedText>())
+    for (const MarkedText &piece : markedTextsOf(stream, { 0, stream->GetLength() - 1 }))
         text += positionedSigns(piece.words, piece.marks.position);
-    return text.replace(QLatin1Char('\n'), kLineEnd);
-}
-
-void appendTable(const objtable::TableGraphic *table, QString *out)
-{
-    for (int row = 0; row < table->getRowCount(); ++row) {
-        for (int column = 0; column < table->getColCount(); ++column) {
-            const objtable::CellModel *cell = table->slot(row, column);
-            if (cell && cell->textFrame())
-                *out += textOf(cell->textFrame()) + QLatin1Char('\t');
-        }
-        *out += kLineEnd;
-    }
+    return text;
 }
 
 /// Slides repeat these, or they show no text.
@@ -142,10 +127,15 @@ QString slidesAsText(IPresentation *presentation)
 {
     QString text;
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
-        text += (!text.isEmpty() ? kLineEnd : QString()) + slideHeading().arg(i + 1) + kLineEnd;
+        text += (text.isEmpty() ? QString() : QStringLiteral("\n")) + slideHeading().arg(i + 1) + QLatin1Char('\n');
         visitSlideTexts(
-            slide, [&text](const AbstractShape *shape) { text += textOf(shape->textFrame()) + kLineEnd; },
-            [&text](const objtable::TableGraphic *table) { appendTable(table, &text); });
+            slide,
+            [&text](const AbstractShape *shape) {
+                const drawing::AbstractTextFrame *frame = shape->textFrame();
+                auto *stream = frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+                text += (stream ? textOf(stream) : QString()) + QLatin1Char('\n');
+            },
+            [&text](const objtable::TableGraphic *table) { text += plainTextOf(table, table->wholeRange(), textOf) + QLatin1Char('\n'); });
     }
-    return text;
+    return text.replace(QLatin1Char('\n'), QLatin1String("\r\n"));
 }
