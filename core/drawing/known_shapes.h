@@ -48,20 +48,26 @@ public:
     {
         if (!m_docked) {
             m_docked.emplace();
-            for (AbstractShape *connector : shapeTree()->connectors()) {
-                const bool begins = connector->hasStartConnection(), ends = connector->hasEndConnection();
-                const unsigned first = connector->startConnection().shapeId, last = connector->endConnection().shapeId;
-                if (begins)
-                    (*m_docked)[first].push_back(connector);
-                if (ends && !(begins && first == last))
-                    (*m_docked)[last].push_back(connector);
-            }
+            for (AbstractShape *connector : shapeTree()->connectors())
+                addDocked(connector);
         }
         static const std::vector<AbstractShape *> none;
         const auto found = m_docked->find(id);
         return found == m_docked->end() ? none : found->second;
     }
-    /// Connectors came, went or hold on to others.
+    /// A connector came.
+    void addDocked(AbstractShape *connector)
+    {
+        if (!m_docked)
+            return;
+        const bool begins = connector->hasStartConnection(), ends = connector->hasEndConnection();
+        const unsigned first = connector->startConnection().shapeId, last = connector->endConnection().shapeId;
+        if (begins)
+            (*m_docked)[first].push_back(connector);
+        if (ends && !(begins && first == last))
+            (*m_docked)[last].push_back(connector);
+    }
+    /// Connectors went or hold on to others.
     void forgetDocked() { m_docked.reset(); }
 
 private:

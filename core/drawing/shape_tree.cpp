@@ -235,8 +235,8 @@ void ShapeTree::onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model
         const size_t before = m_connectors.size();
         if (m_connectorsKnown)
             addConnectors(shape, m_connectors);
-        if (m_connectors.size() != before)
-            KnownShapes::of(*this).forgetDocked();
+        for (size_t i = before; i < m_connectors.size(); ++i)
+            KnownShapes::of(*this).addDocked(m_connectors[i]);
         reserveIds(shape);
         appendObjectCommands(model, true);
     }

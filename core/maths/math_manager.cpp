@@ -47,6 +47,7 @@ void KOMathMgr::find() const
     const uint32_t revision = text ? text->revision() : 0;
     if (text == m_known && revision == m_revision)
         return;
+    m_tree.reset();
     // Long texts are made piece by piece, each of which asks.
     auto *own = dynamic_cast<KTextStreamBase *>(text);
     const int changed = own ? own->takeChangedFrom() : 0;
@@ -299,7 +300,10 @@ void KOMathMgr::makeRangeIntegral(TxBeanGCPRange *range) const
     int start = range->start, end = range->end();
     for (const TxBeanGCPRange &equation : GetTopMaths(*range)) {
         if (start >= equation.start && end <= equation.end()) {
-            *range = integralRange(tree(equation), *range);
+            // Whoever goes through an equation asks for each of its parts.
+            if (!m_tree || m_tree->first != equation.start)
+                m_tree.emplace(equation.start, tree(equation));
+            *range = integralRange(m_tree->second, *range);
             return;
         }
         // What reaches out of an equation takes all of it.

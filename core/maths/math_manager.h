@@ -6,6 +6,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 
 class AbstractTextStream;
 namespace drawing {
@@ -74,6 +75,7 @@ private:
     mutable const AbstractTextStream *m_known = nullptr; ///< the text that m_equations belong to
     mutable uint32_t m_revision = 0;
     mutable QVector<TxBeanGCPRange> m_equations;
+    mutable std::optional<std::pair<int, omath::List>> m_tree; ///< the last one that was asked for, by its start
     int m_locks = 0;
     int m_textEnd = -1; ///< where what is typed is no text, though it follows one
     int m_caret = -1; ///< where somebody types into an equation, maybe at its end; -1: nobody does

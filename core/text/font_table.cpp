@@ -1,5 +1,6 @@
 #include "core/text/font_table.h"
 
+#include "core/base/budget.h"
 #include "core/base/strings.h"
 #include "core/drawing/theme.h"
 #include "core/text/embedded_fonts.h"
@@ -29,6 +30,9 @@ HRESULT KFontTable::Add(const TxFontFamilyName &family, int *index)
     const QString there = family.name(), name = nameHere(there);
     int found = _CheckFontFamilySzName(wstr(name));
     if (found < 0) {
+        constexpr int64_t Name = 20; // with its maps
+        if (!Budget::take(Name))
+            return E_OUTOFMEMORY;
         found = m_entries.size();
         TxFontFamilyNameEx entry;
         static_cast<TxFontFamilyName &>(entry) = family;

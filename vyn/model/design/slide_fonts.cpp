@@ -27,6 +27,9 @@
 
 #include <QLineF>
 
+#include <algorithm>
+#include <functional>
+
 using drawing::GroupShape;
 
 QString bodyFont(ISlideBase *page)
@@ -247,23 +250,54 @@ static bool areWordsOnPage(drawing::AbstractShape *shape, ISlideBase *slide)
     return words.isEmpty() || page.contains(words);
 }
 
-static std::vector<const drawing::AbstractShape *> touchedBy(const drawing::AbstractShape *shape, ISlideBase *slide)
-{
-    std::vector<const drawing::AbstractShape *> touched;
-    if (!QRectF(QPointF(), slideSize(slide->getPresentation()) * EmuPerTwip).contains(boxOf(shape)))
-        touched.push_back(nullptr);
-    visitShapes(slide->getShapeTree(), [&](drawing::AbstractShape *other) {
-        const bool isSeen = !other->isGroupShape() && (!other->isPlaceholder() || hasContent(other));
-        if (other != shape && isSeen && boxOf(other).intersects(boxOf(shape)))
-            touched.push_back(other);
-    });
-    return touched;
+namespace {
+
+/// Of all that is seen on a slide.
+class Boxes {
+public:
+    explicit Boxes(ISlideBase *slide)
+        : m_page(QPointF(), slideSize(slide->getPresentation()) * EmuPerTwip)
+    {
+        visitShapes(slide->getShapeTree(), [this](drawing::AbstractShape *shape) {
+            if (!shape->isGroupShape() && (!shape->isPlaceholder() || hasContent(shape)))
+                m_boxes.emplace_back(shape, boxOf(shape));
+        });
+    }
+    /// In ascending order. Null: what lies beside the slide.
+    std::vector<const drawing::AbstractShape *> touchedBy(const drawing::AbstractShape *shape) const
+    {
+        const QRectF own = boxOf(shape);
+        std::vector<const drawing::AbstractShape *> touched;
+        if (!m_page.contains(own))
+            touched.push_back(nullptr);
+        for (const auto &[other, box] : m_boxes) {
+            if (other != shape && box.intersects(own))
+                touched.push_back(other);
+        }
+        std::sort(touched.begin(), touched.end(), std::less<>());
+        return touched;
+    }
+    void follow(const drawing::AbstractShape *shape)
+    {
+        const auto own = std::find_if(m_boxes.begin(), m_boxes.end(), [shape](const auto &each) { return each.first == shape; });
+        if (own != m_boxes.end())
+            own->second = boxOf(shape);
+    }
+
+private:
+    const QRectF m_page;
+    std::vector<std::pair<const drawing::AbstractShape *, QRectF>> m_boxes;
+};
+
 }
 
 TextRooms::TextRooms(ISlideBase *slide)
     : m_slide(slide)
 {
     const VisualsForNow measured(slide->getSlideLayer());
+    constexpr int MostGrowing = 500; // a plan of seats has fewer
+    const Boxes boxes(slide);
+    int growing = 0;
     visitShapes(slide->getShapeTree(), [&](drawing::AbstractShape *shape) {
         const auto *group = dynamic_cast<const GroupShape *>(shape->parentGroup());
         const drawing::AbstractTextFrame *text = shape->hasTable() || (group && group->hasSmartArt()) ? nullptr : shape->textFrame();
@@ -277,8 +311,8 @@ TextRooms::TextRooms(ISlideBase *slide)
             m_rooms.push_back({ shape, heightOfWords(shape), {}, {}, text->testAutoFit() });
             if (!areWordsOnPage(shape, slide))
                 m_rooms.back().touched.push_back(nullptr);
-        } else if (shape->hasTransform2D()) {
-            m_rooms.push_back({ shape, 0, *shape->transform2D(), touchedBy(shape, slide), true });
+        } else if (shape->hasTransform2D() && ++growing <= MostGrowing) {
+            m_rooms.push_back({ shape, 0, *shape->transform2D(), boxes.touchedBy(shape), true });
         }
     });
 }
@@ -287,16 +321,18 @@ void TextRooms::keep() const
 {
     constexpr double Hair = 1.05;
     const VisualsForNow measured(m_slide->getSlideLayer());
+    Boxes boxes(m_slide);
     for (const Room &room : m_rooms) {
         drawing::AbstractTextFrame *text = room.shape->getParent() ? room.shape->textFrame() : nullptr;
         if (!text || text->autoFit() == drawing::TextAutoFit::ShrinkText)
             continue;
         if (text->autoFit() == drawing::TextAutoFit::ShapeToText) {
-            const std::vector<const drawing::AbstractShape *> touched = touchedBy(room.shape, m_slide);
-            const auto isNew = [&](const drawing::AbstractShape *other) { return std::find(room.touched.begin(), room.touched.end(), other) == room.touched.end(); };
+            const std::vector<const drawing::AbstractShape *> touched = boxes.touchedBy(room.shape);
+            const bool touchesMore = !std::includes(room.touched.begin(), room.touched.end(), touched.begin(), touched.end(), std::less<>());
+            const auto isBeside = [](const auto &all) { return !all.empty() && !all.front(); };
             const QSizeF before = room.place.extents(), now = drawing::placeOf(*room.shape).size();
-            const bool leavesPage = !touched.empty() && !touched.front() && isNew(nullptr) && (now.height() > before.height() || now.width() > before.width());
-            if (!room.place.isValid() || (!leavesPage && (now.height() <= before.height() || std::none_of(touched.begin(), touched.end(), isNew))))
+            const bool leavesPage = isBeside(touched) && !isBeside(room.touched) && (now.height() > before.height() || now.width() > before.width());
+            if (!room.place.isValid() || (!leavesPage && (now.height() <= before.height() || !touchesMore)))
                 continue;
             text->SetWrapText(int(drawing::TextWrapEnum::Square));
             text->setAutoFit(drawing::TextAutoFit::ShrinkText);
@@ -311,6 +347,7 @@ void TextRooms::keep() const
         }
         text->setAutoFit(drawing::TextAutoFit::ShrinkText);
         fitText(room.shape);
+        boxes.follow(room.shape);
     }
 }
 
