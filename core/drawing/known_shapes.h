@@ -34,6 +34,12 @@ public:
         m_shapes.erase(id);
         DefaultShapeIDAllocate::insertIdInner(id);
     }
+    /// The shape has got another one, as each that is read from a file: nobody holds on to it by this one.
+    void removeID(unsigned id, bool isVml) override
+    {
+        m_shapes.erase(id);
+        DefaultShapeIDAllocate::removeID(id, isVml);
+    }
 
     /// Connectors of a shape that has gone for good still name its id, and would jump to whoever gets it next.
     unsigned allocDMLID() override

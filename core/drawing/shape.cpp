@@ -391,7 +391,9 @@ bool AbstractShape::setId(unsigned id)
     AbstractShapeIDAllocate *ids = tree && tree != this ? tree->getIDAllocate() : nullptr;
     if (ids && id && !ids->insertID(this, id))
         return false;
-    if (m_idPool)
+    if (ids && m_idPool == ids->pool())
+        ids->removeID(m_id, isVml());
+    else if (m_idPool)
         m_idPool->remove(m_id);
     m_id = id;
     // Ids of old markup are registered for the whole document, elsewhere.
