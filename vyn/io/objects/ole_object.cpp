@@ -283,8 +283,7 @@ QImage withRoom(const QImage &picture, const QSizeF &size)
 }
 
 struct KVynOleCoreObject::Markup {
-    std::unique_ptr<Node> root; ///< null when it is broken
-    Node *object = nullptr;
+    std::shared_ptr<const Node> object; ///< null when it is broken
     const RawParts::Part *content = nullptr; ///< the part that holds the file, or the address of a linked one
 };
 
@@ -303,8 +302,14 @@ KVynOleCoreObject::Markup KVynOleCoreObject::read() const
     Markup markup;
     const std::vector<RawParts::Part> &parts = m_shape->rawParts().parts();
     const auto own = std::find_if(parts.begin(), parts.end(), isMarkup);
-    markup.root = own == parts.end() ? nullptr : Node::parse(own->bytes->read());
-    markup.object = markup.root ? objectIn(*markup.root) : nullptr;
+    static thread_local zbase::FoundOut<std::shared_ptr<const Node>> known;
+    if (own != parts.end()) {
+        markup.object = known.of(own->bytes, [&]() -> std::shared_ptr<const Node> {
+            const auto root = Node::parse(own->bytes->read());
+            const Node *object = root ? objectIn(*root) : nullptr;
+            return object ? object->clone() : nullptr;
+        });
+    }
     const QString owner = markup.object ? ownerOf(markup.object->attribute("r:id")) : QString();
     for (const RawParts::Part &part : parts) {
         if (part.owner == owner && !part.name.endsWith(QLatin1String("/hyperlink"))) // those stay as they are where a copy is pasted
@@ -316,17 +321,19 @@ KVynOleCoreObject::Markup KVynOleCoreObject::read() const
 /// What is changed is told once from then on.
 void KVynOleCoreObject::edit(const std::function<void(Node &)> &changeObject)
 {
-    Markup markup = read();
+    const Markup markup = read();
     if (!markup.object)
         return;
-    changeObject(*markup.object);
     std::unique_ptr<Node> object = markup.object->clone();
-    markup.root->clear();
-    markup.root->put(std::move(object));
+    changeObject(*object);
     RawParts changed;
     for (RawParts::Part part : m_shape->rawParts().parts()) {
-        if (isMarkup(part))
-            part.bytes = zbase::byteSource(markup.root->toFragment());
+        if (object && isMarkup(part)) {
+            const auto root = Node::parse(part.bytes->read());
+            root->clear();
+            root->put(std::move(object));
+            part.bytes = zbase::byteSource(root->toFragment());
+        }
         changed.append(part);
     }
     m_shape->setRawParts(changed);
