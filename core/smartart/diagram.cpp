@@ -237,8 +237,22 @@ Diagram::Diagram(GroupShape *group, DataModel model, Element layout, Element col
 
 Diagram::~Diagram() = default;
 
+/// Whoever changes its slide reads all of its markup, several times. That of honest ones grows with what they show.
+static bool isReadable(const GroupShape &group)
+{
+    constexpr int Definitions = 10000, EachShape = 400; // tags
+    int left = Definitions + EachShape * group.childCount();
+    for (const zav::RawParts::Part &part : group.rawParts().parts()) {
+        if (part.bytes && !part.contentType.startsWith(QLatin1String("image/")))
+            left -= part.bytes->read().count('<');
+    }
+    return left >= 0;
+}
+
 void Diagram::load()
 {
+    if (!isReadable(*m_group))
+        return;
     const std::shared_ptr<opc::Package> package = packageOf([this](opc::PackageWriter &writer) {
         xml::Writer out;
         out.start("page");

@@ -323,13 +323,13 @@ bool isDocumentProperties(const opc::Relationship &way)
 
 void readDocumentProperties(const opc::Package &package, KPresentation *presentation)
 {
-    zav::RawParts raw = presentation->getRecord()->rawParts();
-    for (const opc::Relationship &way : package.relationships({})) {
-        if (&way == lastOf(package, "thumbnail"))
-            dml::keepRelationship(package, {}, way.id, QStringLiteral("preview"), raw);
+    const opc::Relationship *preview = lastOf(package, "thumbnail");
+    if (preview) {
+        zav::RawParts raw = presentation->getRecord()->rawParts();
+        dml::keepRelationship(package, {}, preview->id, QStringLiteral("preview"), raw);
+        presentation->getRecord()->setRawParts(raw);
     }
-    presentation->getRecord()->setRawParts(raw);
-    presentation->documentProperties(BuiltinProperties)->SetSavesPreview(lastOf(package, "thumbnail") != nullptr);
+    presentation->documentProperties(BuiltinProperties)->SetSavesPreview(preview != nullptr);
     if (const opc::Relationship *way = lastOf(package, "core-properties"))
         readTable(package, *way, kCore, "core", presentation);
     if (const opc::Relationship *way = lastOf(package, "extended-properties"))
