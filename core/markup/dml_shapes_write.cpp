@@ -584,6 +584,42 @@ QByteArray withAspect(QByteArray markup, bool isKept)
     return markup.replace(int(found.data() - form.document().constData()), int(found.size()), own);
 }
 
+using Named = std::pair<std::string_view, xml::Reader>;
+
+/// Those of namespaces that we don't know have no name. None where there are more than any form has.
+std::vector<Named> childrenOf(xml::Reader parent)
+{
+    constexpr size_t Most = 30;
+    std::vector<Named> all;
+    for (xml::Children child(parent); child.next();) {
+        if (all.size() >= Most)
+            return {};
+        all.emplace_back(parent.ns() == xml::Ns::Other ? std::string_view() : parent.localName(), parent);
+    }
+    return all;
+}
+
+/// Its transform, as it stands in the markup. Empty where some reader could find another one, or other names: what is told twice, in alternatives or
+/// between elements that one may leave out.
+std::string_view placeIn(xml::Reader form)
+{
+    const std::vector<Named> parts = form.readRoot() ? childrenOf(form) : std::vector<Named>();
+    const auto only = [](const std::vector<Named> &all, std::string_view begin) {
+        const auto isMeant = [begin](const Named &each) { return each.first.substr(0, begin.size()) == begin; };
+        return std::count_if(all.begin(), all.end(), isMeant) == 1 ? &*std::find_if(all.begin(), all.end(), isMeant) : nullptr;
+    };
+    const Named *look = only(parts, "spPr");
+    const std::vector<Named> places = look ? childrenOf(look->second) : parts;
+    const Named *names = only(parts, "nv"), *place = only(places, "xfrm");
+    if (!names || !place || names != &parts.front())
+        return {};
+    const std::vector<Named> who = childrenOf(names->second), where = childrenOf(place->second);
+    const std::string_view found = place->second.whole();
+    const bool isPlain = who.size() == 3 && who[0].first == "cNvPr" && who[2].first == "nvPr" && where.size() == 2 && where[0].first == "off" && where[1].first == "ext";
+    const char *const begin = form.document().constData();
+    return isPlain && !QByteArray::fromRawData(begin, int(found.data() - begin)).contains("AlternateContent") ? found : std::string_view();
+}
+
 constexpr size_t MostInForm = 100; ///< values that change one by one; a drawing has few
 
 /// Null for groups, and where the form lacks what should change.
@@ -596,11 +632,13 @@ QByteArray changedForm(QByteArray markup, const CommonMarkup &common)
         { "ext"_x, "cx"_x, common.place.width() }, { "ext"_x, "cy"_x, common.place.height() } };
     for (const auto &[element, attribute, value] : values) {
         xml::Reader reader(markup);
+        const std::string_view place = placeIn(reader);
         const std::vector<std::string_view> found = reader.readRoot() ? reader.valuesOf(element, attribute) : std::vector<std::string_view>();
-        if (found.empty() || found.size() > MostInForm)
+        const auto own = std::find_if(found.begin(), found.end(), [&place](const std::string_view &each) { return each.data() > place.data() && each.data() < place.data() + place.size(); });
+        if (own == found.end() || found.size() > MostInForm)
             return {};
         for (auto at = found.rbegin(); at != found.rend(); ++at) {
-            if (*at == found.front()) // inside there may be lengths of its own
+            if (*at == *own) // inside there may be lengths of its own
                 markup.replace(int(at->data() - reader.document().constData()), int(at->size()), QByteArray::number(qRound64(value)));
         }
     }
