@@ -586,24 +586,26 @@ QByteArray withAspect(QByteArray markup, bool isKept)
 
 using Named = std::pair<std::string_view, xml::Reader>;
 
-/// Those of namespaces that we don't know have no name. None where there are more than any form has.
+/// Those of namespaces that we don't know have no name, unless the parent is of one itself or nobody declares them. None where there are more than any
+/// form has.
 std::vector<Named> childrenOf(xml::Reader parent)
 {
     constexpr size_t Most = 30;
+    const bool knowsNames = parent.ns() != xml::Ns::Other;
     std::vector<Named> all;
     for (xml::Children child(parent); child.next();) {
         if (all.size() >= Most)
             return {};
-        all.emplace_back(parent.ns() == xml::Ns::Other ? std::string_view() : parent.localName(), parent);
+        all.emplace_back(knowsNames && parent.ns() == xml::Ns::Other ? std::string_view() : parent.localName(), parent);
     }
     return all;
 }
 
 /// Its transform, as it stands in the markup. Empty where some reader could find another one, or other names: what is told twice, in alternatives or
 /// between elements that one may leave out.
-std::string_view placeIn(xml::Reader form)
+std::string_view placeIn(const xml::Reader &form)
 {
-    const std::vector<Named> parts = form.readRoot() ? childrenOf(form) : std::vector<Named>();
+    const std::vector<Named> parts = childrenOf(form);
     const auto only = [](const std::vector<Named> &all, std::string_view begin) {
         const auto isMeant = [begin](const Named &each) { return each.first.substr(0, begin.size()) == begin; };
         return std::count_if(all.begin(), all.end(), isMeant) == 1 ? &*std::find_if(all.begin(), all.end(), isMeant) : nullptr;
@@ -616,7 +618,7 @@ std::string_view placeIn(xml::Reader form)
     const std::vector<Named> who = childrenOf(names->second), where = childrenOf(place->second);
     const std::string_view found = place->second.whole();
     const bool isPlain = who.size() == 3 && who[0].first == "cNvPr" && who[2].first == "nvPr" && where.size() == 2 && where[0].first == "off" && where[1].first == "ext";
-    const char *const begin = form.document().constData();
+    const char *const begin = form.localName().data();
     return isPlain && !QByteArray::fromRawData(begin, int(found.data() - begin)).contains("AlternateContent") ? found : std::string_view();
 }
 
@@ -632,8 +634,8 @@ QByteArray changedForm(QByteArray markup, const CommonMarkup &common)
         { "ext"_x, "cx"_x, common.place.width() }, { "ext"_x, "cy"_x, common.place.height() } };
     for (const auto &[element, attribute, value] : values) {
         xml::Reader reader(markup);
-        const std::string_view place = placeIn(reader);
-        const std::vector<std::string_view> found = reader.readRoot() ? reader.valuesOf(element, attribute) : std::vector<std::string_view>();
+        const std::string_view place = reader.readRoot() ? placeIn(reader) : std::string_view();
+        const std::vector<std::string_view> found = reader.valuesOf(element, attribute);
         const auto own = std::find_if(found.begin(), found.end(), [&place](const std::string_view &each) { return each.data() > place.data() && each.data() < place.data() + place.size(); });
         if (own == found.end() || found.size() > MostInForm)
             return {};
@@ -693,7 +695,7 @@ QByteArray changedForms(const QByteArray &alternate, const CommonMarkup &common)
         int count = 0;
         for (xml::Children form(reader); form.next();) {
             const std::string_view old = reader.whole();
-            const QByteArray now = count++ ? QByteArray() : changedForm(QByteArray(old.data(), int(old.size())), common);
+            const QByteArray now = count++ || placeIn(reader).empty() ? QByteArray() : changedForm(QByteArray(old.data(), int(old.size())), common);
             if (now.isNull())
                 return {};
             around.append(done, int(old.data() - done));
