@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+class Asker;
 class KVPresentation;
 namespace drawing {
 class AbstractShape;
@@ -84,7 +85,7 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
 
 /// Of one that came from others: see guest_links.h. Those of a template are all its maker's; in a colleague's presentation people correct words, and links
 /// that look like it stay.
-void markGuestLinks(KVPresentation *presentation, bool isTemplate);
+void markGuestLinks(KVPresentation *presentation, const Asker &file, bool isTemplate);
 
 /// Of recovered work that was never saved: what bears their names beside the file that it gets is another matter.
 void loseRelativeLinks(KVPresentation *presentation, const QString &folder);
