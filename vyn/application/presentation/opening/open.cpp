@@ -170,6 +170,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         const Asker asker = args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this);
         places.learn(Gate::linksOf(asker));
         places.learn({ {}, {}, backup::linksOf(path) });
+        if (hasFile())
+            showSharedPictures(this);
         if (hasFile() && isForStrangers(QFileInfo(fullPath()).path()))
             markGuestLinks(this, asker, args.untitled && formatMadeFrom(m_format));
     }

@@ -391,6 +391,22 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
     keepLinks(presentation, std::make_shared<MovedLinks>(presentation, from, to));
 }
 
+void showSharedPictures(KVPresentation *presentation)
+{
+    const QString path = presentation->fullPath();
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (!hasOlderName(path) || FAILED(presentation->coreDocument()->getDrawingDataManager(data.put())))
+        return;
+    drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+    QSet<QString> files; // thousands of links may name the same
+    for (const auto &picture : drawing::linkedPictures(data->pictureStore()))
+        files.insert(QFileInfo(meantFile(picture->fileName(), QFileInfo(path).path(), places)).canonicalFilePath());
+    for (const QString &file : qAsConst(files)) {
+        if (!file.isEmpty() && cameToBackup(file, path, cameAlong))
+            places.showAgain(file);
+    }
+}
+
 void markGuestLinks(KVPresentation *presentation, const Asker &file, bool isTemplate)
 {
     tv_stdptr<IKHyperlinkMgr> links;

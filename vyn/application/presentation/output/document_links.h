@@ -83,6 +83,9 @@ QHash<QString, QString> meaningsOfLinks(KVPresentation *presentation, const Move
 void keepLinks(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links);
 void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
 
+/// In a backup, it shows what it does where that was made.
+void showSharedPictures(KVPresentation *presentation);
+
 /// Of one that came from others: see guest_links.h. Those of a template are all its maker's; in a colleague's presentation people correct words, and links
 /// that look like it stay.
 void markGuestLinks(KVPresentation *presentation, const Asker &file, bool isTemplate);
