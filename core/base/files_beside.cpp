@@ -15,6 +15,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+
 /// place: of a folder, without links in it.
 static bool liesBelow(const QString &file, const QString &place)
 {
@@ -123,6 +125,12 @@ bool hasOlderName(const QString &file)
     return isAmongDownloads(file) || (made.isValid() && folder.isValid() && made < folder);
 }
 
+static bool isSameFile(const QString &one, const QString &other)
+{
+    struct stat first {}, second {};
+    return !::stat(QFile::encodeName(one).constData(), &first) && !::stat(QFile::encodeName(other).constData(), &second) && first.st_ino == second.st_ino && first.st_dev == second.st_dev;
+}
+
 /// Sticks, shares and second disks hold all that people have in their folders. place: without links.
 static bool isWholeDisk(const QString &place)
 {
@@ -153,6 +161,43 @@ bool cameWithTalk(const QString &file, const QString &folder)
 {
     const QString place = realPlace(folder);
     return QFileInfo(place).path() != QDir::home().canonicalPath() && !isWholeDisk(place) && cameAlong(file, folder);
+}
+
+/// Other folders that hold the same document. own: without links.
+static QStringList foldersSharing(const QString &own)
+{
+    QStringList all;
+    const QString home = QDir::home().canonicalPath();
+    for (QDir above = QFileInfo(own).dir(); above.path() != home && !isWholeDisk(above.path()) && above.cdUp() && !above.isRoot();) {
+        const QString way = above.relativeFilePath(own);
+        for (const QString &beside : above.entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks)) {
+            for (int steps = way.count(QLatin1Char('/')); steps; --steps) {
+                const QString other = above.filePath(beside + QLatin1Char('/') + way.section(QLatin1Char('/'), -steps));
+                if (other != own && isSameFile(other, own))
+                    all.append(QFileInfo(other).path());
+            }
+        }
+    }
+    return all;
+}
+
+bool cameToBackup(const QString &file, const QString &document, bool (*came)(const QString &file, const QString &folder))
+{
+    const QFileInfo own(QFileInfo(document).canonicalFilePath());
+    if (!hasOlderName(own.filePath()) || isForArrivals(own.path()) || wouldCallHost(file, own.path()))
+        return false;
+    static thread_local struct {
+        QString document;
+        QDateTime changed; // also when it gets another name
+        QStringList folders;
+    } last;
+    if (last.document != own.filePath() || last.changed != own.metadataChangeTime())
+        last = { own.filePath(), own.metadataChangeTime(), foldersSharing(own.filePath()) };
+    const QString real = QFileInfo(file).canonicalFilePath(), way = own.dir().relativeFilePath(real);
+    return std::any_of(last.folders.begin(), last.folders.end(), [&](const QString &folder) {
+        const QString there = QDir(folder).filePath(way);
+        return isSameFile(there, real) && isSameFile(QDir(folder).filePath(own.fileName()), own.filePath()) && came(there, folder);
+    });
 }
 
 FileOwner ownerOf(const QString &file, const QString &folder)

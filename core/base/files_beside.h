@@ -17,6 +17,9 @@ enum class FileOwner { People, Programs, System };
 FileOwner ownerOf(const QString &file, const QString &folder = {});
 /// Archives may bring second names (hard links) of files that people had before. Among downloads, all second names count.
 bool hasOlderName(const QString &file);
+/// Backups have such names, too: they share what hasn't changed with each other, and with what they were made of. Whether both files lie in another folder
+/// as they do here, where the one came along with the document. came: cameAlong or cameWithTalk.
+bool cameToBackup(const QString &file, const QString &document, bool (*came)(const QString &file, const QString &folder));
 /// In the folder of downloads or of temporary files, or below it.
 bool isAmongDownloads(const QString &place);
 /// Where files of others land: there, and in hidden folders, from which mail programs and archives open them.

@@ -743,6 +743,32 @@ TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
     EXPECT_FALSE(isForArrivals(QStringLiteral("/run/user/1000/gvfs/smb-share:server=nas,share=talks")));
 }
 
+TEST(FilesBeside, comeToBackupsWithTheirDocumentOnly)
+{
+    cameAlong({}, {}); // remembers the usual folders
+    const QByteArray before = qgetenv("TMPDIR");
+    const QTemporaryDir folder, elsewhere;
+    qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests work among the temporary files
+    const QDir all(folder.path());
+    for (const char *name : { "Course/talk.pptx", "Course/photos/a.png", "Letters/photos/a.png", "old/talk.pptx" }) {
+        QFile file(all.filePath(name));
+        EXPECT_TRUE(all.mkpath(QFileInfo(name).path()) && file.open(QIODevice::WriteOnly));
+    }
+    QThread::msleep(20);
+    const struct { const char *place, *document, *photo; bool isOwn; } cases[] = { { "Backup/2027", "Course/talk.pptx", "Course/photos/a.png", true },
+        { "Backup/2028/home/Course", "Course/talk.pptx", "Course/photos/a.png", true }, { "new", "old/talk.pptx", "Letters/photos/a.png", false }, { "other", "Course/talk.pptx", "Letters/photos/a.png", false } };
+    for (const auto &c : cases) {
+        const QDir place(all.filePath(c.place));
+        const QString document = place.filePath("talk.pptx"), photo = place.filePath("photos/a.png");
+        EXPECT_TRUE(place.mkpath("photos"));
+        EXPECT_EQ(0, ::link(QFile::encodeName(all.filePath(c.document)).constData(), QFile::encodeName(document).constData()));
+        EXPECT_EQ(0, ::link(QFile::encodeName(all.filePath(c.photo)).constData(), QFile::encodeName(photo).constData()));
+        EXPECT_FALSE(cameAlong(photo, place.path()));
+        EXPECT_EQ(c.isOwn, cameToBackup(photo, document, cameAlong)) << c.place;
+    }
+    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
+}
+
 TEST(Files, tokensOfBytesTellTheirContents)
 {
     struct Forged final : zbase::ByteSource {

@@ -62,7 +62,7 @@ bool Gate::mayBePrivate(const Asker &asker, const QString &file, Click click)
 {
     if (click != Click::InShow || QFileInfo(file).isDir()) // that shows what people have
         return click != Click::AtWork;
-    if (cameWithTalk(file, asker.folder()))
+    if (cameWithTalk(file, asker.folder()) || cameToBackup(file, asker.m_path, cameWithTalk))
         return false;
     // Lessons lead on to others that are in the menu which opened them, and not to all that lies around it.
     KVPresentations *open = KVApplication::getInstance()->presentations();

@@ -363,8 +363,13 @@ Gate::Answers Gate::answersOfCopy(const Asker &asker) { return only({ Wish::Read
 
 void Gate::inherit(const Asker &version, const Asker &document) { s_ofLife[version.m_life] = answersOf(document); }
 
-void Gate::noteLinks(const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers)
+void Gate::noteLinks(const QString &path, const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers)
 {
+    if (const QString ownPages = nameOf(Asker::people(), Wish::OwnPages, {}); !KAxVynServer::isServedFile(path)) { // embedded ones stay what they are
+        answers->remove(ownPages);
+        if (isForArrivals(QFileInfo(path).path()))
+            answers->insert(ownPages, {});
+    }
     for (const QString &file : shown)
         answers->insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
     answers->remove(nameOfMeanings());
@@ -397,7 +402,7 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
 {
     // Under another name it goes on showing what once lay beside it, and leading where people want it to. All else is asked for anew.
     const bool isRenamed = asker.m_hasFile && asker.m_inside.isEmpty() && !hasAnswers(asker.m_path);
-    const Answers answers = isRenamed ? only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink }, answersOfFormerName(asker.m_path)) : answersOf(asker.alone());
+    const Answers answers = isRenamed ? only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink, Wish::OwnPages }, answersOfFormerName(asker.m_path)) : answersOf(asker.alone());
     if (isRenamed && !answers.isEmpty())
         keep(asker, answers, asker.m_path, asker.m_contents);
     drawing::KnownLinks known;

@@ -84,7 +84,8 @@ enum class Wish {
     RunAtEachStart, ///< an add-in, with all presentations; target: its file. Asked each time
     ShowSlide, ///< of its own, in objects that people linked themselves; target: the slide's number. Never asked for
     SaveFile, ///< that lies in it, such as a film, among people's own, where it opens unasked; no target
-    OwnPages, ///< embedded by people from where they keep their own: its links ask like those. No target; never asked for
+    OwnPages, ///< embedded by people from where they keep their own, so that its links ask like those, or written by this program where files of others arrive:
+              ///< links that aren't known as theirs are people's own. No target; never asked for
     PrintSheets, ///< into files for others, such as notes pages; target: their IPrintOption::OutputType. Never asked for
     OpenToVisitors, ///< documents, as OpenDocuments: who allows it allows that
 };
@@ -161,8 +162,8 @@ public:
     static Answers answersOfCopy(const Asker &asker); ///< about files that people linked
     /// Another version of a document is open: it may the same. The file keeps its answers until that is saved.
     static void inherit(const Asker &version, const Asker &document);
-    /// moved: what links mean there. shown: the files behind them.
-    static void noteLinks(const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers);
+    /// Of the file that is written there. moved: what links mean in it. shown: the files behind them.
+    static void noteLinks(const QString &path, const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers);
     static void keep(const Asker &asker, const Answers &answers) { keep(asker, answers, asker.m_path); }
     /// Written: names the file that they are about, whatever lies in its place by now.
     static void keep(const Asker &asker, const Answers &answers, const QString &written, const ReadContents::Digest &contents = {});

@@ -457,28 +457,33 @@ TEST(Presentations, WordsWrittenOverLinksOfOthersThatNobodySeesLeadNowhere)
         }
     }
     deck->Close(VARIANT_FALSE);
-    KVPresentation *opened = program.open(program.file("free.pptx"));
-    ASSERT_TRUE(opened);
-    EXPECT_FALSE(opened->undo().GetUndoCount());
-    const auto leadsToShape = [opened] {
-        QStringList all;
-        eachClickedAddress(opened, [&all](const QString &address) { return all.append(address), address; });
-        return all.contains("https://pay.example/");
-    };
-    EXPECT_TRUE(leadsToShape());
-    const VynShapeTree *tree = opened->coreDocument()->slides()->item(0)->getShapeTree();
-    auto *inBox = tree->childAt(tree->childCount() - 2)->textFrame()->ensureTextStream();
-    {
-        const TxUserEdit typed(inBox, true);
-        inBox->InsertText(0, 0, u"x", 1, nullptr, 0);
-    }
-    EXPECT_FALSE(leadsToShape()) << "nobody sees that link";
-    for (const auto &c : cases) {
-        const int at = words.indexOf(c.word) + 1;
-        stream(opened)->InsertText(at, 1, u"x", 1, nullptr, 0);
-        zav::KPropertyBagRef look;
-        stream(opened)->GetCurChpx(stream(opened)->LocateSpanGCP(at), look.put(), nullptr);
-        EXPECT_EQ(c.stays, look.has(Chp::Actions)) << c.word;
+    QFile sent(program.file("sent.pptx"));
+    ASSERT_TRUE(QFile::copy(program.file("free.pptx"), sent.fileName()) && sent.open(QIODevice::Append) && sent.write("x") == 1);
+    sent.close();
+    for (const bool isOwn : { true, false }) {
+        KVPresentation *opened = program.open(isOwn ? program.file("free.pptx") : sent.fileName());
+        ASSERT_TRUE(opened);
+        EXPECT_FALSE(opened->undo().GetUndoCount());
+        const auto leadsToShape = [opened] {
+            QStringList all;
+            eachClickedAddress(opened, [&all](const QString &address) { return all.append(address), address; });
+            return all.contains("https://pay.example/");
+        };
+        EXPECT_TRUE(leadsToShape());
+        const VynShapeTree *tree = opened->coreDocument()->slides()->item(0)->getShapeTree();
+        auto *inBox = tree->childAt(tree->childCount() - 2)->textFrame()->ensureTextStream();
+        {
+            const TxUserEdit typed(inBox, true);
+            inBox->InsertText(0, 0, u"x", 1, nullptr, 0);
+        }
+        EXPECT_EQ(isOwn, leadsToShape()) << "nobody sees that link";
+        for (const auto &c : cases) {
+            const int at = words.indexOf(c.word) + 1;
+            stream(opened)->InsertText(at, 1, u"x", 1, nullptr, 0);
+            zav::KPropertyBagRef look;
+            stream(opened)->GetCurChpx(stream(opened)->LocateSpanGCP(at), look.put(), nullptr);
+            EXPECT_EQ(isOwn || c.stays, look.has(Chp::Actions)) << c.word;
+        }
     }
 }
 

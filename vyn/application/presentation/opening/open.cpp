@@ -167,10 +167,13 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         tv_stdptr<IKDrawingDataMgr> data;
         m_model->getDrawingDataManager(data.put());
         drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
-        places.learn(Gate::linksOf(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this)));
+        const Asker asker = args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this);
+        places.learn(Gate::linksOf(asker));
         places.learn({ {}, {}, backup::linksOf(path) });
+        if (hasFile())
+            showSharedPictures(this);
         if (hasFile() && isForStrangers(QFileInfo(fullPath()).path()))
-            markGuestLinks(this, args.untitled && formatMadeFrom(m_format));
+            markGuestLinks(this, asker, args.untitled && formatMadeFrom(m_format));
     }
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());

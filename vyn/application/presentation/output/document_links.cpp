@@ -4,6 +4,7 @@
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
+#include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
@@ -28,6 +29,7 @@
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/kept_links.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -389,21 +391,43 @@ void keepLinks(KVPresentation *presentation, const QString &from, const QString 
     keepLinks(presentation, std::make_shared<MovedLinks>(presentation, from, to));
 }
 
-void markGuestLinks(KVPresentation *presentation, bool isTemplate)
+void showSharedPictures(KVPresentation *presentation)
 {
+    const QString path = presentation->fullPath();
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (!hasOlderName(path) || FAILED(presentation->coreDocument()->getDrawingDataManager(data.put())))
+        return;
+    drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+    QSet<QString> files; // thousands of links may name the same
+    for (const auto &picture : drawing::linkedPictures(data->pictureStore()))
+        files.insert(QFileInfo(meantFile(picture->fileName(), QFileInfo(path).path(), places)).canonicalFilePath());
+    for (const QString &file : qAsConst(files)) {
+        if (!file.isEmpty() && cameToBackup(file, path, cameAlong))
+            places.showAgain(file);
+    }
+}
+
+void markGuestLinks(KVPresentation *presentation, const Asker &file, bool isTemplate)
+{
+    tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKHyperlink> link;
     drawing::LinkFolder *places = placesOf(presentation);
-    const auto markAs = [places](const QString &name, const QString &address) {
-        if (places && leadsOut(address)) // files are known already
+    if (!places || FAILED(presentation->coreDocument()->hyperlinkManager(links.put())))
+        return;
+    const auto mark = [places](const QString &name, const QString &address) {
+        if (leadsOut(address)) // files are known already
             places->moveLink(nameOfClick(name), address);
-        return address;
     };
-    const auto mark = [&markAs](const QString &address) { return markAs(address, address); };
-    if (isTemplate)
-        return eachClickedAddress(presentation, mark);
-    for (const QString &address : unseenAddresses(presentation->coreDocument()))
-        mark(address);
-    if (isForArrivals(QFileInfo(presentation->fullPath()).path())) // on sticks people have their own
-        eachClickedAddress(presentation, [&markAs](const QString &address) { return markAs(markOfBox(address), address); });
+    const bool knowsOwn = !Gate::answersAbout(Wish::OwnPages, file.alone()).isEmpty();
+    const bool isAllOfOthers = isTemplate || (!knowsOwn && isForArrivals(QFileInfo(presentation->fullPath()).path())); // on sticks people have their own
+    for (int i = 0; isAllOfOthers && SUCCEEDED(links->GetItem(i, link.put())); ++i) {
+        const QString address = toQString(link->GetAddress());
+        mark(isTemplate ? address : markOfBox(address), address);
+    }
+    for (const QString &address : isTemplate ? QSet<QString>() : unseenAddresses(presentation->coreDocument())) {
+        if (!knowsOwn || places->hasMoved(nameOfClick(markOfBox(address))))
+            mark(address, address);
+    }
 }
 
 void loseRelativeLinks(KVPresentation *presentation, const QString &folder)

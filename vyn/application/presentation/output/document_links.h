@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+class Asker;
 class KVPresentation;
 namespace drawing {
 class AbstractShape;
@@ -82,9 +83,12 @@ QHash<QString, QString> meaningsOfLinks(KVPresentation *presentation, const Move
 void keepLinks(KVPresentation *presentation, const std::shared_ptr<MovedLinks> &links);
 void keepLinks(KVPresentation *presentation, const QString &from, const QString &to);
 
+/// In a backup, it shows what it does where that was made.
+void showSharedPictures(KVPresentation *presentation);
+
 /// Of one that came from others: see guest_links.h. Those of a template are all its maker's; in a colleague's presentation people correct words, and links
 /// that look like it stay.
-void markGuestLinks(KVPresentation *presentation, bool isTemplate);
+void markGuestLinks(KVPresentation *presentation, const Asker &file, bool isTemplate);
 
 /// Of recovered work that was never saved: what bears their names beside the file that it gets is another matter.
 void loseRelativeLinks(KVPresentation *presentation, const QString &folder);

@@ -102,7 +102,8 @@ bool belongsTo(KVPresentation *presentation, const QString &link, const QString 
     const bool isFilm = isPlayed && isPlayableFile(real) && (!places.isOfStranger(link, folder) || places.isChosen(link, file));
     const bool isAllowed = isPlayed && (Gate::isAllowed(asker, Wish::ReadFile, real) || (!hasParts(real) && Gate::isAllowed(asker, Wish::ShowFile, real)));
     // Where people keep everything, their own films go along, but no others, nor pictures and workbooks unasked.
-    const bool isSeen = isFilm || isAllowed || (isChosen && !isPlayed) || (isPlayed ? cameAlong(real, folder) : cameWithTalk(real, folder));
+    const auto came = isPlayed ? cameAlong : cameWithTalk;
+    const bool isSeen = isFilm || isAllowed || (isChosen && !isPlayed) || came(real, folder) || cameToBackup(real, presentation->fullPath(), came);
     if (isOurs && isSeen && !isExactLink(address) && liesBeside(real, folder))
         return true;
     return !real.contains(QLatin1String("/.")) && isAllowed && (isFilm || isPicture(real));

@@ -490,7 +490,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         : request.copy                                                     ? Gate::answersOfCopy(Asker::of(p))
                                                                            : Gate::answersOf(Asker::of(p).alone());
     if (const drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn))
-        Gate::noteLinks(meaningsOfLinks(p, job->links.get()), job->links ? job->links->shown() : places->known().shown, &allowed);
+        Gate::noteLinks(path, meaningsOfLinks(p, job->links.get()), job->links ? job->links->shown() : places->known().shown, &allowed);
     QFile fresh(job->file.written()); // in a shared folder, others may put theirs in its place at once
     const bool isHeld = !allowed.isEmpty() && !fresh.fileName().isEmpty() && fresh.open(QIODevice::ReadOnly);
     if (SUCCEEDED(hr)) {

@@ -81,7 +81,7 @@ KxPackgeDlg::KxPackgeDlg(QWidget *parent)
     , m_name(new QLineEdit(this))
     , m_location(new QLineEdit(this))
     , m_archive(new QCheckBox(tr("&Also packaged as compressed file"), this))
-    , m_filesLabel(new QLabel(tr("&Files that the presentation leads to; those ticked go along:"), this))
+    , m_filesLabel(new QLabel(this))
     , m_files(new QListWidget(this))
 {
     setWindowTitle(tr("Presentation Package"));
@@ -118,6 +118,7 @@ KxPackgeDlg::KxPackgeDlg(QWidget *parent)
     connect(m_name, &QLineEdit::textChanged, this, check);
     connect(m_location, &QLineEdit::textChanged, this, check);
     connect(m_location, &QLineEdit::textChanged, this, &KxPackgeDlg::showLostMedia);
+    connect(m_files, &QListWidget::itemChanged, this, &KxPackgeDlg::countFiles);
     connect(browse, &QPushButton::clicked, this, [this] {
         const QString chosen = QFileDialog::getExistingDirectory(this, tr("Location"), m_location->text());
         if (!chosen.isEmpty())
@@ -149,6 +150,7 @@ HRESULT KxPackgeDlg::dialogUpdate()
 
 void KxPackgeDlg::addFile(const LinkedFile &file)
 {
+    const QSignalBlocker uncounted(m_files); // thousands would be counted each time
     auto *row = new QListWidgetItem(QDir::toNativeSeparators(file.path), m_files);
     row->setToolTip(row->text());
     row->setData(Qt::UserRole, file.path);
@@ -167,6 +169,18 @@ void KxPackgeDlg::showLostMedia()
     }
     m_files->setVisible(m_files->count());
     m_filesLabel->setVisible(m_files->count());
+    countFiles();
+}
+
+/// Lessons without a tick may be out of sight below many photos.
+void KxPackgeDlg::countFiles()
+{
+    int all = 0, along = 0;
+    for (int i = 0; i < m_files->count(); ++i) {
+        all += m_files->item(i)->flags() != Qt::NoItemFlags;
+        along += m_files->item(i)->checkState() == Qt::Checked;
+    }
+    m_filesLabel->setText(tr("&Files that the presentation leads to; those ticked go along (%1 of %2):").arg(along).arg(all));
 }
 
 void KxPackgeDlg::dialogUserdataChanged()

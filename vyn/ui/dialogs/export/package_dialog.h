@@ -26,6 +26,7 @@ private:
     void addFile(const LinkedFile &file);
     /// What is found depends on where the package is made.
     void showLostMedia();
+    void countFiles();
     /// It is there; path: what people may want to open. missing: what could not go along.
     static void tellPackage(const QString &path, bool isArchive, const QStringList &missing);
 
