@@ -684,13 +684,18 @@ thread_local std::shared_ptr<const OfDocument> s_inUse;
 
 QByteArray keyOf(const QByteArray &font, const QByteArray &owner) { return QCryptographicHash::hash(font, QCryptographicHash::Md5) + owner; }
 
-Cut cutOf(const QByteArray &font, const QString &family)
+/// As a font describes itself. The toolkit says of letters that it would slant itself that they are italic, too.
+Cut cutIn(const QByteArray &description)
 {
     constexpr int SemiBold = 600;
-    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-    const QByteArray description = tableOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get(), HB_TAG('O', 'S', '/', '2'));
     const Fields os2(description);
-    return { family, os2.big<quint16>(Weight) >= SemiBold, bool(os2.big<quint16>(Selection) & 1) };
+    return { {}, os2.big<quint16>(Weight) >= SemiBold, bool(os2.big<quint16>(Selection) & 1) };
+}
+
+Cut cutOf(const QByteArray &font)
+{
+    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    return cutIn(tableOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get(), HB_TAG('O', 'S', '/', '2')));
 }
 
 void rememberCut(Cuts *all, const QString &name, const Cut &cut)
@@ -726,7 +731,8 @@ QString nearest(const Cuts &all, const QString &name, bool bold, bool italic)
     const auto distance = [=](const Cut &cut) { return 2 * (cut.bold != bold) + (italic ? 1 : 3) * (cut.italic != italic); };
     const auto nearest = std::min_element(
         cuts.begin(), cuts.end(), [&](const Cut &one, const Cut &other) { return distance(one) < distance(other); });
-    return nearest == cuts.end() ? QString() : nearest->family;
+    // Of an installed family a document has only the cuts that this one lacks.
+    return nearest == cuts.end() || (nearest->isAddition && distance(*nearest)) ? QString() : nearest->family;
 }
 
 }
@@ -800,6 +806,19 @@ static int countForAllTexts()
     return all ? all->nfont : 0;
 }
 
+/// If it is one of its own: what the family lacks is drawn from another one.
+static QRawFont installedCut(const QString &family, bool bold, bool italic)
+{
+    const QString installed = TxFonts::installedFamily(family);
+    if (installed.isEmpty())
+        return {};
+    const QRawFont face = QRawFont::fromFont(TxFonts::font(installed, 400, bold, italic));
+    const Cut cut = cutIn(face.fontTable("OS/2"));
+    return cut.bold == bold && cut.italic == italic ? face : QRawFont();
+}
+
+static bool showsItsDigits(const QString &family, bool bold, bool italic);
+
 /// owner: empty for all texts.
 static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name, QByteArray *plain = nullptr)
 {
@@ -814,11 +833,14 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     const auto isTaken = [](const QString &wanted) {
         return !ours.contains(wanted) && (!TxFonts::installedFamily(wanted).isEmpty() || wanted.compare(QGuiApplication::font().family(), Qt::CaseInsensitive) == 0);
     };
-    if (!family.isEmpty() && isTaken(family))
+    const QString told = isFontFile(font) ? familyOf(font) : QString(), known = family.isEmpty() ? told : family;
+    Cut cut = isFontFile(font) ? cutOf(font) : Cut();
+    cut.isAddition = !owner.isEmpty() && isFontFile(font) && !TxFonts::installedFamily(known).isEmpty() && !installedCut(known, cut.bold, cut.italic).isValid();
+    if (!family.isEmpty() && isTaken(family) && !cut.isAddition)
         return Known;
     if (!isFontFile(font))
         return Unreadable;
-    const QString told = familyOf(font), own = told.isEmpty() || isTaken(told) ? family : told;
+    const QString own = cut.isAddition ? known : told.isEmpty() || isTaken(told) ? family : told;
     if (own.isEmpty())
         return told.isEmpty() ? Unreadable : Known;
     if (!isEditingAllowed(font)) {
@@ -846,7 +868,10 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
             ours.unite({ shown, family });
         TxFonts::refresh();
     }
-    rememberCut(cuts, family.isEmpty() ? own : family, cutOf(font, loaded.value(key)));
+    cut.family = loaded.value(key);
+    // Texts that are copied from here have the installed letters alone.
+    if (!cut.isAddition || showsItsDigits(cut.family, cut.bold, cut.italic))
+        rememberCut(cuts, family.isEmpty() ? own : family, cut);
     if (name)
         *name = loaded.value(key);
     return Loaded;
@@ -1152,20 +1177,12 @@ QByteArray wrapped(const QByteArray &font, const QRawFont &face, const QString &
 
 }
 
-/// The installed cut, if it is one of its own and its maker allows to hand it on. Reads nothing but its description.
+/// The installed cut, if its maker allows to hand it on. Reads nothing but its description.
 static QRawFont cutToKeep(const QString &family, bool bold, bool italic)
 {
-    constexpr int SemiBold = 600;
-    const QString installed = TxFonts::installedFamily(family);
-    if (installed.isEmpty())
-        return {};
-    const QRawFont face = QRawFont::fromFont(TxFonts::font(installed, 400, bold, italic));
+    const QRawFont face = installedCut(family, bold, italic);
     const QByteArray description = face.fontTable("OS/2");
-    const Fields os2(description);
-    // What has no cut of its own is drawn from another one, here as there.
-    if ((os2.big<quint16>(Weight) >= SemiBold) != bold || (face.style() != QFont::StyleNormal) != italic)
-        return {};
-    const int permissions = os2.big<quint16>(Permissions) & AnyPermission;
+    const int permissions = Fields(description).big<quint16>(Permissions) & AnyPermission;
     return permissions && !(permissions & Editable) ? QRawFont() : face;
 }
 
@@ -1189,13 +1206,14 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     QString told;
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &told);
     const QString own = brought().loaded.value(keyOf(font, m_owner)), installed = TxFonts::installedFamily(name);
-    const Cut cut = cutOf(font, own);
-    if (installed.isEmpty() && !own.isEmpty()) {
+    const Cut cut = cutOf(font);
+    const bool isShown = familyFor(name, cut.bold, cut.italic) == own, passesForInstalled = !TxFonts::installedFamily(told).isEmpty() || !TxFonts::installedFamily(familyOf(font)).isEmpty();
+    if (!own.isEmpty() && (isShown || (installed.isEmpty() && !passesForInstalled))) {
         const QRawFont face = QRawFont::fromFont(TxFonts::font(own, 400, cut.bold, cut.italic));
         return wrapped(fileOf(face, name, {}), face, name, false);
     }
-    if (installed.isEmpty()) // by another name, it may pass for an installed one all the same
-        return TxFonts::installedFamily(told).isEmpty() && TxFonts::installedFamily(familyOf(font)).isEmpty() ? data : QByteArray();
+    if (installed.isEmpty())
+        return passesForInstalled ? QByteArray() : data;
     const QRawFont face = cutToKeep(name, cut.bold, cut.italic);
     if (!isFontFile(font) || !face.isValid())
         return {};

@@ -148,6 +148,31 @@ TEST(EmbeddedFonts, areTheSameWithFewerLetters)
         EXPECT_EQ(c.isSame, TxEmbeddedFonts::inUse()->looksLike(name, TxEmbeddedFonts::OfDocument({ c.font }), name)) << c.what;
 }
 
+TEST(EmbeddedFonts, addTheCutsThatAnInstalledFamilyLacks)
+{
+    const QString name = QStringLiteral("Noto Naskh Arabic"); // has no italic letters
+    QFile file("/usr/share/fonts/truetype/crosextra/Carlito-Italic.ttf");
+    if (TxFonts::installedFamily(name).isEmpty() || !file.open(QFile::ReadOnly))
+        GTEST_SKIP();
+    constexpr int Italic = 2;
+    constexpr uint Alef = 0x627; // not in that font
+    const QByteArray honest = file.readAll();
+    for (const bool isHonest : { true, false }) {
+        const QByteArray data = wrapped(isHonest ? honest : withoutWidths(honest), name, 0);
+        const auto fonts = std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { data });
+        auto table = zbase::adoptPtr<KFontTable>(zbase::KComObject<KFontTable>::create());
+        table->bring(fonts);
+        const int entry = table->indexOf(name);
+        const QString slanted = table->renderFamily(entry, Italic);
+        EXPECT_EQ(name, table->renderFamily(entry, 0));
+        EXPECT_EQ(isHonest, TxEmbeddedFonts::isOfDocument(slanted)) << slanted.toStdString();
+        EXPECT_EQ(name, TxFonts::familyFor(Alef, slanted, 0, false, true));
+        EXPECT_EQ(isHonest, fontIn(fonts->handedOn(name, data)).isValid()) << "others get what was seen";
+        EXPECT_TRUE(fonts->handedOn("Carlito", data).isEmpty() || fontIn(fonts->handedOn("Carlito", data)).familyName() == "Carlito");
+        EXPECT_TRUE(fonts->handedOn("Yarnito", data).isEmpty());
+    }
+}
+
 TEST(EmbeddedFonts, ofAFileAreKnownByTheirLettersWhereTheSystemHasThemToo)
 {
     const QString name = QStringLiteral("Carlito");
