@@ -27,10 +27,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <functional>
 #include <limits>
 #include <map>
 #include <memory>
+#include <numeric>
 
 #include <time.h>
 
@@ -682,13 +684,18 @@ thread_local std::shared_ptr<const OfDocument> s_inUse;
 
 QByteArray keyOf(const QByteArray &font, const QByteArray &owner) { return QCryptographicHash::hash(font, QCryptographicHash::Md5) + owner; }
 
-Cut cutOf(const QByteArray &font, const QString &family)
+/// As a font describes itself. The toolkit says of letters that it would slant itself that they are italic, too.
+Cut cutIn(const QByteArray &description)
 {
     constexpr int SemiBold = 600;
-    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-    const QByteArray description = tableOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get(), HB_TAG('O', 'S', '/', '2'));
     const Fields os2(description);
-    return { family, os2.big<quint16>(Weight) >= SemiBold, bool(os2.big<quint16>(Selection) & 1) };
+    return { {}, os2.big<quint16>(Weight) >= SemiBold, bool(os2.big<quint16>(Selection) & 1) };
+}
+
+Cut cutOf(const QByteArray &font)
+{
+    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    return cutIn(tableOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get(), HB_TAG('O', 'S', '/', '2')));
 }
 
 void rememberCut(Cuts *all, const QString &name, const Cut &cut)
@@ -724,7 +731,8 @@ QString nearest(const Cuts &all, const QString &name, bool bold, bool italic)
     const auto distance = [=](const Cut &cut) { return 2 * (cut.bold != bold) + (italic ? 1 : 3) * (cut.italic != italic); };
     const auto nearest = std::min_element(
         cuts.begin(), cuts.end(), [&](const Cut &one, const Cut &other) { return distance(one) < distance(other); });
-    return nearest == cuts.end() ? QString() : nearest->family;
+    // Of an installed family a document has only the cuts that this one lacks.
+    return nearest == cuts.end() || (nearest->isAddition && distance(*nearest)) ? QString() : nearest->family;
 }
 
 }
@@ -798,6 +806,19 @@ static int countForAllTexts()
     return all ? all->nfont : 0;
 }
 
+/// If it is one of its own: what the family lacks is drawn from another one.
+static QRawFont installedCut(const QString &family, bool bold, bool italic)
+{
+    const QString installed = TxFonts::installedFamily(family);
+    if (installed.isEmpty())
+        return {};
+    const QRawFont face = QRawFont::fromFont(TxFonts::font(installed, 400, bold, italic));
+    const Cut cut = cutIn(face.fontTable("OS/2"));
+    return cut.bold == bold && cut.italic == italic ? face : QRawFont();
+}
+
+static bool showsItsDigits(const QString &family, bool bold, bool italic);
+
 /// owner: empty for all texts.
 static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name, QByteArray *plain = nullptr)
 {
@@ -812,11 +833,14 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     const auto isTaken = [](const QString &wanted) {
         return !ours.contains(wanted) && (!TxFonts::installedFamily(wanted).isEmpty() || wanted.compare(QGuiApplication::font().family(), Qt::CaseInsensitive) == 0);
     };
-    if (!family.isEmpty() && isTaken(family))
+    const QString told = isFontFile(font) ? familyOf(font) : QString(), known = family.isEmpty() ? told : family;
+    Cut cut = isFontFile(font) ? cutOf(font) : Cut();
+    cut.isAddition = !owner.isEmpty() && isFontFile(font) && !TxFonts::installedFamily(known).isEmpty() && !installedCut(known, cut.bold, cut.italic).isValid();
+    if (!family.isEmpty() && isTaken(family) && !cut.isAddition)
         return Known;
     if (!isFontFile(font))
         return Unreadable;
-    const QString told = familyOf(font), own = told.isEmpty() || isTaken(told) ? family : told;
+    const QString own = cut.isAddition ? known : told.isEmpty() || isTaken(told) ? family : told;
     if (own.isEmpty())
         return told.isEmpty() ? Unreadable : Known;
     if (!isEditingAllowed(font)) {
@@ -844,7 +868,10 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
             ours.unite({ shown, family });
         TxFonts::refresh();
     }
-    rememberCut(cuts, family.isEmpty() ? own : family, cutOf(font, loaded.value(key)));
+    cut.family = loaded.value(key);
+    // Texts that are copied from here have the installed letters alone.
+    if (!cut.isAddition || showsItsDigits(cut.family, cut.bold, cut.italic))
+        rememberCut(cuts, family.isEmpty() ? own : family, cut);
     if (name)
         *name = loaded.value(key);
     return Loaded;
@@ -942,46 +969,51 @@ static bool areAlike(const QString &family, const QString &other, bool bold, boo
     return known[key] = isAlike;
 }
 
-/// As a small picture, all equally high.
-static QImage pictureOf(const QRawFont &font, char digit)
+/// A small picture of a digit, all equally high. Each has length 1 around its mean, so their product tells how alike two are.
+constexpr int PictureSide = 16;
+using Picture = std::array<float, PictureSide * PictureSide>;
+
+static Picture pictureOf(const QRawFont &font, char digit)
 {
-    constexpr int Side = 16, Digit = 12;
+    constexpr int Height = 10;
     const QPainterPath path = font.pathForGlyph(font.glyphIndexesForString(QString(QLatin1Char(digit))).value(0));
     const QRectF box = path.boundingRect();
-    QImage image(Side, Side, QImage::Format_Grayscale8);
-    image.fill(0);
+    Picture picture {};
     if (box.height() <= 0)
-        return image;
+        return picture;
+    QImage image(PictureSide, PictureSide, QImage::Format_Grayscale8);
+    image.fill(0);
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.translate(Side / 2.0, Side / 2.0);
-    painter.scale(Digit / box.height(), Digit / box.height());
+    painter.translate(PictureSide / 2.0, PictureSide / 2.0);
+    painter.scale(Height / box.height(), Height / box.height());
     painter.translate(-box.center());
     painter.fillPath(path, Qt::white);
-    return image;
+    for (int y = 0; y < PictureSide; ++y)
+        std::copy_n(image.constScanLine(y), PictureSide, picture.begin() + y * PictureSide);
+    const float mean = std::accumulate(picture.begin(), picture.end(), 0.0f) / float(picture.size());
+    for (float &point : picture)
+        point -= mean;
+    const float length = std::sqrt(std::inner_product(picture.begin(), picture.end(), picture.begin(), 0.0f));
+    for (float &point : picture)
+        point /= std::max(length, 1.0f);
+    return picture;
 }
 
-static int differenceOf(const QImage &one, const QImage &other)
-{
-    int sum = 0;
-    for (int y = 0; y < one.height(); ++y) {
-        for (int x = 0; x < one.width(); ++x)
-            sum += std::abs(one.constScanLine(y)[x] - other.constScanLine(y)[x]);
-    }
-    return sum;
-}
+static float likeness(const Picture &one, const Picture &other) { return std::inner_product(one.begin(), one.end(), other.begin(), 0.0f); }
 
-/// Whether no digit is clearly more like another one than like itself, as usual fonts have them.
+/// Whether no digit passes for another one. Honest ones may be of any kind, old or fancy, but each is one of ten.
 static bool showsItsDigits(const QString &family, bool bold, bool italic)
 {
-    static const std::vector<std::array<QImage, 10>> usual = [] {
-        std::vector<std::array<QImage, 10>> all;
+    using Digits = std::array<Picture, 10>;
+    static const std::vector<Digits> usual = [] {
+        std::vector<Digits> all;
         const Use system(none());
         for (const char *name : { "Arial", "Times New Roman", "Calibri", "Georgia" }) {
             for (const int cut : { 0, 1, 2, 3 }) {
                 all.emplace_back();
-                for (int digit = 0; digit < 10; ++digit)
-                    all.back()[size_t(digit)] = pictureOf(QRawFont::fromFont(TxFonts::font(TxFonts::substitute(QString::fromLatin1(name)), 400, cut & 1, cut & 2)), char('0' + digit));
+                for (size_t digit = 0; digit < 10; ++digit)
+                    all.back()[digit] = pictureOf(QRawFont::fromFont(TxFonts::font(TxFonts::substitute(QString::fromLatin1(name)), 400, cut & 1, cut & 2)), char('0' + digit));
             }
         }
         return all;
@@ -991,24 +1023,37 @@ static bool showsItsDigits(const QString &family, bool bold, bool italic)
     if (known.contains(key))
         return known[key];
     const QRawFont font = QRawFont::fromFont(TxFonts::font(family, 400, bold, italic));
-    bool isTrue = true;
-    for (int digit = 0; digit < 10 && isTrue && font.supportsCharacter(QLatin1Char(char('0' + digit))); ++digit) {
-        const QVector<quint32> glyph = font.glyphIndexesForString(QString(QLatin1Char(char('0' + digit))));
+    std::vector<size_t> held;
+    Digits seen;
+    std::array<std::array<float, 10>, 10> like {}; ///< how much one is like another one of usual fonts
+    for (size_t digit = 0; digit < 10; ++digit) {
+        const QChar character = QLatin1Char(char('0' + digit));
+        if (!font.supportsCharacter(character))
+            continue;
+        const QVector<quint32> glyph = font.glyphIndexesForString(character);
         constexpr double Narrowest = 0.2; // of the size: others would lie over it
         if (font.pathForGlyph(glyph.value(0)).isEmpty() || font.advancesForGlyphIndexes(glyph).value(0).x() < Narrowest * font.pixelSize())
             return known[key] = false;
-        const QImage seen = pictureOf(font, char('0' + digit));
-        int own = std::numeric_limits<int>::max(), least = own;
-        for (const std::array<QImage, 10> &digits : usual) {
-            for (int other = 0; other < 10; ++other) {
-                int &nearest = other == digit ? own : least;
-                nearest = qMin(nearest, differenceOf(seen, digits[size_t(other)]));
-            }
+        held.push_back(digit);
+        seen[digit] = pictureOf(font, char('0' + digit));
+        for (size_t other = 0; other < 10; ++other) {
+            for (const Digits &digits : usual)
+                like[digit][other] = std::max(like[digit][other], likeness(seen[digit], digits[other]));
         }
-        constexpr double Alike = 0.6; // honest ones may have a 5 that is nearer to a 1; exchanged ones are far below
-        isTrue = least > Alike * own;
     }
-    return known[key] = isTrue;
+    // Tried on a thousand honest fonts, and on these with digits that were exchanged, repeated or taken from others.
+    constexpr float Same = 0.999f, Plain = 0.86f, More = 0.08f, Roughly = 0.6f, MoreOfTwo = 0.2f; // pictures in place of digits are like none
+    for (const size_t digit : held) {
+        for (size_t other = 0; other < 10; ++other) {
+            const float gain = like[digit][other] - like[digit][digit];
+            const bool isOther = like[digit][other] > Plain && gain > More;
+            const bool isHeld = other != digit && std::find(held.begin(), held.end(), other) != held.end();
+            const bool areExchanged = isHeld && qMin(like[digit][other], like[other][digit]) > Roughly && gain + like[other][digit] - like[other][other] > MoreOfTwo;
+            if (isOther || areExchanged || (isHeld && likeness(seen[digit], seen[other]) > Same))
+                return known[key] = false;
+        }
+    }
+    return known[key] = true;
 }
 
 bool OfDocument::showsItsDigits(const QString &name) const
@@ -1132,20 +1177,12 @@ QByteArray wrapped(const QByteArray &font, const QRawFont &face, const QString &
 
 }
 
-/// The installed cut, if it is one of its own and its maker allows to hand it on. Reads nothing but its description.
+/// The installed cut, if its maker allows to hand it on. Reads nothing but its description.
 static QRawFont cutToKeep(const QString &family, bool bold, bool italic)
 {
-    constexpr int SemiBold = 600;
-    const QString installed = TxFonts::installedFamily(family);
-    if (installed.isEmpty())
-        return {};
-    const QRawFont face = QRawFont::fromFont(TxFonts::font(installed, 400, bold, italic));
+    const QRawFont face = installedCut(family, bold, italic);
     const QByteArray description = face.fontTable("OS/2");
-    const Fields os2(description);
-    // What has no cut of its own is drawn from another one, here as there.
-    if ((os2.big<quint16>(Weight) >= SemiBold) != bold || (face.style() != QFont::StyleNormal) != italic)
-        return {};
-    const int permissions = os2.big<quint16>(Permissions) & AnyPermission;
+    const int permissions = Fields(description).big<quint16>(Permissions) & AnyPermission;
     return permissions && !(permissions & Editable) ? QRawFont() : face;
 }
 
@@ -1169,13 +1206,14 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     QString told;
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &told);
     const QString own = brought().loaded.value(keyOf(font, m_owner)), installed = TxFonts::installedFamily(name);
-    const Cut cut = cutOf(font, own);
-    if (installed.isEmpty() && !own.isEmpty()) {
+    const Cut cut = cutOf(font);
+    const bool isShown = familyFor(name, cut.bold, cut.italic) == own, passesForInstalled = !TxFonts::installedFamily(told).isEmpty() || !TxFonts::installedFamily(familyOf(font)).isEmpty();
+    if (!own.isEmpty() && (isShown || (installed.isEmpty() && !passesForInstalled))) {
         const QRawFont face = QRawFont::fromFont(TxFonts::font(own, 400, cut.bold, cut.italic));
         return wrapped(fileOf(face, name, {}), face, name, false);
     }
-    if (installed.isEmpty()) // by another name, it may pass for an installed one all the same
-        return TxFonts::installedFamily(told).isEmpty() && TxFonts::installedFamily(familyOf(font)).isEmpty() ? data : QByteArray();
+    if (installed.isEmpty())
+        return passesForInstalled ? QByteArray() : data;
     const QRawFont face = cutToKeep(name, cut.bold, cut.italic);
     if (!isFontFile(font) || !face.isValid())
         return {};

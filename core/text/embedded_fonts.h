@@ -24,7 +24,8 @@ Result load(const QByteArray &data, QString *name = nullptr);
 
 struct Cut {
     QString family; ///< as the toolkit knows it
-    bool bold, italic;
+    bool bold = false, italic = false;
+    bool isAddition = false; ///< to an installed family, which lacks it
 };
 using Cuts = QHash<QString, QVector<Cut>>; ///< by the names that documents use, in small letters
 

@@ -14,6 +14,8 @@
 #include <QTextLayout>
 #include <QtEndian>
 
+#include <memory>
+
 static QRawFont fontIn(const QByteArray &saved)
 {
     const QByteArray start("\0\1\0\0", 4);
@@ -146,6 +148,31 @@ TEST(EmbeddedFonts, areTheSameWithFewerLetters)
         EXPECT_EQ(c.isSame, TxEmbeddedFonts::inUse()->looksLike(name, TxEmbeddedFonts::OfDocument({ c.font }), name)) << c.what;
 }
 
+TEST(EmbeddedFonts, addTheCutsThatAnInstalledFamilyLacks)
+{
+    const QString name = QStringLiteral("Noto Naskh Arabic"); // has no italic letters
+    QFile file("/usr/share/fonts/truetype/crosextra/Carlito-Italic.ttf");
+    if (TxFonts::installedFamily(name).isEmpty() || !file.open(QFile::ReadOnly))
+        GTEST_SKIP();
+    constexpr int Italic = 2;
+    constexpr uint Alef = 0x627; // not in that font
+    const QByteArray honest = file.readAll();
+    for (const bool isHonest : { true, false }) {
+        const QByteArray data = wrapped(isHonest ? honest : withoutWidths(honest), name, 0);
+        const auto fonts = std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { data });
+        auto table = zbase::adoptPtr<KFontTable>(zbase::KComObject<KFontTable>::create());
+        table->bring(fonts);
+        const int entry = table->indexOf(name);
+        const QString slanted = table->renderFamily(entry, Italic);
+        EXPECT_EQ(name, table->renderFamily(entry, 0));
+        EXPECT_EQ(isHonest, TxEmbeddedFonts::isOfDocument(slanted)) << slanted.toStdString();
+        EXPECT_EQ(name, TxFonts::familyFor(Alef, slanted, 0, false, true));
+        EXPECT_EQ(isHonest, fontIn(fonts->handedOn(name, data)).isValid()) << "others get what was seen";
+        EXPECT_TRUE(fonts->handedOn("Carlito", data).isEmpty() || fontIn(fonts->handedOn("Carlito", data)).familyName() == "Carlito");
+        EXPECT_TRUE(fonts->handedOn("Yarnito", data).isEmpty());
+    }
+}
+
 TEST(EmbeddedFonts, ofAFileAreKnownByTheirLettersWhereTheSystemHasThemToo)
 {
     const QString name = QStringLiteral("Carlito");
@@ -266,6 +293,50 @@ TEST(EmbeddedFonts, drawTheDigitsThatPeopleWrote)
         for (int i = 1; i < run.positions().size(); ++i)
             EXPECT_LT(run.positions()[i - 1].x() + 30, run.positions()[i].x()) << number;
     }
+}
+
+/// The font with other outlines for some of its glyphs: those that it has for others.
+static QByteArray redrawn(QByteArray font, const QHash<quint32, quint32> &others)
+{
+    const auto entry = [&font](const char *table) { return font.indexOf(table, 12); };
+    const auto number = [&font](int at) { return int(qFromBigEndian<quint32>(font.constData() + at)); };
+    const int outlines = number(entry("glyf") + 8), places = number(entry("loca") + 8), count = number(entry("loca") + 12) / 4;
+    QByteArray allOutlines, allPlaces;
+    const auto add = [&] {
+        const quint32 place = qToBigEndian(quint32(allOutlines.size()));
+        allPlaces.append(reinterpret_cast<const char *>(&place), sizeof place);
+    };
+    for (int glyph = 0; glyph + 1 < count; ++glyph) {
+        add();
+        const int drawn = int(others.value(quint32(glyph), quint32(glyph))), place = number(places + 4 * drawn);
+        allOutlines += font.mid(outlines + place, number(places + 4 * drawn + 4) - place);
+    }
+    add();
+    for (const auto &[table, content] : { std::pair("glyf", allOutlines), std::pair("loca", allPlaces) }) {
+        qToBigEndian<quint32>(quint32(font.size()), font.data() + entry(table) + 8);
+        qToBigEndian<quint32>(quint32(content.size()), font.data() + entry(table) + 12);
+        font += content + QByteArray(-content.size() & 3, 0);
+    }
+    return font;
+}
+
+TEST(EmbeddedFonts, deceiveWhenADigitPassesForAnother)
+{
+    const QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    const auto isTrue = [](const QByteArray &data) { return TxEmbeddedFonts::OfDocument({ wrapped(data, "Digits", 0) }).showsItsDigits("Digits"); };
+    const QVector<quint32> digits = QRawFont(font, 10).glyphIndexesForString("0123456789");
+    EXPECT_TRUE(isTrue(font));
+    for (int one = 0; one < 10; ++one) {
+        for (int other = 0; other < one; ++other)
+            EXPECT_FALSE(isTrue(redrawn(font, { { digits[one], digits[other] }, { digits[other], digits[one] } }))) << one << " and " << other;
+    }
+    EXPECT_FALSE(isTrue(redrawn(font, { { digits[1], digits[9] } })));
+    const QByteArray deceiving = wrapped(redrawn(font, { { digits[1], digits[9] } }), "Digits", 0);
+    const TxEmbeddedFonts::Use own(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { deceiving }));
+    const QByteArray part = TxEmbeddedFonts::save("Digits", false, false, "19");
+    EXPECT_FALSE(TxEmbeddedFonts::OfDocument({ part }).showsItsDigits("Digits")) << "without a 0";
 }
 
 TEST(EmbeddedFonts, joinTheLettersThatNeedIt)

@@ -41,7 +41,7 @@ HRESULT KFontTable::Add(const TxFontFamilyName &family, int *index)
         if (!entry.pitchAndFamily && TxFonts::isMonospaced(entry.name()))
             entry.pitchAndFamily = FixedPitch | Modern;
         m_entries.append(entry);
-        m_rendered.append(QString());
+        m_rendered.resize(m_entries.size());
         borrow(name, there); // texts that had this name before keep their letters
     }
     if (index)
@@ -127,7 +127,7 @@ void KFontTable::SetMatchFamilyIndex(int entry, int substitute)
 void KFontTable::bring(std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts)
 {
     m_brought = std::move(fonts);
-    m_rendered.fill(QString());
+    m_rendered.fill({});
 }
 
 std::shared_ptr<const TxEmbeddedFonts::OfDocument> KFontTable::broughtTo(IKFontTable *table)
@@ -146,7 +146,7 @@ QString KFontTable::broughtFamily(const QString &name, int style) const
 void KFontTable::ClearRenderFontCache(int entry)
 {
     if (entry >= 0 && entry < m_rendered.size())
-        m_rendered[entry].clear();
+        m_rendered[entry] = {};
 }
 
 uint8_t TxFontFamilyName::kind() const
@@ -169,18 +169,19 @@ QString KFontTable::renderFamily(int index, int style)
         return QString();
     if (m_generation != TxFonts::generation()) {
         m_generation = TxFonts::generation();
-        m_rendered.fill(QString());
+        m_rendered.fill({});
     }
-    if (!m_rendered.at(index).isEmpty())
-        return m_rendered.at(index);
+    if (const QString &known = m_rendered.at(index)[size_t(style & 3)]; !known.isEmpty())
+        return known;
 
     const TxEmbeddedFonts::Use own(m_brought); // while something is pasted, too
     TxFontFamilyName named;
     GetAtForStyle(index, style, &named);
     const QString name = named.name();
+    const QString brought = broughtFamily(m_entries.at(index).name(), style);
     QString family = TxFonts::installedFamily(name);
-    if (family.isEmpty())
-        family = broughtFamily(m_entries.at(index).name(), style);
+    if (family.isEmpty() || !brought.isEmpty())
+        family = brought;
     m_entries[index].substituted = family.isEmpty();
     if (family.isEmpty()) {
         // The program's own choice comes first, and may add entries to the table.
@@ -192,10 +193,7 @@ QString KFontTable::renderFamily(int index, int style)
         if (family.isEmpty())
             family = TxFonts::substitute(name, TxFonts::Kind(named.kind()));
     }
-    // The cuts of a font that a document brought may be families of their own here.
-    if (name == m_entries.at(index).name())
-        m_rendered[index] = family;
-    return family;
+    return m_rendered[index][size_t(style & 3)] = family;
 }
 
 void KFontTable::_LoadPrivateFont(const WCHAR *) { }

@@ -6,6 +6,7 @@
 
 #include <QString>
 #include <QVector>
+#include <array>
 #include <memory>
 
 struct IKDocument;
@@ -122,7 +123,7 @@ private:
     std::shared_ptr<const TxEmbeddedFonts::OfDocument> m_brought = TxEmbeddedFonts::none();
     QVector<TxFontFamilyNameEx> m_entries;
     NamePlaces m_places;
-    QVector<QString> m_rendered; ///< by entry; empty = not looked up
+    QVector<std::array<QString, 4>> m_rendered; ///< by entry and style; empty = not looked up
     int m_generation = 0; ///< of the installed fonts that they were looked up in
 };
 

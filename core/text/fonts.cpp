@@ -494,6 +494,10 @@ QString familyFor(uint32_t character, const QString &first, int language, bool b
 {
     if (hasCharacter(first, character, bold, italic))
         return first;
+    // Of an installed font that lacks a cut, a document may have some letters in it.
+    const QString installed = TxEmbeddedFonts::isOfDocument(first) ? installedFamily(TxEmbeddedFonts::nameInDocument(first)) : QString();
+    if (!installed.isEmpty() && installed != first && hasCharacter(installed, character, bold, italic))
+        return installed;
     constexpr uint32_t FirstArrow = 0x2190, OneDot = 0x2024, TwoDots = 0x2025; // lenders have these dots above the line
     const bool isLigature = character >= 0xFB00 && character <= 0xFB06; // copied from books
     if ((character < FirstArrow || isLigature) && character != OneDot && character != TwoDots && scriptOf(character) != Complex) {

@@ -15,16 +15,17 @@ inline QByteArray strangerFont()
     return font.replace("Carlito", "Qarlito");
 }
 
-/// Its digits have no width.
-inline QByteArray strangersDigits()
+inline QByteArray withoutWidths(QByteArray font)
 {
-    QByteArray font = strangerFont();
     const int entry = font.indexOf("hmtx");
     const auto number = [&](int at) { return int(qFromBigEndian<quint32>(font.constData() + entry + at)); };
     if (!font.isEmpty())
         memset(font.data() + number(8), 0, size_t(number(12)));
     return font;
 }
+
+/// Its digits have no width.
+inline QByteArray strangersDigits() { return withoutWidths(strangerFont()); }
 
 inline QByteArray wrapped(QByteArray font, const QString &name, quint32 flags)
 {
