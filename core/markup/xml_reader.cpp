@@ -158,6 +158,16 @@ QString textOf(std::string_view piece, bool literal)
 
 }
 
+template <class Take> static void forEachWord(std::string_view text, Take take)
+{
+    for (size_t from = 0; from < text.size();) {
+        const size_t to = std::min(text.find(' ', from), text.size());
+        if (to > from)
+            take(text.substr(from, to - from));
+        from = to + 1;
+    }
+}
+
 Reader::Reader(const QByteArray &document)
     : m_document(toUtf8(document))
     , m_begin(m_document.constData())
@@ -182,6 +192,8 @@ void Reader::leave()
     m_open.pop_back();
     while (m_bindings.back().depth > int(m_open.size()))
         m_bindings.pop_back();
+    while (!m_ignorable.empty() && m_ignorable.back().depth > int(m_open.size()))
+        m_ignorable.pop_back();
 }
 
 Reader::Token Reader::next()
@@ -304,6 +316,14 @@ Reader::Token Reader::readStart()
         return fail();
     m_ns = nsOf(m_prefix);
     m_at = at;
+    for (const Attribute &attribute : m_attributes) {
+        if (attribute.name != "Ignorable"_x || nsOf(attribute.prefix) != Ns::Compatibility)
+            continue;
+        forEachWord(attribute.value, [this](std::string_view prefix) {
+            if (const Binding *named = binding(prefix))
+                m_ignorable.push_back({ {}, named->uri, named->ns, int(m_open.size()) });
+        });
+    }
     return Token::Start;
 }
 
@@ -477,6 +497,8 @@ std::vector<std::string_view> Reader::valuesOf(uint64_t element, uint64_t attrib
     return values;
 }
 
+constexpr std::string_view kMarks = "compatibility", kIgnorable = "ignorable"; // prefixes of fragments
+
 QByteArray Reader::fragment()
 {
     const char *begin = m_elementBegin;
@@ -487,11 +509,23 @@ QByteArray Reader::fragment()
     std::vector<Binding> outer(m_bindings.begin(), m_bindings.end());
     while (!outer.empty() && outer.back().depth >= depth)
         outer.pop_back();
+    // Namespaces: what the page around allows to leave out, others would have to know elsewhere.
+    const std::vector<Binding> ignorable = m_ignorable;
+    std::vector<std::string_view> ignored;
+    const auto isIgnorable = [&ignorable, depth](std::string_view uri) {
+        const auto last = std::find_if(ignorable.rbegin(), ignorable.rend(), [uri](const Binding &each) { return each.uri == uri; });
+        return last != ignorable.rend() && last->depth < depth; // or the element says it itself
+    };
+    const bool isMarked = std::any_of(m_bindings.begin(), m_bindings.end(), [depth](const Binding &each) {
+        return each.depth == depth && (each.prefix == kMarks || each.prefix.substr(0, kIgnorable.size()) == kIgnorable);
+    }) || (!m_ignorable.empty() && m_ignorable.back().depth == depth);
 
     const auto need = [&](std::string_view prefix) {
         if (prefix == "xml")
             return;
         const Binding *used = binding(prefix);
+        if (used && isIgnorable(used->uri) && std::find(ignored.begin(), ignored.end(), used->uri) == ignored.end())
+            ignored.push_back(used->uri);
         const bool isOfPages = prefix.empty() || prefix == "a" || prefix == "p" || prefix == "r"; // they always declare these
         if (!used && !isOfPages && std::find(undeclared.begin(), undeclared.end(), prefix) == undeclared.end())
             undeclared.push_back(prefix);
@@ -523,20 +557,15 @@ QByteArray Reader::fragment()
             }
             // Values may name prefixes, too: the namespaces that a choice requires.
             if (m_ns == Ns::Compatibility) {
-                for (const Attribute &attribute : m_attributes) {
-                    for (size_t from = 0; from < attribute.value.size();) {
-                        const size_t to = std::min(attribute.value.find(' ', from), attribute.value.size());
-                        need(attribute.value.substr(from, to - from));
-                        from = to + 1;
-                    }
-                }
+                for (const Attribute &attribute : m_attributes)
+                    forEachWord(attribute.value, need);
             }
         }
         token = next();
         if (token == Token::End && this->depth() < depth)
             break;
     }
-    if (m_failed || !isGood || !std::all_of(needed.begin(), needed.end(), [&](const Binding *binding) { return isAllowed(*binding); }))
+    if (m_failed || !isGood || (isMarked && !ignored.empty()) || !std::all_of(needed.begin(), needed.end(), [&](const Binding *binding) { return isAllowed(*binding); }))
         return {};
 
     QByteArray result(begin, int(nameEnd));
@@ -548,6 +577,16 @@ QByteArray Reader::fragment()
     }
     for (const std::string_view prefix : undeclared)
         result.append(" xmlns:").append(prefix.data(), int(prefix.size())).append("=\"urn:undeclared\"");
+    if (!ignored.empty()) {
+        QByteArray prefixes;
+        for (const std::string_view uri : ignored) {
+            const QByteArray prefix = QByteArray(kIgnorable.data(), int(kIgnorable.size())) + QByteArray::number(prefixes.count(' '));
+            result.append(" xmlns:" + prefix + "=\"").append(uri.data(), int(uri.size())).append('"');
+            prefixes += prefix + ' ';
+        }
+        const QByteArray marks(kMarks.data(), int(kMarks.size()));
+        result += " xmlns:" + marks + "=\"http://schemas.openxmlformats.org/markup-compatibility/2006\" " + marks + ":Ignorable=\"" + prefixes.trimmed() + '"';
+    }
     return result.append(begin + nameEnd, int(m_at - begin - ptrdiff_t(nameEnd)));
 }
 

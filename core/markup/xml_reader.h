@@ -130,6 +130,7 @@ private:
     bool m_textIsLiteral = false; // needs no decoding
     std::vector<std::string_view> m_open; // qualified names of the open elements
     std::vector<Binding> m_bindings;
+    std::vector<Binding> m_ignorable; ///< namespaces that readers may pass over, whatever their prefix
     std::vector<Attribute> m_attributes;
     uint64_t m_name = 0;
     Ns m_ns = Ns::None;

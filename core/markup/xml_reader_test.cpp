@@ -154,6 +154,18 @@ TEST(XmlReader, fragmentsStandAlone)
     ASSERT_TRUE(refused.next());
     EXPECT_TRUE(odder.fragment().isEmpty());
 
+    xml::Reader newer("<r xmlns:m='http://schemas.openxmlformats.org/markup-compatibility/2006' xmlns:n='urn:n' m:Ignorable='n'><x><n:y/></x><z/></r>");
+    ASSERT_TRUE(newer.readRoot());
+    xml::Children known(newer);
+    ASSERT_TRUE(known.next());
+    const QByteArray kept = newer.fragment();
+    EXPECT_TRUE(kept.contains("xmlns:ignorable0=\"urn:n\"")) << "others may still leave it out";
+    xml::Reader later(kept);
+    ASSERT_TRUE(later.readRoot());
+    EXPECT_EQ(kept, later.fragment());
+    ASSERT_TRUE(known.next());
+    EXPECT_FALSE(newer.fragment().contains("ignorable"));
+
     xml::Reader careless("<r><n:x m:v='1'><n:y/></n:x></r>");
     ASSERT_TRUE(careless.readRoot());
     xml::Children odd(careless);
