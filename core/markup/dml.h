@@ -10,6 +10,7 @@
 #include <QSizeF>
 
 #include <functional>
+#include <unordered_set>
 
 struct IKBlipAtom;
 struct IKDrawingDataMgr;
@@ -88,7 +89,7 @@ struct WriteContext {
     bool isPlain = false; ///< for programs that know less: equations as letters in a line, letters of one colour
     bool namesFontsOnly = false; ///< to compare documents: each describes a font once, whatever those say that come into it
     const drawing::EffectList *groupEffects = nullptr; ///< that each shape has by itself in the plain form of a group
-    std::vector<unsigned> objectPictures {}; ///< ids of the pictures that embedded objects bring along
+    std::unordered_set<unsigned> objectPictures {}; ///< ids of the pictures that embedded objects bring along
     const drawing::AbstractShape *loose = nullptr; ///< written without the groups around it, to look as it does in them
     IKPictureStore *pictures = nullptr; ///< of the document
 

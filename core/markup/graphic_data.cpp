@@ -432,17 +432,18 @@ static void numberPictures(WriteContext &c, const AbstractShape *frame, QByteArr
     const ShapeTree *tree = frame->shapeTree();
     if (!c.package || !markup.contains("cNvPr") || !reader.readRoot())
         return;
-    const auto isTaken = [&](unsigned id) {
-        return std::find(c.objectPictures.begin(), c.objectPictures.end(), id) != c.objectPictures.end()
-            || (id && tree && tree->find(id));
-    };
+    constexpr size_t Most = 1000; // of one object, which has one
+    const auto isTaken = [&](unsigned id) { return c.objectPictures.count(id) || (id && tree && tree->find(id)); };
     QByteArray out;
     const char *done = reader.document().constData();
-    for (const std::string_view text : reader.valuesOf("cNvPr"_x, "id"_x)) {
+    std::vector<std::string_view> pictures = reader.valuesOf("cNvPr"_x, "id"_x);
+    pictures.resize(std::min(pictures.size(), Most));
+    unsigned next = frame->id() + Others;
+    for (const std::string_view text : pictures) {
         unsigned id = QByteArray(text.data(), int(text.size())).toUInt();
-        for (unsigned next = frame->id() + Others; isTaken(id); next += Others)
+        for (; isTaken(id); next += Others)
             id = next;
-        c.objectPictures.push_back(id);
+        c.objectPictures.insert(id);
         out.append(done, int(text.data() - done)).append(QByteArray::number(id));
         done = text.data() + text.size();
     }

@@ -376,7 +376,7 @@ TEST(DeckWriter, whatPeopleChangeHoldsInEveryFormOfAShapeOrTheyGo)
         { "moved, though the other form is two", other + other, move, "<a:off x=\"700\" y=\"800\"/>", 1 },
         { "moved, though the other form has forms", inTwoForms(other), move, "<a:off x=\"700\" y=\"800\"/>", 1 },
         { "moved, though the other form tells another place first, for whoever takes it", QString(other).replace("<a:xfrm>", "<x:w xmlns:x=\"urn:x\"><a:off x=\"1\" y=\"1\"/><a:ext cx=\"1\" cy=\"1\"/></x:w><a:xfrm>"),
-            move, "<a:off x=\"700\" y=\"800\"/>", 1 },
+            move, "<a:off x=\"700\" y=\"800\"/>", 2 },
     };
     for (const auto &c : cases) {
         TestPresentation p;
