@@ -381,7 +381,7 @@ TEST_F(GateTest, linksKeepTheirMeaningWhoeverSavesTheFile)
     for (int i = 0; i < 300; ++i)
         moved.insert(QString(4000, 'a') + QString::number(i), "/downloads/" + QString(4000, 'b'));
     Gate::Answers answers;
-    Gate::noteLinks(talk, moved, {}, &answers);
+    Gate::noteLinks(talk, { {}, {}, moved }, &answers);
     Gate::keep(Asker::of(deck), answers);
     Gate::allow(Asker::of(deck), Wish::ReadFile, data);
     deck->Close(VARIANT_FALSE);
