@@ -39,6 +39,7 @@
 #include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/text/embedded_font_collector.h"
 
 #include <QCoreApplication>
@@ -492,6 +493,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     if (const drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn)) {
         drawing::KnownLinks links = places->known();
         links.moved = meaningsOfLinks(p, job->links.get());
+        links.knowsGuests = links.knowsGuests && hasLinksOut(p->coreDocument()); // who opens a file with answers waits until all of it is read
         if (job->links)
             links.shown = job->links->shown();
         Gate::noteLinks(path, links, &allowed);
