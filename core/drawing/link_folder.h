@@ -36,6 +36,7 @@ struct KnownLinks {
     QStringList allowed {}; ///< files that people let it take in
     QStringList shown {}; ///< that it showed unasked when it lay elsewhere, and goes on showing
     QHash<QString, QString> moved {}; ///< by linkOfTarget, links from when the document lay elsewhere, and what they would be called here
+    bool knowsGuests = false; ///< all web and mail links of others are among these, also where files of others arrive: the rest is people's own
 };
 
 /// Where links begin that name no whole path, and which files they may show: markup can name any, and what they show travels on with
@@ -49,9 +50,14 @@ public:
     KnownLinks known() const
     {
         const std::lock_guard lock(m_mutex);
-        return { m_allowed.values(), m_shown.values(), m_movedLinks };
+        return { m_allowed.values(), m_shown.values(), m_movedLinks, m_knowsGuests };
     }
     void learn(const KnownLinks &known);
+    void setKnowsGuests()
+    {
+        const std::lock_guard lock(m_mutex);
+        m_knowsGuests = true;
+    }
     /// An empty one: it means what it says again.
     void moveLink(const QString &link, const QString &meaning);
     bool hasMoved(const QString &link) const;
@@ -156,7 +162,7 @@ private:
     mutable std::mutex m_mutex;
     QString m_path;
     Moved m_moved;
-    bool m_isOwn = false, m_takesInStrangers = false, m_holdsOwnFiles = false;
+    bool m_isOwn = false, m_knowsGuests = false, m_takesInStrangers = false, m_holdsOwnFiles = false;
     std::atomic<bool> m_isOfStrangers { false };
     QHash<QString, QString> m_movedLinks;
     QSet<QString> m_allowed, m_shown; ///< without links in them; strangers' documents name thousands

@@ -5,6 +5,7 @@
 #include "core/base/read_contents.h"
 #include "core/base/temporary_files.h"
 #include "core/base/server_files.h"
+#include "core/runtime/gpcrypt.h"
 
 #include <algorithm>
 #include <atomic>
@@ -76,7 +77,7 @@ class FileAccess final : public RandomAccess {
             if (isCopy)
                 return true;
             const std::shared_ptr<QFile> copy = namelessFile(size);
-            QCryptographicHash hash(QCryptographicHash::Sha256);
+            zrt::gpcrypt::Digest hash;
             int64_t place = 0;
             while (copy && isWanted && place < size) {
                 const QByteArray piece = pieceOf(file, place, size - place);
@@ -84,7 +85,7 @@ class FileAccess final : public RandomAccess {
                     return false;
                 place += piece.size();
                 if (contents)
-                    hash.addData(piece);
+                    hash.add(piece);
             }
             struct stat now {};
             isCopy = copy && place == size && copy->flush() && ::fstat(file->handle(), &now) == 0 && now.st_size == state.st_size
@@ -92,7 +93,7 @@ class FileAccess final : public RandomAccess {
             if (isCopy)
                 std::atomic_store(&file, copy);
             if (isCopy && contents && isAsReadBefore())
-                digest = hash.result().toHex();
+                digest = hash.result();
             return isCopy;
         }
         /// Others may write while we copy.

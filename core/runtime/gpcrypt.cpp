@@ -149,17 +149,30 @@ bool zrt::gpcrypt::Unseal(const QByteArray &secretKey, QByteArray &bytes)
     return isDone;
 }
 
+zrt::gpcrypt::Digest::Digest()
+    : m_state(EVP_MD_CTX_new(), EVP_MD_CTX_free)
+{
+    EVP_DigestInit_ex(m_state.get(), EVP_sha256(), nullptr);
+}
+
+void zrt::gpcrypt::Digest::add(const QByteArray &bytes) { EVP_DigestUpdate(m_state.get(), bytes.constData(), size_t(bytes.size())); }
+
+QByteArray zrt::gpcrypt::Digest::result()
+{
+    QByteArray bytes(EVP_MAX_MD_SIZE, '\0');
+    unsigned size = 0;
+    EVP_DigestFinal_ex(m_state.get(), write(bytes), &size);
+    return bytes.left(int(size)).toHex();
+}
+
 QByteArray zrt::gpcrypt::digestOfFile(const QString &path)
 {
     constexpr qint64 Piece = 1 << 20;
     QFile file(path);
-    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> digest(EVP_MD_CTX_new(), EVP_MD_CTX_free);
-    if (!file.open(QFile::ReadOnly) || EVP_DigestInit_ex(digest.get(), EVP_sha256(), nullptr) != 1)
+    Digest digest;
+    if (!file.open(QFile::ReadOnly))
         return {};
     for (QByteArray piece = file.read(Piece); !piece.isEmpty(); piece = file.read(Piece))
-        EVP_DigestUpdate(digest.get(), piece.constData(), size_t(piece.size()));
-    QByteArray bytes(EVP_MAX_MD_SIZE, '\0');
-    unsigned size = 0;
-    EVP_DigestFinal_ex(digest.get(), write(bytes), &size);
-    return file.error() == QFile::NoError ? bytes.left(int(size)).toHex() : QByteArray();
+        digest.add(piece);
+    return file.error() == QFile::NoError ? digest.result() : QByteArray();
 }

@@ -2,6 +2,10 @@
 #include <QByteArray>
 #include <QString>
 
+#include <memory>
+
+struct evp_md_ctx_st;
+
 /// Bytes behind a password: nobody reads or changes them without it. The same bytes never look the same twice.
 namespace zrt::gpcrypt {
 
@@ -20,7 +24,16 @@ KeyPair NewKeyPair(); ///< empty ones where the system's ciphers are missing
 bool Seal(const QByteArray &publicKey, QByteArray &bytes);
 bool Unseal(const QByteArray &secretKey, QByteArray &bytes);
 
-/// SHA-256 in hexadecimal letters, quickly also of films; empty when it can't be read.
-QByteArray digestOfFile(const QString &path);
+/// SHA-256 in hexadecimal letters, quickly also of films.
+class Digest {
+public:
+    Digest();
+    void add(const QByteArray &bytes);
+    QByteArray result(); ///< nothing can be added afterwards
+
+private:
+    std::shared_ptr<evp_md_ctx_st> m_state;
+};
+QByteArray digestOfFile(const QString &path); ///< empty when it can't be read
 
 }

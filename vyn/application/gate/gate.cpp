@@ -363,20 +363,20 @@ Gate::Answers Gate::answersOfCopy(const Asker &asker) { return only({ Wish::Read
 
 void Gate::inherit(const Asker &version, const Asker &document) { s_ofLife[version.m_life] = answersOf(document); }
 
-void Gate::noteLinks(const QString &path, const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers)
+void Gate::noteLinks(const QString &path, const drawing::KnownLinks &links, Answers *answers)
 {
     if (const QString ownPages = nameOf(Asker::people(), Wish::OwnPages, {}); !KAxVynServer::isServedFile(path)) { // embedded ones stay what they are
         answers->remove(ownPages);
-        if (isForArrivals(QFileInfo(path).path()))
+        if (links.knowsGuests && isForArrivals(QFileInfo(path).path()))
             answers->insert(ownPages, {});
     }
-    for (const QString &file : shown)
+    for (const QString &file : links.shown)
         answers->insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
     answers->remove(nameOfMeanings());
     QByteArray meanings;
     QDataStream stream(&meanings, QIODevice::WriteOnly);
-    stream << moved;
-    if (!moved.isEmpty())
+    stream << links.moved;
+    if (!links.moved.isEmpty())
         answers->insert(nameOfMeanings(), QString::fromLatin1(qCompress(meanings).toBase64()));
 }
 
@@ -406,6 +406,7 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
     if (isRenamed && !answers.isEmpty())
         keep(asker, answers, asker.m_path, asker.m_contents);
     drawing::KnownLinks known;
+    known.knowsGuests = answers.contains(nameOf(Asker::people(), Wish::OwnPages, {}));
     if (const QByteArray packed = answers.value(nameOfMeanings()).toLatin1(); !packed.isEmpty()) {
         QDataStream meanings(qUncompress(QByteArray::fromBase64(packed)));
         meanings >> known.moved;

@@ -162,8 +162,8 @@ public:
     static Answers answersOfCopy(const Asker &asker); ///< about files that people linked
     /// Another version of a document is open: it may the same. The file keeps its answers until that is saved.
     static void inherit(const Asker &version, const Asker &document);
-    /// Of the file that is written there. moved: what links mean in it. shown: the files behind them.
-    static void noteLinks(const QString &path, const QHash<QString, QString> &moved, const QStringList &shown, Answers *answers);
+    /// Of the file that is written there.
+    static void noteLinks(const QString &path, const drawing::KnownLinks &links, Answers *answers);
     static void keep(const Asker &asker, const Answers &answers) { keep(asker, answers, asker.m_path); }
     /// Written: names the file that they are about, whatever lies in its place by now.
     static void keep(const Asker &asker, const Answers &answers, const QString &written, const ReadContents::Digest &contents = {});

@@ -381,7 +381,7 @@ TEST_F(GateTest, linksKeepTheirMeaningWhoeverSavesTheFile)
     for (int i = 0; i < 300; ++i)
         moved.insert(QString(4000, 'a') + QString::number(i), "/downloads/" + QString(4000, 'b'));
     Gate::Answers answers;
-    Gate::noteLinks(talk, moved, {}, &answers);
+    Gate::noteLinks(talk, { {}, {}, moved }, &answers);
     Gate::keep(Asker::of(deck), answers);
     Gate::allow(Asker::of(deck), Wish::ReadFile, data);
     deck->Close(VARIANT_FALSE);
@@ -576,6 +576,17 @@ TEST(LinkTarget, filesThatMovedWithTheDocumentAreFound)
     EXPECT_TRUE(outsideTarget(QStringLiteral("link-86786175a966/a b.csv"), folder.path()).isEmpty()) << "a name for another file";
     ASSERT_TRUE(QDir(folder.path()).mkdir("lessons") && file.copy(folder.filePath("lessons/one.csv")));
     EXPECT_EQ(folder.filePath("lessons/one.csv"), outsideTarget(QStringLiteral("S:\\Sales\\lessons\\one.csv"), folder.path()).toLocalFile());
+}
+
+TEST(LinkTarget, lessonsOfASiteAreFoundBesideTheirMenuWithTheirFolder)
+{
+    const QTemporaryDir folder;
+    for (const char *name : { "lessons/one.pptx", "lessons/one.pdf", "two.pptx" })
+        ASSERT_TRUE(QDir(folder.path()).mkpath("lessons") && QFile(folder.filePath(name)).open(QIODevice::WriteOnly));
+    const struct { const char *site, *lesson; } cases[] = { { "https://house.example/lessons/one.pptx", "lessons/one.pptx" }, { "https://house.example/2027/lessons/one.pptx#2", "lessons/one.pptx" },
+        { "https://house.example/lessons/one.pdf", "" }, { "https://house.example/two.pptx", "" }, { "https://house.example/2027/two.pptx", "" }, { "ftp:/lessons/one.pptx", "" } };
+    for (const auto &c : cases)
+        EXPECT_EQ(*c.lesson ? folder.filePath(c.lesson) : QString(), lessonBeside(QUrl(c.site), folder.path()).toLocalFile()) << c.site;
 }
 
 TEST(LinkTarget, mailLinksAttachNothing)

@@ -13,6 +13,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/design_arrival.h"
+#include "vyn/model/slides/guest_links.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -287,12 +288,14 @@ void WholeLinks::apply(IPresentation *receiver) const
         places.learn({ {}, {}, m_places->known().moved });
     // All that lies on a stick came together.
     const bool isOfStrangers = isForStrangers(m_source.folder) && (isForArrivals(m_source.folder) || QStorageInfo(m_source.folder) != QStorageInfo(places.path()));
+    const bool knowsGuests = m_source.known.knowsGuests && isForArrivals(m_source.folder);
     const QSet<QString> own = ownTargets(receiver ? receiver : m_document, receiver ? INT_MAX : m_hyperlinks, places);
     for (int i = m_hyperlinks; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
         const QString address = toQString(link->GetAddress()), now = movedLink(address, m_source.folder, {}, m_known), here = meaningOfClick(address, places);
-        const bool isOfGuest = isOfStrangers || m_known.hasMoved(nameOfClick(address));
+        const bool isKnownOwn = knowsGuests && leadsOut(address) && !m_known.hasMoved(nameOfClick(markOfBox(address)));
+        const bool isOfGuest = (isOfStrangers && !isKnownOwn) || m_known.hasMoved(nameOfClick(address));
         if (isOfGuest && !m_source.isSame && !now.isEmpty() && !isFileLink(now) && !own.contains(nameOfClick(address))) // it stays what it is, but see PageLinks
             places.moveLink(nameOfClick(address), now);
         // Between presentations side by side, and within one, it goes on saying the way.

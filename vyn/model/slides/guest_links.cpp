@@ -50,8 +50,7 @@ QString anyAddress(IKActionSettingsImpl *actions)
     return clicked.isEmpty() ? addressOf(actions, IKActionSettingsImpl::MouseOver) : clicked;
 }
 
-/// Most have none, or few on a thousand slides.
-static bool hasLinksOut(IPresentation *presentation)
+bool hasLinksOut(IPresentation *presentation)
 {
     tv_stdptr<IKHyperlinkMgr> links;
     tv_stdptr<IKHyperlink> link;
@@ -98,6 +97,7 @@ bool isSeenLink(AbstractModel *text, const QString &address)
 QSet<QString> unseenAddresses(IPresentation *presentation)
 {
     QSet<QString> found;
+    // Most have none, or few on a thousand slides.
     for (ISlideBase *page : hasLinksOut(presentation) ? allPages(presentation) : std::vector<ISlideBase *>()) {
         if (page->getShapeTree())
             addUnseen(page->getShapeTree(), &found);

@@ -16,6 +16,9 @@ bool endsWithContent(IPresentation *presentation, const QString &address, bool i
 /// Under which such a link is known that came with a mail or download.
 QString markOfBox(const QString &address);
 
+/// Whether anything leads to the web or a mail.
+bool hasLinksOut(IPresentation *presentation);
+
 /// Where a click leads outside; empty for other actions, and for none.
 QString clickedAddress(IKActionSettingsImpl *actions);
 /// The same, or else where the pointer leads by itself.

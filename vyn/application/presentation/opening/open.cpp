@@ -98,8 +98,10 @@ HRESULT KVPresentation::New(bool withWindow)
     const HRESULT hr = KVynObjectCreator::newDefaultBlankDocument(m_model.get());
     if (FAILED(hr))
         return hr;
-    if (drawing::LinkFolder *places = placesOf(this))
+    if (drawing::LinkFolder *places = placesOf(this)) {
         places->setHoldsOwnFiles(true);
+        places->setKnowsGuests();
+    }
     SetDefaultDocumentProperties(true, true);
     properties(BuiltinProperties)->SetSavesPreview(true);
     stampIntegrityCheckValue(properties(CustomProperties), StampNew);
@@ -167,13 +169,17 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         tv_stdptr<IKDrawingDataMgr> data;
         m_model->getDrawingDataManager(data.put());
         drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
-        const Asker asker = args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this);
-        places.learn(Gate::linksOf(asker));
+        const drawing::KnownLinks known = Gate::linksOf(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this));
+        places.learn(known);
         places.learn({ {}, {}, backup::linksOf(path) });
-        if (hasFile())
+        if (hasFile()) {
             showSharedPictures(this);
-        if (hasFile() && isForStrangers(QFileInfo(fullPath()).path()))
-            markGuestLinks(this, asker, args.untitled && formatMadeFrom(m_format));
+            const QString folder = QFileInfo(fullPath()).path();
+            if (isForStrangers(folder))
+                markGuestLinks(this, known.knowsGuests, args.untitled && formatMadeFrom(m_format));
+            if (isForArrivals(folder) || !isForStrangers(folder)) // on sticks, nobody can tell
+                places.setKnowsGuests();
+        }
     }
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());

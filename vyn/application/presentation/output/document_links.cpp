@@ -407,7 +407,7 @@ void showSharedPictures(KVPresentation *presentation)
     }
 }
 
-void markGuestLinks(KVPresentation *presentation, const Asker &file, bool isTemplate)
+void markGuestLinks(KVPresentation *presentation, bool knowsGuests, bool isTemplate)
 {
     tv_stdptr<IKHyperlinkMgr> links;
     tv_stdptr<IKHyperlink> link;
@@ -418,14 +418,13 @@ void markGuestLinks(KVPresentation *presentation, const Asker &file, bool isTemp
         if (leadsOut(address)) // files are known already
             places->moveLink(nameOfClick(name), address);
     };
-    const bool knowsOwn = !Gate::answersAbout(Wish::OwnPages, file.alone()).isEmpty();
-    const bool isAllOfOthers = isTemplate || (!knowsOwn && isForArrivals(QFileInfo(presentation->fullPath()).path())); // on sticks people have their own
+    const bool isAllOfOthers = isTemplate || (!knowsGuests && isForArrivals(QFileInfo(presentation->fullPath()).path())); // on sticks people have their own
     for (int i = 0; isAllOfOthers && SUCCEEDED(links->GetItem(i, link.put())); ++i) {
         const QString address = toQString(link->GetAddress());
         mark(isTemplate ? address : markOfBox(address), address);
     }
     for (const QString &address : isTemplate ? QSet<QString>() : unseenAddresses(presentation->coreDocument())) {
-        if (!knowsOwn || places->hasMoved(nameOfClick(markOfBox(address))))
+        if (!knowsGuests || places->hasMoved(nameOfClick(markOfBox(address))))
             mark(address, address);
     }
 }

@@ -9,7 +9,6 @@
 #include <memory>
 #include <vector>
 
-class Asker;
 class KVPresentation;
 namespace drawing {
 class AbstractShape;
@@ -88,7 +87,7 @@ void showSharedPictures(KVPresentation *presentation);
 
 /// Of one that came from others: see guest_links.h. Those of a template are all its maker's; in a colleague's presentation people correct words, and links
 /// that look like it stay.
-void markGuestLinks(KVPresentation *presentation, const Asker &file, bool isTemplate);
+void markGuestLinks(KVPresentation *presentation, bool knowsGuests, bool isTemplate);
 
 /// Of recovered work that was never saved: what bears their names beside the file that it gets is another matter.
 void loseRelativeLinks(KVPresentation *presentation, const QString &folder);

@@ -666,7 +666,7 @@ TEST_F(PackageTest, slidesTakeTheirLinksAlong)
         EXPECT_FALSE(said.mid(0, 2).join(' ').contains(QFileInfo(whole).path())) << "a place of people's own";
         EXPECT_EQ(whole, pathOfLink(said.value(2))) << "others may know that place, too";
         for (const QString &address : addresses(receiver))
-            EXPECT_TRUE(Gate::isOfGuest(Asker::of(receiver), address)) << address.toStdString();
+            EXPECT_NE(leadsOut(address), Gate::isOfGuest(Asker::of(receiver), address)) << address.toStdString();
         receiver->coreDocument()->slides()->item(0)->remove();
         receiver->Save();
     }
@@ -685,8 +685,19 @@ TEST_F(PackageTest, copiedSlidesTakeNoAddressFromPeople)
     }
     addLink(other, sent);
     ASSERT_EQ(S_OK, sent->SaveAs(tv_bstr(program.file("sent.pptx")).get(), KVariant::missing(), 11, {}));
-    const auto copied = vynMimeData::copyOfPages({ sent->coreDocument()->slides()->item(0) });
-    ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), presentation->coreDocument(), 0, PastedDesign::Usual, nullptr));
+    const auto copyTo = [&sent](KVPresentation *receiver) {
+        return pasteSlidesFromPackage(vynMimeData::copyOfPages({ sent->coreDocument()->slides()->item(0) }).get(), receiver->coreDocument(), 0, PastedDesign::Usual, nullptr);
+    };
+    KVPresentation *next = program.addPresentation();
+    ASSERT_EQ(S_OK, copyTo(next));
+    EXPECT_FALSE(isGuestLink(next->coreDocument(), other)) << "made here, though among the temporary files";
+    sent->Close(VARIANT_FALSE);
+    QFile file(program.file("sent.pptx"));
+    ASSERT_TRUE(file.open(QIODevice::Append) && file.write("x") == 1);
+    file.close();
+    sent = program.open(file.fileName());
+    ASSERT_TRUE(sent);
+    ASSERT_EQ(S_OK, copyTo(presentation));
     EXPECT_FALSE(isGuestLink(presentation->coreDocument(), own));
     EXPECT_FALSE(isGuestLink(presentation->coreDocument(), prices));
     EXPECT_TRUE(isGuestLink(presentation->coreDocument(), other));

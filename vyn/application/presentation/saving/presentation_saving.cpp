@@ -39,6 +39,7 @@
 #include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/text/embedded_font_collector.h"
 
 #include <QCoreApplication>
@@ -489,8 +490,14 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     Gate::Answers allowed = FAILED(hr) || (request.copy && !request.isOwn) ? Gate::Answers()
         : request.copy                                                     ? Gate::answersOfCopy(Asker::of(p))
                                                                            : Gate::answersOf(Asker::of(p).alone());
-    if (const drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn))
-        Gate::noteLinks(path, meaningsOfLinks(p, job->links.get()), job->links ? job->links->shown() : places->known().shown, &allowed);
+    if (const drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn)) {
+        drawing::KnownLinks links = places->known();
+        links.moved = meaningsOfLinks(p, job->links.get());
+        links.knowsGuests = links.knowsGuests && hasLinksOut(p->coreDocument()); // who opens a file with answers waits until all of it is read
+        if (job->links)
+            links.shown = job->links->shown();
+        Gate::noteLinks(path, links, &allowed);
+    }
     QFile fresh(job->file.written()); // in a shared folder, others may put theirs in its place at once
     const bool isHeld = !allowed.isEmpty() && !fresh.fileName().isEmpty() && fresh.open(QIODevice::ReadOnly);
     if (SUCCEEDED(hr)) {
