@@ -806,13 +806,12 @@ static int countForAllTexts()
     return all ? all->nfont : 0;
 }
 
-/// If it is one of its own: what the family lacks is drawn from another one.
-static QRawFont installedCut(const QString &family, bool bold, bool italic)
+/// family: as the toolkit knows it. What it lacks is drawn from another cut, which is none of its own.
+static QRawFont ownCut(const QString &family, bool bold, bool italic)
 {
-    const QString installed = TxFonts::installedFamily(family);
-    if (installed.isEmpty())
+    if (family.isEmpty())
         return {};
-    const QRawFont face = QRawFont::fromFont(TxFonts::font(installed, 400, bold, italic));
+    const QRawFont face = QRawFont::fromFont(TxFonts::font(family, 400, bold, italic));
     const Cut cut = cutIn(face.fontTable("OS/2"));
     return cut.bold == bold && cut.italic == italic ? face : QRawFont();
 }
@@ -835,7 +834,7 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     };
     const QString told = isFontFile(font) ? familyOf(font) : QString(), known = family.isEmpty() ? told : family;
     Cut cut = isFontFile(font) ? cutOf(font) : Cut();
-    cut.isAddition = !owner.isEmpty() && isFontFile(font) && !TxFonts::installedFamily(known).isEmpty() && !installedCut(known, cut.bold, cut.italic).isValid();
+    cut.isAddition = !owner.isEmpty() && isFontFile(font) && !TxFonts::installedFamily(known).isEmpty() && !ownCut(TxFonts::installedFamily(known), cut.bold, cut.italic).isValid();
     if (!family.isEmpty() && isTaken(family) && !cut.isAddition)
         return Known;
     if (!isFontFile(font))
@@ -1177,10 +1176,11 @@ QByteArray wrapped(const QByteArray &font, const QRawFont &face, const QString &
 
 }
 
-/// The installed cut, if its maker allows to hand it on. Reads nothing but its description.
+/// The installed cut or the one in use that it lacks, if its maker allows to hand it on. Reads nothing but its description.
 static QRawFont cutToKeep(const QString &family, bool bold, bool italic)
 {
-    const QRawFont face = installedCut(family, bold, italic);
+    const QRawFont installed = ownCut(TxFonts::installedFamily(family), bold, italic);
+    const QRawFont face = installed.isValid() ? installed : ownCut(familyFor(family, bold, italic), bold, italic);
     const QByteArray description = face.fontTable("OS/2");
     const int permissions = Fields(description).big<quint16>(Permissions) & AnyPermission;
     return permissions && !(permissions & Editable) ? QRawFont() : face;
