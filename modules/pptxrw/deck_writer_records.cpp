@@ -84,7 +84,9 @@ static zbase::ByteSourcePtr handedOn(const TxEmbeddedFonts::OfDocument &brought,
     const QString wanted = name + QLatin1Char('\n') + TxFonts::installedFamily(name);
     if (const auto found = made.find(wanted); found != made.end())
         return found->second;
-    const QByteArray data = brought.handedOn(name, file->read());
+    const QByteArray old = file->read(), data = brought.handedOn(name, old);
+    if (data == old) // as each file that was saved here
+        return made[wanted] = file;
     const QString part = QStringLiteral("font.fntdata");
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
