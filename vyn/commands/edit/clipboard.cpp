@@ -412,13 +412,11 @@ HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mo
 }
 
 /// Once the words of a web page are in a text, what stood between them lies on the slide.
-HRESULT addPicturesBeside(HRESULT hr, const QMimeData *data, PasteMode mode)
+void addPicturesBeside(const QMimeData *data, PasteMode mode)
 {
     const auto shown = selection::page();
-    const bool mayHavePictures = hr == S_OK && shown && canPaste({ { PasteFormatKind::Image, {} } }, selection::activePaneKind())
-        && choosePasteFormat(data, SlideView, mode).format == PasteFormatKind::Html && htmlIn(data).contains(QLatin1String("<img"), Qt::CaseInsensitive);
-    if (!mayHavePictures)
-        return hr;
+    if (!shown || !canPaste({ { PasteFormatKind::Image, {} } }, selection::activePaneKind()) || !htmlIn(data).contains(QLatin1String("<img"), Qt::CaseInsensitive))
+        return;
     PasteWish wish;
     wish.mode = mode;
     wish.fillsPlaceholder = wish.isBesideWords = true;
@@ -427,7 +425,6 @@ HRESULT addPicturesBeside(HRESULT hr, const QMimeData *data, PasteMode mode)
         offsetInsertedShapes(shown->getShapeTree(), added);
     if (added.size() == 1)
         makeRoomFor(added.first());
-    return hr;
 }
 
 /// Like what is typed, it begins in the first cell of a table that is selected as a whole.
@@ -489,6 +486,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         format = PasteFormatKind::Text;
     if (format == PasteFormatKind::Html && isMimeDataHasOnlyOneHtmlImage(data))
         format = PasteFormatKind::Image; // it lies on the page, not in a text
+    const bool mayHavePictures = format == PasteFormatKind::Html && wish.type != PastePlainText;
     if (wish.type == PastePlainText || wish.type == PasteHtml)
         format = PasteFormatKind::Text;
     else if (wish.object.isLinked || (wish.type != PasteDefault && wish.type != PastePages))
@@ -501,11 +499,16 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     if (whole && hasCells(data, wish.mode))
         return pasteIntoSelectedCells(whole, data, wish.mode);
     if (isText(format) && !fillsPlaceholder(data, wish)) {
-        if (drawing::TextFrameControl *edited = writtenText())
-            return selection::change(pasteStep, [&] { return addPicturesBeside(pasteIntoEdited(edited, data, wish.mode), data, wish.mode); });
-        AbstractShape *shape = listsPages() ? nullptr : selection::singleShape();
-        if (shape && takesText(shape) && !isFakeTextFrameSp(shape) && shape->textFrame())
-            return selection::change(pasteStep, [&] { return addPicturesBeside(pasteIntoShape(shape, data, wish.mode), data, wish.mode); });
+        drawing::TextFrameControl *edited = writtenText();
+        AbstractShape *shape = edited || listsPages() ? nullptr : selection::singleShape();
+        if (edited || (shape && takesText(shape) && !isFakeTextFrameSp(shape) && shape->textFrame())) {
+            return selection::change(pasteStep, [&] {
+                const HRESULT hr = edited ? pasteIntoEdited(edited, data, wish.mode) : pasteIntoShape(shape, data, wish.mode);
+                if (hr == S_OK && mayHavePictures)
+                    addPicturesBeside(data, wish.mode);
+                return hr;
+            });
+        }
     }
     switch (format) {
     case PasteFormatKind::None: return E_FAIL;
