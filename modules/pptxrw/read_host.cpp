@@ -325,7 +325,7 @@ void ReadHost::readActionDetails(dml::ReadContext &c, IKActionSettingImpl *setti
 int ReadHost::slideNumber(const QString &target)
 {
     const int own = m_slides.ofPart(target);
-    return own ? own : slideHere(m_presentation, markOfAddress(target));
+    return own ? own : slideHere(m_presentation, markOf(markOfAddress(target)));
 }
 
 /// a:hlinkClick, a:hlinkHover, a:hlinkMouseOver
@@ -338,7 +338,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     const QUrlQuery query(action.section(QLatin1Char('?'), 1));
     const QString target = way ? way->target : QString();
 
-    const QString awaited = placeHere(m_presentation, markOfAddress(target));
+    const QString awaited = placeHere(m_presentation, markOf(markOfAddress(target)));
 
     int kind = OpenLink;
     QString address = way && way->external && awaited.isEmpty() ? target : QString(), place;
@@ -359,7 +359,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         if (place.isEmpty() && query.queryItemValue(QStringLiteral("source")) == m_presentation->identity())
             place = query.queryItemValue(QStringLiteral("place"), QUrl::FullyDecoded);
         else if (place.isEmpty())
-            place = placeHere(m_presentation, { query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded) });
+            place = placeHere(m_presentation, markOf({ query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded) }));
         place = place.isEmpty() ? awaited : place; // of a shape in several forms
     } else if (verb == QLatin1String("customshow")) {
         kind = CustomShow;

@@ -1,25 +1,33 @@
 #include "vyn/model/slides/design_arrival.h"
 
 #include "core/base/files_beside.h"
+#include "core/base/link_address.h"
+#include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
-#include "core/drawing/shape_place.h"
 #include "core/runtime/dirs.h"
+#include "core/store/atom.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
-#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 
-#include <QBuffer>
-#include <QImageReader>
+#include <functional>
+#include <set>
+#include <vector>
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -41,33 +49,12 @@ bool isFromStrangers(IPresentation *source, IPresentation *target)
     return (from && (from->isOfStrangers() || isPlaceOfStrangers(from->path()))) || (to && to->isTakingInStrangers());
 }
 
-/// Its picture may be clear.
-static bool isFilm(const AbstractShape *shape) { return shape->media() && shape->media()->mediaKind() == MediaVideo; }
-
-/// Whether a moving picture has frames that come when nobody at home looks at it any more. Unpacks none of them: they may be thousands.
-static bool hidesFrames(const zpt::VariantImage &moving)
-{
-    constexpr int Least = 20, Usual = 100, Longest = 10000; // milliseconds, as shows take them
-    constexpr int Length = 8; // of what says how long a frame is seen
-    static const QByteArray begin("\x21\xF9\x04", 3);
-    const QByteArray bytes = moving.rawData();
-    QBuffer buffer;
-    buffer.setData(bytes);
-    int untimed = moving.format() == "gif" ? QImageReader(&buffer, "gif").imageCount() : Longest, time = 0;
-    for (int at = bytes.indexOf(begin); at >= 0 && at + Length <= bytes.size() && time <= Longest; at = bytes.indexOf(begin, at + 1)) {
-        const int delay = 10 * (quint8(bytes[at + 4]) | quint8(bytes[at + 5]) << 8);
-        time += delay < Least ? Usual : delay;
-        --untimed;
-    }
-    return time + qMax(0, qMin(untimed, Longest)) * Usual > Longest;
-}
-
-/// People write under the first frame, and the audience would see the others.
+/// What people see in the window goes on being there.
 static void makeStill(AbstractShape *shape, IKPictureStore *store)
 {
     const zpt::VariantImage moving = drawing::movingPicture(shape);
     tv_stdptr<IKBlipAtom> first;
-    if (moving.isNull() || !hidesFrames(moving) || FAILED(store->createFromImage(BlipPng, moving.toImage(), first.put())))
+    if (moving.isNull() || FAILED(store->createFromImage(BlipPng, moving.toImage(), first.put())))
         return;
     drawing::Fill picture = drawing::pictureOf(shape);
     drawing::Blip blip = picture.blip();
@@ -76,28 +63,129 @@ static void makeStill(AbstractShape *shape, IKPictureStore *store)
     drawing::setPictureOf(shape, picture);
 }
 
-/// Buttons are smaller. A pane over the page may be nearly clear, or as white as what lies below it.
-static bool isPane(const AbstractShape *shape, const QSizeF &page)
+using Visit = std::function<void(IKActionSettingImpl *action, int way)>;
+
+static void visitBoth(IKActionSettingsImpl *actions, const Visit &visit)
+{
+    for (const int way : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
+        tv_stdptr<IKActionSettingImpl> action;
+        if (actions && SUCCEEDED(actions->GetItem(way, action.put())) && action)
+            visit(action.get(), way);
+    }
+}
+
+static void visitWords(AbstractModel *model, const Visit &visit)
+{
+    const auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
+    AbstractTextStream *text = frame ? frame->textstream() : nullptr;
+    zav::KPropertyBagRef look;
+    for (int span = 0; text && SUCCEEDED(text->GetCurChpx(span, look.put(), nullptr)); ++span)
+        visitBoth(zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(look.value(Chp::Actions))).get(), visit);
+    for (AbstractModel *child : model->children()) {
+        if (!dynamic_cast<AbstractShape *>(child))
+            visitWords(child, visit);
+    }
+}
+
+/// Of the shape itself and of its words.
+static void visitActions(AbstractShape *shape, const Visit &visit)
+{
+    tv_stdptr<IKActionSettingsImpl> actions;
+    if (const auto kept = zbase::queryInterface<IKPresClientData>(shape->GetClientData()))
+        kept->getActionSettings(actions.put());
+    visitBoth(actions.get(), visit);
+    visitWords(shape, visit);
+}
+
+static void silence(IKActionSettingImpl *action)
+{
+    action->SetAction(NoAction);
+    action->SetHyperlink(nullptr);
+    action->SetSound(nullptr);
+}
+
+/// On, back, to either end, or to a page of the web, which asks first.
+static bool isUsualClick(IKActionSettingImpl *action, int way)
+{
+    tv_stdptr<IKHyperlink> link;
+    const QString address = SUCCEEDED(action->GetHyperlink(link.put())) && link ? toQString(link->GetAddress()) : QString();
+    const int kind = action->GetAction();
+    const bool isJump = kind >= NextSlide && kind <= LastSlide && address.isEmpty();
+    return way == IKActionSettingsImpl::MouseClick && (isJump || (kind == OpenLink && leadsOut(address)));
+}
+
+/// Only buttons go on doing that: people see them, and there is room beside them for clicks that go on.
+static void keepOnButtons(ISlideBase *page, const std::vector<AbstractShape *> &shapes, const std::function<bool(IKActionSettingImpl *)> &isMeant)
 {
     constexpr double Part = 0.25;
-    const QSizeF size = drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)).size();
-    return size.width() * size.height() > Part * page.width() * page.height();
+    constexpr size_t Most = 100; // each is looked for among all others
+    const QSizeF size = slideSize(page->getPresentation()) * EmuPerTwip;
+    std::vector<AbstractShape *> acting;
+    double area = 0;
+    for (AbstractShape *shape : shapes) {
+        bool acts = false;
+        visitActions(shape, [&](IKActionSettingImpl *action, int) { acts = acts || isMeant(action); });
+        if (!acts)
+            continue;
+        const QSizeF own = coveredBy(*shape).size();
+        area += own.width() * own.height();
+        acting.push_back(shape);
+    }
+    const bool areSmall = acting.size() <= Most && area <= Part * size.width() * size.height();
+    const std::set<const AbstractShape *> seen = areSmall ? seenAmong(page, acting) : std::set<const AbstractShape *>();
+    for (AbstractShape *shape : acting) {
+        visitActions(shape, [&](IKActionSettingImpl *action, int) {
+            if (!seen.count(shape) && isMeant(action))
+                silence(action);
+        });
+    }
+}
+
+static void dropTimes(ISlideBase *page)
+{
+    zav::RawParts left;
+    for (const zav::RawParts::Part &part : page->getRecord()->rawParts().parts()) {
+        const QString place = part.owner.section(QLatin1Char('#'), 0, 0);
+        if (place != QLatin1String("timing") && place != QLatin1String("transition"))
+            left.append(part);
+    }
+    page->getRecord()->setRawParts(left);
 }
 
 void designArrived(ISlideBase *page, bool isOfStrangers)
 {
-    if (animationKeeper())
-        animationKeeper()->designArrived(page, isOfStrangers);
-    tv_stdptr<IKDrawingDataMgr> data;
-    if (!isOfStrangers || FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
+    if (!isOfStrangers) {
+        if (animationKeeper())
+            animationKeeper()->designArrived(page);
         return;
-    const QSizeF size = slideSize(page->getPresentation()) * EmuPerTwip;
+    }
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
+        return;
+    dropTimes(page);
+    std::vector<AbstractShape *> shapes;
     visitShapes(page->getShapeTree(), [&](AbstractShape *shape) {
-        makeStill(shape, data->pictureStore());
-        if (!shape->isPlaceholder() && !isFilm(shape) && !showsNothing(shape) && !isPane(shape, size))
-            return;
+        shapes.push_back(shape);
         shape->setMedia(nullptr);
-        if (const auto kept = zbase::queryInterface<IKPresClientData>(shape->GetClientData()))
-            kept->setActionSettings(nullptr);
+        makeStill(shape, data->pictureStore());
+        visitActions(shape, [shape](IKActionSettingImpl *action, int way) {
+            if (isUsualClick(action, way) && !shape->isPlaceholder())
+                action->SetSound(nullptr);
+            else
+                silence(action);
+        });
     });
+    keepOnButtons(page, shapes, [](IKActionSettingImpl *action) { return action->GetAction() > NoAction; });
+}
+
+void guestsArrived(ISlideBase *page, int first)
+{
+    std::vector<AbstractShape *> shapes;
+    for (int i = first; i < page->getShapeTree()->childCount(); ++i) {
+        AbstractShape *shape = page->getShapeTree()->childAt(i);
+        shapes.push_back(shape);
+        if (shape->isGroupShape())
+            visitShapes(static_cast<drawing::GroupShape *>(shape), [&](AbstractShape *member) { shapes.push_back(member); });
+    }
+    keepOnButtons(page, shapes, [](IKActionSettingImpl *action) { return action->GetAction() == EndShow; });
 }

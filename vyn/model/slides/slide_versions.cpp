@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/store/atom.h"
 #include "core/text/words.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
@@ -90,9 +91,31 @@ static QString markForLinks(ISlide *slide)
     return known != s_kept->constEnd() ? *known : *s_kept->insert(slide, findMarkForLinks(slide));
 }
 
+static const QString kGuest = QStringLiteral("guest");
+
+SlideMark markOfGuest(const QString &identity, int number)
+{
+    const QByteArray slide = (identity + QLatin1Char(' ') + QString::number(number)).toUtf8();
+    return { number, kGuest + QString::fromLatin1(QCryptographicHash::hash(slide, QCryptographicHash::Sha256).toHex()) };
+}
+
+SlideMark markOfGuest(IPresentation *source, int number)
+{
+    return markOfGuest(static_cast<KPresentation *>(source)->identity(), number);
+}
+
+void setGuest(ISlide *copy, const SlideMark &there)
+{
+    zav::RawParts parts = copy->getRecord()->rawParts();
+    parts.append({ kGuest, there.mark, {}, zbase::byteSource({}) });
+    copy->getRecord()->setRawParts(parts);
+}
+
 /// Either way.
 static bool isMeant(ISlide *slide, const QString &mark)
 {
+    if (slide && mark.startsWith(kGuest))
+        return slide->getRecord()->rawParts().find(kGuest, mark);
     const QStringList marks = mark.split(QLatin1Char('-'), Qt::SkipEmptyParts);
     return slide && !marks.isEmpty() && (marks.contains(markOfSlide(slide)) || marks.contains(markOfContent(slide)));
 }
@@ -149,13 +172,15 @@ QString placeHere(IPresentation *presentation, const SlideMark &slide)
     return waitingPlace(known ? known : free, slide);
 }
 
-void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const QList<int> &taken)
+void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const SlideMark &guest, const QList<int> &taken)
 {
     int id = 0;
     visitSlideLinks(presentation, [&](IKHyperlink *, const QString &place) {
         const int wanted = makeSlideId(CategorySlide, uint32_t(numberIn(place)));
-        if (!id && isWaiting(place) && !slideOfNumber(presentation, numberIn(place)) && !taken.contains(wanted)
-            && isMeant(coming, markOfPlace(presentation, place).mark))
+        if (id || !isWaiting(place) || slideOfNumber(presentation, numberIn(place)) || taken.contains(wanted))
+            return;
+        const QString mark = markOfPlace(presentation, place).mark;
+        if (mark == guest.mark || isMeant(coming, mark))
             id = wanted;
     });
     auto *own = id ? dynamic_cast<KPresentation *>(presentation) : nullptr;
