@@ -24,6 +24,8 @@
 #include <QUrl>
 #include <QUrlQuery>
 
+#include <algorithm>
+
 namespace pptxrw {
 
 using namespace drawing;
@@ -93,7 +95,12 @@ QString SlideNumbers::placeWritten(const QString &place, bool isCopied) const
     const int number = place.section(QLatin1Char(','), 0, 0).toInt();
     if (number > 0 && !m_isInMemory)
         return address(m_byId.value(unsigned(number)));
-    return isCopied && !place.startsWith(QLatin1String("-1,-1,")) ? QString() : place; // else it counts slides
+    const int position = place.section(QLatin1Char(','), 1, 1).toInt();
+    if (position <= 0 || m_isInMemory || isCopied)
+        return isCopied && !place.startsWith(QLatin1String("-1,-1,")) ? QString() : place;
+    // It counts slides, and means what stands there now: not what people put there later.
+    const auto counted = std::find_if(m_byPart.begin(), m_byPart.end(), [position](const auto &slide) { return slide.second == position; });
+    return counted == m_byPart.end() ? QString() : address(counted.key());
 }
 
 int ReadHost::addBulletPicture(IKBlipAtom *picture)

@@ -1420,7 +1420,10 @@ static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, cons
 
 std::set<const drawing::AbstractShape *> seenAmong(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes)
 {
+    constexpr size_t Most = 100; // each is looked for among all others
     std::set<const drawing::AbstractShape *> seen;
+    if (shapes.empty() || shapes.size() > Most)
+        return seen;
     ShapesBelow below(page);
     std::copy_if(shapes.begin(), shapes.end(), std::inserter(seen, seen.end()),
         [&, size = slideSize(page->getPresentation()) * EmuPerTwip](const drawing::AbstractShape *shape) { return isSeen(shape, &below, size); });

@@ -59,7 +59,7 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
 /// that for sure, and some that people see would be lost.
 std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange &range);
 
-/// Those of these shapes of the page that people can tell from what lies below them.
+/// Those of these shapes of the page that people can tell from what lies below them; none of hundreds.
 std::set<const drawing::AbstractShape *> seenAmong(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes);
 
 /// What something lies on, in its old and its new colours.

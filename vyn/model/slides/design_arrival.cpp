@@ -22,6 +22,7 @@
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_resize.h"
 
@@ -52,9 +53,8 @@ bool isFromStrangers(IPresentation *source, IPresentation *target)
 /// What people see in the window goes on being there.
 static void makeStill(AbstractShape *shape, IKPictureStore *store)
 {
-    const zpt::VariantImage moving = drawing::movingPicture(shape);
     tv_stdptr<IKBlipAtom> first;
-    if (moving.isNull() || FAILED(store->createFromImage(BlipPng, moving.toImage(), first.put())))
+    if (FAILED(store->createFromImage(BlipPng, drawing::movingPicture(shape).toImage(), first.put())))
         return;
     drawing::Fill picture = drawing::pictureOf(shape);
     drawing::Blip blip = picture.blip();
@@ -104,21 +104,20 @@ static void silence(IKActionSettingImpl *action)
     action->SetSound(nullptr);
 }
 
-/// On, back, to either end, or to a page of the web, which asks first.
-static bool isUsualClick(IKActionSettingImpl *action, int way)
+/// On, back, to either end, or to a page of the web, which asks first. Placeholders are for people's own words.
+static bool isUsualClick(AbstractShape *shape, IKActionSettingImpl *action, int way)
 {
     tv_stdptr<IKHyperlink> link;
     const QString address = SUCCEEDED(action->GetHyperlink(link.put())) && link ? toQString(link->GetAddress()) : QString();
     const int kind = action->GetAction();
     const bool isJump = kind >= NextSlide && kind <= LastSlide && address.isEmpty();
-    return way == IKActionSettingsImpl::MouseClick && (isJump || (kind == OpenLink && leadsOut(address)));
+    return way == IKActionSettingsImpl::MouseClick && !shape->isPlaceholder() && (isJump || (kind == OpenLink && leadsOut(address) && isSeenLink(shape, address)));
 }
 
 /// Only buttons go on doing that: people see them, and there is room beside them for clicks that go on.
 static void keepOnButtons(ISlideBase *page, const std::vector<AbstractShape *> &shapes, const std::function<bool(IKActionSettingImpl *)> &isMeant)
 {
     constexpr double Part = 0.25;
-    constexpr size_t Most = 100; // each is looked for among all others
     const QSizeF size = slideSize(page->getPresentation()) * EmuPerTwip;
     std::vector<AbstractShape *> acting;
     double area = 0;
@@ -131,11 +130,10 @@ static void keepOnButtons(ISlideBase *page, const std::vector<AbstractShape *> &
         area += own.width() * own.height();
         acting.push_back(shape);
     }
-    const bool areSmall = acting.size() <= Most && area <= Part * size.width() * size.height();
-    const std::set<const AbstractShape *> seen = areSmall ? seenAmong(page, acting) : std::set<const AbstractShape *>();
+    const auto buttons = area <= Part * size.width() * size.height() ? seenAmong(page, acting) : std::set<const AbstractShape *>();
     for (AbstractShape *shape : acting) {
         visitActions(shape, [&](IKActionSettingImpl *action, int) {
-            if (!seen.count(shape) && isMeant(action))
+            if (isMeant(action) && (shape->isPlaceholder() || !buttons.count(shape)))
                 silence(action);
         });
     }
@@ -154,38 +152,43 @@ static void dropTimes(ISlideBase *page)
 
 void designArrived(ISlideBase *page, bool isOfStrangers)
 {
-    if (!isOfStrangers) {
-        if (animationKeeper())
-            animationKeeper()->designArrived(page);
-        return;
+    if (isOfStrangers) {
+        dropTimes(page);
+        guestsArrived(page);
+    } else if (animationKeeper()) {
+        animationKeeper()->designArrived(page);
     }
-    tv_stdptr<IKDrawingDataMgr> data;
-    if (FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
-        return;
-    dropTimes(page);
-    std::vector<AbstractShape *> shapes;
-    visitShapes(page->getShapeTree(), [&](AbstractShape *shape) {
-        shapes.push_back(shape);
-        shape->setMedia(nullptr);
-        makeStill(shape, data->pictureStore());
-        visitActions(shape, [shape](IKActionSettingImpl *action, int way) {
-            if (isUsualClick(action, way) && !shape->isPlaceholder())
-                action->SetSound(nullptr);
-            else
-                silence(action);
-        });
-    });
-    keepOnButtons(page, shapes, [](IKActionSettingImpl *action) { return action->GetAction() > NoAction; });
 }
 
 void guestsArrived(ISlideBase *page, int first)
 {
-    std::vector<AbstractShape *> shapes;
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
+        return;
+    std::vector<AbstractShape *> shapes, moving;
     for (int i = first; i < page->getShapeTree()->childCount(); ++i) {
-        AbstractShape *shape = page->getShapeTree()->childAt(i);
-        shapes.push_back(shape);
-        if (shape->isGroupShape())
-            visitShapes(static_cast<drawing::GroupShape *>(shape), [&](AbstractShape *member) { shapes.push_back(member); });
+        shapes.push_back(page->getShapeTree()->childAt(i));
+        if (auto *group = dynamic_cast<drawing::GroupShape *>(shapes.back()))
+            visitShapes(group, [&](AbstractShape *member) { shapes.push_back(member); });
     }
-    keepOnButtons(page, shapes, [](IKActionSettingImpl *action) { return action->GetAction() == EndShow; });
+    const bool isDesign = page->isMasterKind();
+    for (AbstractShape *shape : shapes) {
+        if (isDesign) {
+            shape->setMedia(nullptr);
+            visitActions(shape, [shape](IKActionSettingImpl *action, int way) {
+                if (isUsualClick(shape, action, way))
+                    action->SetSound(nullptr);
+                else
+                    silence(action);
+            });
+        }
+        if (!drawing::movingPicture(shape).isNull())
+            moving.push_back(shape);
+    }
+    const auto seen = isDesign ? std::set<const AbstractShape *>() : seenAmong(page, moving);
+    for (AbstractShape *shape : moving) {
+        if (!seen.count(shape))
+            makeStill(shape, data->pictureStore());
+    }
+    keepOnButtons(page, shapes, [isDesign](IKActionSettingImpl *action) { return isDesign ? action->GetAction() > NoAction : action->GetAction() == EndShow; });
 }

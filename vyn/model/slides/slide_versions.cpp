@@ -188,6 +188,14 @@ void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const SlideM
         own->getSlideIdManager()->reuse(id);
 }
 
+void forgetAwaited(IPresentation *presentation)
+{
+    visitSlideLinks(presentation, [&](IKHyperlink *link, const QString &place) {
+        if (!slideOfNumber(presentation, numberIn(place)))
+            link->SetSubAddress(u"");
+    });
+}
+
 // --- Newer versions
 
 /// By the presentation's identity and their older ones' numbers.

@@ -46,6 +46,8 @@ QString placeHere(IPresentation *presentation, const SlideMark &slide);
 /// The slide that comes in next, as a copy of this one, gets the number that links wait with, if any do. guest: what links of strangers know it by.
 /// taken: ids of others that come along.
 void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const SlideMark &guest, const QList<int> &taken = {});
+/// A stranger's template waits for none that people bring into their talk.
+void forgetAwaited(IPresentation *presentation);
 
 /// Slides came in from another presentation: each is the newer version of one here that is like it. copies: their numbers, by those there.
 void noteNewerVersions(IPresentation *presentation, const QHash<int, int> &copies);
