@@ -48,7 +48,7 @@ static void visitSlideLinks(IPresentation *presentation, const std::function<voi
         if (wcsncmp(text, wstr(start), size_t(start.size())))
             continue;
         const QString place = toQString(text);
-        if (numberIn(place) > 0 && toQString(link->GetAddress()).isEmpty())
+        if (const WCHAR *address = link->GetAddress(); numberIn(place) > 0 && (!address || !*address))
             visit(link.get(), place);
     }
 }
@@ -161,13 +161,14 @@ QString placeHere(IPresentation *presentation, const SlideMark &slide)
         return {};
     if (const int here = slideHere(presentation, slide))
         return QString::number(here) + QLatin1String(",0,");
+    const QString wanted = waitingPlace(0, slide).mid(1); // without its number
     int known = 0, free = int(SlideNumberMask); // far from those of slides
     visitSlideLinks(presentation, [&](IKHyperlink *, const QString &place) {
-        const SlideMark other = isWaiting(place) && !slideOfNumber(presentation, numberIn(place)) ? markOfPlace(presentation, place) : SlideMark();
-        if (other.mark == slide.mark && other.number == slide.number)
-            known = numberIn(place);
-        if (numberIn(place) > int(SlideNumberMask) / 2)
-            free = std::min(free, numberIn(place) - 1);
+        const int number = numberIn(place);
+        if (place.endsWith(wanted) && !slideOfNumber(presentation, number))
+            known = number;
+        if (number > int(SlideNumberMask) / 2)
+            free = std::min(free, number - 1);
     });
     return waitingPlace(known ? known : free, slide);
 }
