@@ -26,7 +26,9 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_resize.h"
 
+#include <algorithm>
 #include <functional>
+#include <map>
 #include <set>
 #include <vector>
 
@@ -51,16 +53,21 @@ bool isFromStrangers(IPresentation *source, IPresentation *target)
 }
 
 /// What people see in the window goes on being there.
-static void makeStill(AbstractShape *shape, IKPictureStore *store)
+static void makeStill(const std::vector<AbstractShape *> &shapes, IKPictureStore *store)
 {
-    tv_stdptr<IKBlipAtom> first;
-    if (FAILED(store->createFromImage(BlipPng, drawing::movingPicture(shape).toImage(), first.put())))
-        return;
-    drawing::Fill picture = drawing::pictureOf(shape);
-    drawing::Blip blip = picture.blip();
-    blip.setBlipAtom(first.get());
-    picture.setBlip(blip);
-    drawing::setPictureOf(shape, picture);
+    std::map<IKBlipAtom *, tv_stdptr<IKBlipAtom>> firsts; // one picture may stand there a thousand times
+    for (AbstractShape *shape : shapes) {
+        drawing::Fill picture = drawing::pictureOf(shape);
+        drawing::Blip blip = picture.blip();
+        const auto [first, isNew] = firsts.try_emplace(blip.blipAtom());
+        if (isNew)
+            store->createFromImage(BlipPng, drawing::movingPicture(shape).toImage(), first->second.put());
+        if (!first->second)
+            continue;
+        blip.setBlipAtom(first->second.get());
+        picture.setBlip(blip);
+        drawing::setPictureOf(shape, picture);
+    }
 }
 
 using Visit = std::function<void(IKActionSettingImpl *action, int way)>;
@@ -186,9 +193,7 @@ void guestsArrived(ISlideBase *page, int first)
             moving.push_back(shape);
     }
     const auto seen = isDesign ? std::set<const AbstractShape *>() : seenAmong(page, moving);
-    for (AbstractShape *shape : moving) {
-        if (!seen.count(shape))
-            makeStill(shape, data->pictureStore());
-    }
+    moving.erase(std::remove_if(moving.begin(), moving.end(), [&seen](const AbstractShape *shape) { return seen.count(shape); }), moving.end());
+    makeStill(moving, data->pictureStore());
     keepOnButtons(page, shapes, [isDesign](IKActionSettingImpl *action) { return isDesign ? action->GetAction() > NoAction : action->GetAction() == EndShow; });
 }

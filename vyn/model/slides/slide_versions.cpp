@@ -155,22 +155,29 @@ int slideHere(IPresentation *presentation, const SlideMark &slide)
     return like.size() == 1 ? numberOf(like.front()) : 0;
 }
 
+/// Which numbers links wait with: files may have thousands.
+struct Awaited {
+    QHash<QString, int> numbers; ///< by what is known of the slide
+    int free = int(SlideNumberMask); ///< far from those of slides
+};
+
+static Awaited &awaitedIn(IPresentation *presentation)
+{
+    static QHash<QString, Awaited> all;
+    return all[static_cast<KPresentation *>(presentation)->identity()];
+}
+
 QString placeHere(IPresentation *presentation, const SlideMark &slide)
 {
     if (slide.mark.isEmpty())
         return {};
     if (const int here = slideHere(presentation, slide))
         return QString::number(here) + QLatin1String(",0,");
-    const QString wanted = waitingPlace(0, slide).mid(1); // without its number
-    int known = 0, free = int(SlideNumberMask); // far from those of slides
-    visitSlideLinks(presentation, [&](IKHyperlink *, const QString &place) {
-        const int number = numberIn(place);
-        if (place.endsWith(wanted) && !slideOfNumber(presentation, number))
-            known = number;
-        if (number > int(SlideNumberMask) / 2)
-            free = std::min(free, number - 1);
-    });
-    return waitingPlace(known ? known : free, slide);
+    Awaited &awaited = awaitedIn(presentation);
+    int &number = awaited.numbers[awaitedAddress(slide)];
+    if (!number || slideOfNumber(presentation, number))
+        number = awaited.free--;
+    return waitingPlace(number, slide);
 }
 
 void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const SlideMark &guest, const QList<int> &taken)
@@ -348,7 +355,10 @@ HRESULT deleteSlide(ISlide *slide, bool isCut)
     }
     ISlide *newer = isCut || (links.empty() && shows.empty()) ? nullptr : newerVersionOf(slide);
     const QStringList showNames = customShowNames(presentation); // their links name them behind their first slide
-    const QString waiting = newer || links.empty() ? QString() : waitingPlace(number, { number, markForLinks(slide) });
+    const SlideMark own = newer || links.empty() ? SlideMark() : SlideMark { number, markForLinks(slide) };
+    const QString waiting = waitingPlace(number, own);
+    if (!own.mark.isEmpty())
+        awaitedIn(presentation).numbers[awaitedAddress(own)] = number;
     for (const auto &[link, place] : links) {
         const bool isOfShow = showNames.contains(place.section(QLatin1Char(','), 2));
         if (newer)
