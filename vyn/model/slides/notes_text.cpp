@@ -1,7 +1,9 @@
 #include "vyn/model/slides/notes_text.h"
 
+#include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -20,4 +22,12 @@ AbstractTextStream *notesText(ISlide *slide, bool create)
         return nullptr;
     drawing::AbstractTextFrame *frame = drawing::shapeOf(shape.get())->textFrame();
     return !frame ? nullptr : create ? frame->ensureTextStream() : frame->textstream();
+}
+
+void copyNotesText(ISlide *source, ISlide *copy)
+{
+    AbstractTextStream *text = notesText(source);
+    const QString words = text ? text->text(0, text->GetLength() - 1) : QString(); // without the last mark
+    if (!words.isEmpty())
+        notesText(copy, true)->InsertText(0, 0, wstr(words), words.size(), nullptr, 0);
 }
