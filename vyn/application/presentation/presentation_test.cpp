@@ -819,11 +819,12 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
             KPresentation *document = talk->coreDocument();
             addShow(talk, 0, QStringLiteral("Salaries"));
             bring(way, first, talk);
-            const auto target = [&] {
+            const auto target = [&] { // of the last link
                 zbase::tv_stdptr<IKHyperlinkMgr> links;
                 zbase::tv_stdptr<IKHyperlink> link;
                 document->hyperlinkManager(links.put());
-                return SUCCEEDED(links->GetItem(0, link.put())) ? slideOfLink(document, 0, toQString(link->GetSubAddress())) : -2;
+                const bool leads = SUCCEEDED(links->GetItem(links->GetCount() - 1, link.put())) && toQString(link->GetAddress()).isEmpty();
+                return leads ? slideOfLink(document, 0, toQString(link->GetSubAddress())) : -2;
             };
             EXPECT_EQ(-1, target()) << way.what << isShow;
             if (!isSlide)
@@ -833,6 +834,8 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
             EXPECT_TRUE(collectSlideShapes(notes, [](drawing::AbstractShape *shape) { return !shape->isPlaceholder(); }).empty()) << way.what;
             bring(way, second, talk);
             EXPECT_EQ(isShow ? -1 : 1, target()) << way.what << ": it came from there, too";
+            bring(way, first, talk);
+            EXPECT_EQ(2, target()) << way.what << ": so does another copy's";
         }
     }
 }
