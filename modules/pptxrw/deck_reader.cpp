@@ -234,9 +234,9 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     }
     if (auto *fonts = dynamic_cast<KFontTable *>(m_fonts.get()); fonts && !brought.isEmpty())
         fonts->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(brought));
-    QSet<quint64> known;
+    QSet<quint64> told;
     for (xml::Children child(reader); child.next();) {
-        if (isRepeated(known, reader.name()))
+        if (isRepeated(told, reader.name()))
             continue;
         switch (reader.name()) {
         case "sldMasterIdLst"_x: eachPart(reader, m_main, [&](const QString &part, unsigned id) { readDesign(part, id); }); break;

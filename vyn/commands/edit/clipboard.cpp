@@ -411,22 +411,6 @@ HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mo
     return S_OK;
 }
 
-/// Once the words of a web page are in a text, what stood between them lies on the slide.
-void addPicturesBeside(const QMimeData *data, PasteMode mode)
-{
-    const auto shown = selection::page();
-    if (!shown || !canPaste({ { PasteFormatKind::Image, {} } }, selection::activePaneKind()) || !htmlIn(data).contains(QLatin1String("<img"), Qt::CaseInsensitive))
-        return;
-    PasteWish wish;
-    wish.mode = mode;
-    wish.fillsPlaceholder = wish.isBesideWords = true;
-    ShapeList added;
-    if (SUCCEEDED(pasteOntoPage(data, shown->getShapeTree(), wish, &added)))
-        offsetInsertedShapes(shown->getShapeTree(), added);
-    if (added.size() == 1)
-        makeRoomFor(added.first());
-}
-
 /// Like what is typed, it begins in the first cell of a table that is selected as a whole.
 HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMimeData *data, PasteMode mode)
 {
@@ -486,7 +470,6 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         format = PasteFormatKind::Text;
     if (format == PasteFormatKind::Html && isMimeDataHasOnlyOneHtmlImage(data))
         format = PasteFormatKind::Image; // it lies on the page, not in a text
-    const bool mayHavePictures = format == PasteFormatKind::Html && wish.type != PastePlainText;
     if (wish.type == PastePlainText || wish.type == PasteHtml)
         format = PasteFormatKind::Text;
     else if (wish.object.isLinked || (wish.type != PasteDefault && wish.type != PastePages))
@@ -499,16 +482,11 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     if (whole && hasCells(data, wish.mode))
         return pasteIntoSelectedCells(whole, data, wish.mode);
     if (isText(format) && !fillsPlaceholder(data, wish)) {
-        drawing::TextFrameControl *edited = writtenText();
-        AbstractShape *shape = edited || listsPages() ? nullptr : selection::singleShape();
-        if (edited || (shape && takesText(shape) && !isFakeTextFrameSp(shape) && shape->textFrame())) {
-            return selection::change(pasteStep, [&] {
-                const HRESULT hr = edited ? pasteIntoEdited(edited, data, wish.mode) : pasteIntoShape(shape, data, wish.mode);
-                if (hr == S_OK && mayHavePictures)
-                    addPicturesBeside(data, wish.mode);
-                return hr;
-            });
-        }
+        if (drawing::TextFrameControl *edited = writtenText())
+            return selection::change(pasteStep, [&] { return pasteIntoEdited(edited, data, wish.mode); });
+        AbstractShape *shape = listsPages() ? nullptr : selection::singleShape();
+        if (shape && takesText(shape) && !isFakeTextFrameSp(shape) && shape->textFrame())
+            return selection::change(pasteStep, [&] { return pasteIntoShape(shape, data, wish.mode); });
     }
     switch (format) {
     case PasteFormatKind::None: return E_FAIL;
