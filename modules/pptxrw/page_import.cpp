@@ -351,7 +351,7 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
         }
         if (!m_reader.guest().isNull()) {
             setGuest(slide, guestOf(part));
-            copyNotesText(static_cast<ISlide *>(scratch().pages.value(part)), slide);
+            copyNotesText(scratch().presentation->slides()->item(m_contents.slides.indexOf(part)), slide); // some aren't among the pages, as their links have other names
             guestsArrived(slide);
         }
         const int there = m_idsThere.value(part) & int(SlideNumberMask);
