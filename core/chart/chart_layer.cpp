@@ -515,22 +515,42 @@ void KCTChartLayer::scaleContent(double factor)
     });
 }
 
+static void visitAll(Node &root, const std::function<void(Node &)> &visit)
+{
+    std::vector<Node *> open { &root };
+    while (!open.empty()) {
+        Node *node = open.back();
+        open.pop_back();
+        visit(*node);
+        for (const auto &child : node->children())
+            open.push_back(child.get());
+    }
+}
+
+void KCTChartLayer::renameFonts(const std::function<QString(const QString &)> &newName)
+{
+    QHash<QString, QString> names;
+    visitAll(const_cast<Node &>(shown()), [&](const Node &node) {
+        const QString name = node.attribute("typeface"), other = name.isEmpty() || names.contains(name) ? name : newName(name);
+        if (other != name)
+            names.insert(name, other);
+    });
+    if (names.isEmpty())
+        return;
+    edit([&names](Node &root) {
+        visitAll(root, [&names](Node &node) {
+            if (const auto other = names.constFind(node.attribute("typeface")); other != names.constEnd())
+                node.setAttribute("typeface", *other);
+        });
+        return S_OK;
+    });
+}
+
 bool KCTChartLayer::replaceFont(const QString &name, const QString &replacement)
 {
     if (!markup().contains("typeface=\"" + name.toHtmlEscaped().toUtf8() + '"'))
         return false;
-    edit([&](Node &root) {
-        std::vector<Node *> open { &root };
-        while (!open.empty()) {
-            Node *node = open.back();
-            open.pop_back();
-            if (node->attribute("typeface") == name)
-                node->setAttribute("typeface", replacement);
-            for (const auto &child : node->children())
-                open.push_back(child.get());
-        }
-        return S_OK;
-    });
+    renameFonts([&](const QString &known) { return known == name ? replacement : known; });
     return true;
 }
 
@@ -538,20 +558,8 @@ void KCTChartLayer::nameFonts()
 {
     const auto table = fontTable();
     const auto *fonts = dynamic_cast<KFontTable *>(table.get());
-    QSet<QString> names;
-    std::vector<const Node *> open { &shown() };
-    while (fonts && !open.empty()) {
-        const Node *node = open.back();
-        open.pop_back();
-        names.insert(node->attribute("typeface"));
-        for (const auto &child : node->children())
-            open.push_back(child.get());
-    }
-    for (const QString &name : qAsConst(names)) {
-        const QString here = fonts->nameHere(name);
-        if (here != name)
-            replaceFont(name, here);
-    }
+    if (fonts && markup().contains("typeface"))
+        renameFonts([fonts](const QString &name) { return fonts->nameHere(name); });
 }
 
 QStringList KCTChartLayer::dataNames() const
