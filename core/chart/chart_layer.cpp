@@ -298,6 +298,22 @@ const QByteArray &KCTChartLayer::markup() const
     return m_markup;
 }
 
+/// Whatever is done to a chart goes through all of it, several times. So what no chart has in such numbers is left out.
+static void leaveOutMasses(Node &node, int *left)
+{
+    static const QSet<QByteArray> common { "c:pt", "c:ser", "c:dPt", "c:dLbl", "c:legendEntry", "c:pivotFmt", "c:secondPiePt", "a:p" };
+    constexpr int MostOthers = 1000;
+    int others = 0;
+    const bool isOfChart = node.name().startsWith("c:");
+    node.removeIf([&](const Node &child) {
+        return (isOfChart && !common.contains(child.name()) && ++others > MostOthers) || (!child.is("c:pt") && --*left < 0);
+    });
+    for (const auto &child : node.children()) {
+        if (!child->children().empty() && !child->is("c:pt"))
+            leaveOutMasses(*child, left);
+    }
+}
+
 const Node &KCTChartLayer::shown() const
 {
     refresh();
@@ -305,6 +321,8 @@ const Node &KCTChartLayer::shown() const
         std::unique_ptr<Node> root = Node::parse(m_markup);
         if (!root)
             root = Node::parse("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"/>");
+        int most = 200000;
+        leaveOutMasses(*root, &most);
         root->make("c:chart/c:plotArea"); // whoever only looks finds it and makes nothing
         m_tree = std::move(root);
     }

@@ -323,12 +323,14 @@ Node *Node::make(const char *path)
     return rest ? child->make(rest) : child;
 }
 
+void Node::removeIf(const std::function<bool(const Node &)> &isIt)
+{
+    m_children.erase(std::remove_if(m_children.begin(), m_children.end(), [&isIt](const auto &child) { return isIt(*child); }), m_children.end());
+}
+
 void Node::remove(const char *name)
 {
-    for (size_t i = m_children.size(); i-- > 0;) {
-        if (m_children[i]->m_name == name)
-            m_children.erase(m_children.begin() + long(i));
-    }
+    removeIf([name](const Node &child) { return child.is(name); });
 }
 
 std::unique_ptr<Node> Node::take(const Node *child)
