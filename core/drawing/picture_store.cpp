@@ -222,7 +222,7 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
 {
     if (const zpt::PictureFormat *named = zpt::pictureFormat(suffix); named && named->can(zpt::PictureFormat::Unmarked))
         return zpt::readTarga(bytes);
-    constexpr qint64 MostPixels = 128 << 20, MostPlain = 24 << 20, PixelsOfByte = 20;
+    constexpr qint64 MostPixels = 128 << 20, MostPlain = 24 << 20, PixelsOfByte = 50;
     QBuffer source;
     source.setData(zpt::withoutPackedTexts(bytes));
     QImageReader reader(&source);
@@ -237,11 +237,11 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
     const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format->name, bytes);
     const qint64 pixels = qint64(size.width()) * size.height();
     // A few bytes that claim to be a photo as large as any.
-    const bool isDense = pixels > std::max(MostPlain, bytes.size() * PixelsOfByte);
+    const bool isPlain = pixels > bytes.size() * PixelsOfByte, isDense = isPlain && pixels > MostPlain;
     if (size.isEmpty() || pixels > MostPixels)
         return {};
     constexpr int BytesOfPixel = 8; // until it is turned, there are two
-    turn->emplace(pixels * BytesOfPixel);
+    turn->emplace(isPlain ? pixels * BytesOfPixel : 0); // those of a journey come in together
     QImage image = hasInks || isDense ? zpt::VariantImage::fromRawData(bytes).toImage(isDense ? size / 2 : QSize()) : reader.read();
     // Packed anew, they lose what their colours count with; the reader forgets it when it turns them.
     zpt::toScreenColors(&image, image.colorSpace());
