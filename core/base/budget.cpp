@@ -6,6 +6,7 @@
 
 static thread_local Budget *s_current = nullptr;
 static thread_local const std::function<bool()> *s_rest = nullptr;
+static thread_local double s_waited = 0; // seconds
 
 bool Budget::take(int64_t steps)
 {
@@ -26,7 +27,13 @@ double Budget::worked()
 {
     timespec time {};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9 + s_waited;
+}
+
+bool Budget::hasWaited(double seconds)
+{
+    s_waited += seconds;
+    return takeTime();
 }
 
 bool Budget::isSet()

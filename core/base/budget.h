@@ -29,6 +29,8 @@ public:
     /// For a piece that may take long, whatever its size. Refused only at the end of the time, and so is all that follows.
     static bool takeTime();
     static double worked(); ///< seconds of work of the calling thread so far
+    /// The calling thread waited for others, which counts as work. Answers as takeTime() does.
+    static bool hasWaited(double seconds);
     static bool isSet(); ///< the calling thread works on something
     bool isSpent() const { return m_left < 0; }
     int64_t taken() const { return m_all - m_left; }

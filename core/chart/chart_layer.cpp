@@ -298,6 +298,22 @@ const QByteArray &KCTChartLayer::markup() const
     return m_markup;
 }
 
+/// Whatever is done to a chart goes through all of it, several times. So what no chart has in such numbers is left out.
+static void leaveOutMasses(Node &node, int *left)
+{
+    static const QSet<QByteArray> common { "c:pt", "c:ser", "c:dPt", "c:dLbl", "c:legendEntry", "c:pivotFmt", "c:secondPiePt", "a:p" };
+    constexpr int MostOthers = 1000;
+    int others = 0;
+    const bool isOfChart = node.name().startsWith("c:");
+    node.removeIf([&](const Node &child) {
+        return (isOfChart && !common.contains(child.name()) && ++others > MostOthers) || (!child.is("c:pt") && --*left < 0);
+    });
+    for (const auto &child : node.children()) {
+        if (!child->children().empty() && !child->is("c:pt"))
+            leaveOutMasses(*child, left);
+    }
+}
+
 const Node &KCTChartLayer::shown() const
 {
     refresh();
@@ -305,6 +321,8 @@ const Node &KCTChartLayer::shown() const
         std::unique_ptr<Node> root = Node::parse(m_markup);
         if (!root)
             root = Node::parse("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"/>");
+        int most = 200000;
+        leaveOutMasses(*root, &most);
         root->make("c:chart/c:plotArea"); // whoever only looks finds it and makes nothing
         m_tree = std::move(root);
     }
@@ -515,22 +533,42 @@ void KCTChartLayer::scaleContent(double factor)
     });
 }
 
+static void visitAll(Node &root, const std::function<void(Node &)> &visit)
+{
+    std::vector<Node *> open { &root };
+    while (!open.empty()) {
+        Node *node = open.back();
+        open.pop_back();
+        visit(*node);
+        for (const auto &child : node->children())
+            open.push_back(child.get());
+    }
+}
+
+void KCTChartLayer::renameFonts(const std::function<QString(const QString &)> &newName)
+{
+    QHash<QString, QString> names;
+    visitAll(const_cast<Node &>(shown()), [&](const Node &node) {
+        const QString name = node.attribute("typeface"), other = name.isEmpty() || names.contains(name) ? name : newName(name);
+        if (other != name)
+            names.insert(name, other);
+    });
+    if (names.isEmpty())
+        return;
+    edit([&names](Node &root) {
+        visitAll(root, [&names](Node &node) {
+            if (const auto other = names.constFind(node.attribute("typeface")); other != names.constEnd())
+                node.setAttribute("typeface", *other);
+        });
+        return S_OK;
+    });
+}
+
 bool KCTChartLayer::replaceFont(const QString &name, const QString &replacement)
 {
     if (!markup().contains("typeface=\"" + name.toHtmlEscaped().toUtf8() + '"'))
         return false;
-    edit([&](Node &root) {
-        std::vector<Node *> open { &root };
-        while (!open.empty()) {
-            Node *node = open.back();
-            open.pop_back();
-            if (node->attribute("typeface") == name)
-                node->setAttribute("typeface", replacement);
-            for (const auto &child : node->children())
-                open.push_back(child.get());
-        }
-        return S_OK;
-    });
+    renameFonts([&](const QString &known) { return known == name ? replacement : known; });
     return true;
 }
 
@@ -538,20 +576,8 @@ void KCTChartLayer::nameFonts()
 {
     const auto table = fontTable();
     const auto *fonts = dynamic_cast<KFontTable *>(table.get());
-    QSet<QString> names;
-    std::vector<const Node *> open { &shown() };
-    while (fonts && !open.empty()) {
-        const Node *node = open.back();
-        open.pop_back();
-        names.insert(node->attribute("typeface"));
-        for (const auto &child : node->children())
-            open.push_back(child.get());
-    }
-    for (const QString &name : qAsConst(names)) {
-        const QString here = fonts->nameHere(name);
-        if (here != name)
-            replaceFont(name, here);
-    }
+    if (fonts && markup().contains("typeface"))
+        renameFonts([fonts](const QString &name) { return fonts->nameHere(name); });
 }
 
 QStringList KCTChartLayer::dataNames() const

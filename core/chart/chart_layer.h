@@ -166,6 +166,7 @@ private:
     SceneItem lookOf(const PartRef &element) const;
     SceneItem ownLookOf(const PartRef &element) const;
 
+    void renameFonts(const std::function<QString(const QString &)> &newName);
     const zav::RawParts::Part *chartPart() const;
     const zav::RawParts::Part *workbookPart() const;
     void replacePart(const QString &owner, const zav::RawParts::Part &with);

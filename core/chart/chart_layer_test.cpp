@@ -50,6 +50,28 @@ TEST(ChartLayer, readsItsWholeWorkbookInTheMidstOfAChange)
     document.decRef();
 }
 
+// A few thousand of them took half a minute and a gigabyte when their slide was pasted.
+TEST(ChartLayer, whatNoChartHasInSuchNumbersIsLeftOut)
+{
+    auto &document = *new drawing::TestDocument;
+    auto *chart = adopt<KCTChartLayer>(document.add(drawing::ShapeRect, { 0, 0, 4000000, 2000000 }), new KCTChartLayer);
+    constexpr int Many = 30000, Points = 5000;
+    QByteArray values;
+    for (int i = 0; i < Points; ++i)
+        values += "<c:pt idx=\"" + QByteArray::number(i) + "\"><c:v>7</c:v></c:pt>";
+    Workbook book;
+    const QByteArray known = newChart(ColumnClustered, book)->toMarkup(), end = "</c:barChart>";
+    QByteArray markup = known;
+    markup.replace(end, "<c:ser><c:idx val=\"9\"/><c:val><c:numLit><c:ptCount val=\"" + QByteArray::number(Points) + "\"/>" + values + "</c:numLit></c:val></c:ser>"
+            + QByteArray("<c:gapWidth/><c:axId val=\"1\"/>").repeated(Many) + end);
+    ASSERT_GT(markup.size(), known.size() + Many);
+    chart->setMarkup(markup);
+    ASSERT_EQ(S_OK, chart->edit([](Node &root) { return root.remove("c:clrMapOvr"), S_OK; }));
+    EXPECT_EQ(Points, chart->markup().count("<c:v>7</c:v>"));
+    EXPECT_GT(2000, chart->markup().count("<c:gapWidth"));
+    document.decRef();
+}
+
 TEST(ChartLayer, picturesInAHurryLeaveChangedChartsTheirPoints)
 {
     Workbook book;

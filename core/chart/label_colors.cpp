@@ -186,9 +186,7 @@ zav::RawParts partsWithLabelColors(zav::RawParts parts, const KCTChartLayer *cha
         return parts;
     zav::RawParts named;
     for (const zav::RawParts::Part &each : parts.parts()) {
-        const std::unique_ptr<Node> root = each.owner == part->owner ? Node::parse(each.bytes->read()) : nullptr;
-        if (root)
-            forgetLabelColors(*root);
+        const std::unique_ptr<Node> root = each.owner == part->owner ? chart->shown().clone() : nullptr;
         const bool hasColors = root && nameLabelColors(*root, chart), isNamed = (root && nameLabelFormats(*root, *chart->source())) || hasColors;
         named.append(isNamed ? zav::RawParts::Part { each.owner, each.name, each.contentType, zbase::byteSource(root->toMarkup(), each.bytes->name()) } : each);
     }

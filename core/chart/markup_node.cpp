@@ -3,8 +3,10 @@
 #include "core/markup/entities.h"
 
 #include <QHash>
+#include <QSet>
 #include <QXmlStreamReader>
 
+#include <algorithm>
 #include <cmath>
 
 namespace chart {
@@ -13,15 +15,33 @@ namespace {
 
 constexpr int DeepestElement = 200;
 
-const char *prefixOf(const QString &uri)
+const char *prefixOf(const QStringRef &uri)
 {
-    static const QHash<QString, const char *> known = {
-        { QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/chart"), "c" },
-        { QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/main"), "a" },
-        { QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships"), "r" },
+    static constexpr std::pair<const char *, QLatin1String> known[] = {
+        { "c", QLatin1String("http://schemas.openxmlformats.org/drawingml/2006/chart") },
+        { "a", QLatin1String("http://schemas.openxmlformats.org/drawingml/2006/main") },
+        { "r", QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships") },
     };
-    return known.value(uri);
+    for (const auto &[prefix, address] : known) {
+        if (uri == address)
+            return prefix;
+    }
+    return nullptr;
 }
+
+/// Charts have thousands of elements with a few names, which share them.
+class Names {
+public:
+    QByteArray operator()(const QStringRef &space, const QStringRef &name, const QStringRef &qualified)
+    {
+        const char *prefix = prefixOf(space);
+        QByteArray whole = prefix ? QByteArray(prefix) + ':' + name.toUtf8() : qualified.toUtf8();
+        return *m_names.insert(std::move(whole));
+    }
+
+private:
+    QSet<QByteArray> m_names;
+};
 
 constexpr char kFills[] = "noFill|solidFill|gradFill|blipFill|pattFill|grpFill";
 
@@ -117,23 +137,22 @@ std::unique_ptr<Node> Node::parse(const QByteArray &markup)
     QXmlStreamReader xml(xml::withoutEntities(markup));
     std::unique_ptr<Node> root;
     std::vector<Node *> open;
+    Names nameOf;
     while (!xml.atEnd()) {
         switch (xml.readNext()) {
         case QXmlStreamReader::StartElement: {
             if (int(open.size()) > DeepestElement)
                 return nullptr;
-            const char *prefix = prefixOf(xml.namespaceUri().toString());
-            auto node = std::make_unique<Node>(prefix ? QByteArray(prefix) + ':' + xml.name().toUtf8() : xml.qualifiedName().toUtf8());
+            auto node = std::make_unique<Node>(nameOf(xml.namespaceUri(), xml.name(), xml.qualifiedName()));
             for (const QXmlStreamNamespaceDeclaration &space : xml.namespaceDeclarations()) {
-                if (!prefixOf(space.namespaceUri().toString()))
+                if (!prefixOf(space.namespaceUri()))
                     node->m_attributes.emplace_back(space.prefix().isEmpty() ? QByteArray("xmlns") : "xmlns:" + space.prefix().toUtf8(),
                         space.namespaceUri().toString());
             }
-            for (const QXmlStreamAttribute &attribute : xml.attributes()) {
-                const char *own = prefixOf(attribute.namespaceUri().toString());
-                node->m_attributes.emplace_back(
-                    own ? QByteArray(own) + ':' + attribute.name().toUtf8() : attribute.qualifiedName().toUtf8(), attribute.value().toString());
-            }
+            const QXmlStreamAttributes attributes = xml.attributes();
+            node->m_attributes.reserve(node->m_attributes.size() + size_t(attributes.size()));
+            for (const QXmlStreamAttribute &attribute : attributes)
+                node->m_attributes.emplace_back(nameOf(attribute.namespaceUri(), attribute.name(), attribute.qualifiedName()), attribute.value().toString());
             Node *raw = node.get();
             if (open.empty()) {
                 for (const char *name : { "c", "a", "r" }) {
@@ -171,7 +190,13 @@ std::unique_ptr<Node> Node::parse(const QByteArray &markup)
 
 static void appendEscaped(QByteArray &out, const QString &text, bool inAttribute)
 {
-    for (const char c : text.toUtf8()) {
+    const QByteArray bytes = text.toUtf8();
+    const auto isPlain = [](char c) { return uchar(c) >= ' ' && c != '&' && c != '<' && c != '>' && c != '"'; };
+    if (std::all_of(bytes.begin(), bytes.end(), isPlain)) {
+        out += bytes;
+        return;
+    }
+    for (const char c : bytes) {
         switch (c) {
         case '&': out += "&amp;"; break;
         case '<': out += "&lt;"; break;
@@ -298,12 +323,14 @@ Node *Node::make(const char *path)
     return rest ? child->make(rest) : child;
 }
 
+void Node::removeIf(const std::function<bool(const Node &)> &isIt)
+{
+    m_children.erase(std::remove_if(m_children.begin(), m_children.end(), [&isIt](const auto &child) { return isIt(*child); }), m_children.end());
+}
+
 void Node::remove(const char *name)
 {
-    for (size_t i = m_children.size(); i-- > 0;) {
-        if (m_children[i]->m_name == name)
-            m_children.erase(m_children.begin() + long(i));
-    }
+    removeIf([name](const Node &child) { return child.is(name); });
 }
 
 std::unique_ptr<Node> Node::take(const Node *child)

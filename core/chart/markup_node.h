@@ -3,6 +3,7 @@
 #include <QByteArray>
 #include <QString>
 
+#include <functional>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -47,6 +48,7 @@ public:
     Node *put(std::unique_ptr<Node> child);
     void remove(const char *name);
     void remove(const Node *child);
+    void removeIf(const std::function<bool(const Node &child)> &isIt);
     void clear() { m_children.clear(); }
     std::unique_ptr<Node> clone() const;
     /// Takes the child out.

@@ -473,6 +473,35 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     EXPECT_TRUE(table.contains("ref=\"A1:A2\"") && table.count("<tableColumn ") == 1 && table.endsWith("</tableColumns></table>")) << table.constData();
 }
 
+// The chart showed what people had typed, and its data the former numbers.
+TEST(ChartWorkbook, newCellsTakeThePlaceOfThoseThatAreRead)
+{
+    const QByteArray row = "<row r=\"1\"><c r=\"A1\"><v>1</v></c><c r=\"B1\"><v>2</v></c></row>";
+    const struct {
+        QByteArray before, rows;
+    } cases[] = {
+        { "<!-- <sheetData/> --><?x <sheetData/> ?>", row },
+        { "<!-- <sheetData> -->", row },
+        { "", row + "</sheetData><!-- </sheetData> --><sheetData>" },
+        { "", row + "</sheetData ><sheetData>" + row },
+        { "</cols><mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Choice xmlns:q=\"urn:q\" "
+          "Requires=\"q\"><sheetData/></mc:Choice><mc:Fallback><cols>",
+            row + "</sheetData></mc:Fallback></mc:AlternateContent><sheetData>" },
+    };
+    for (const auto &c : cases) {
+        Workbook book, again;
+        ASSERT_TRUE(book.read(foreignBook(c.rows, c.before)));
+        ASSERT_EQ(2, book.cell(0, 1).number);
+        book.set(QStringLiteral("Data"), 0, 0, QStringLiteral("Jan"));
+        book.clear(QStringLiteral("Data"), 0, 1);
+        book.set(QStringLiteral("Data"), 1, 1, 555);
+        ASSERT_TRUE(again.read(book.write()));
+        EXPECT_EQ(QStringLiteral("Jan"), again.cell(0, 0).text) << c.before.constData() << c.rows.constData();
+        EXPECT_NE(2, again.cell(0, 1).number) << c.before.constData() << c.rows.constData();
+        EXPECT_EQ(555, again.cell(1, 1).number) << c.before.constData() << c.rows.constData();
+    }
+}
+
 // Whoever got the file could read there what had been replaced.
 TEST(ChartWorkbook, drawingsInsideForgetWhatWasReplaced)
 {

@@ -4,6 +4,7 @@
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
+#include "core/base/memory_turn.h"
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
 #include "core/base/unpacked.h"
@@ -27,6 +28,7 @@
 #include <algorithm>
 #include <mutex>
 #include <numeric>
+#include <optional>
 #include <tuple>
 #include <vector>
 
@@ -216,11 +218,11 @@ static QImageIOHandler::Transformations turnOf(const QByteArray &bytes)
 
 /// Upright photos of phones and the like, where this computer has a plug-in for them. Null for what must not be read this way.
 /// Suffix: of the file. Some formats have no mark at their start, and pass for others.
-static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, bool *isPhoto)
+static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, bool *isPhoto, std::optional<MemoryTurn> *turn)
 {
     if (const zpt::PictureFormat *named = zpt::pictureFormat(suffix); named && named->can(zpt::PictureFormat::Unmarked))
         return zpt::readTarga(bytes);
-    constexpr qint64 MostPixels = 128 << 20;
+    constexpr qint64 MostPixels = 128 << 20, MostPlain = 24 << 20, PixelsOfByte = 50;
     QBuffer source;
     source.setData(zpt::withoutPackedTexts(bytes));
     QImageReader reader(&source);
@@ -233,9 +235,14 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
         return {};
     *isPhoto = format->can(zpt::PictureFormat::Photo) || format->blip == BlipJpeg;
     const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format->name, bytes);
-    if (size.isEmpty() || qint64(size.width()) * size.height() > MostPixels)
+    const qint64 pixels = qint64(size.width()) * size.height();
+    // A few bytes that claim to be a photo as large as any.
+    const bool isPlain = pixels > bytes.size() * PixelsOfByte, isDense = isPlain && pixels > MostPlain;
+    if (size.isEmpty() || pixels > MostPixels)
         return {};
-    QImage image = hasInks ? zpt::VariantImage::fromRawData(bytes).toImage() : reader.read();
+    constexpr int BytesOfPixel = 8; // until it is turned, there are two
+    turn->emplace(isPlain ? pixels * BytesOfPixel : 0); // those of a journey come in together
+    QImage image = hasInks || isDense ? zpt::VariantImage::fromRawData(bytes).toImage(isDense ? size / 2 : QSize()) : reader.read();
     // Packed anew, they lose what their colours count with; the reader forgets it when it turns them.
     zpt::toScreenColors(&image, image.colorSpace());
     image = std::move(image).mirrored(turned & QImageIOHandler::TransformationMirror, turned & QImageIOHandler::TransformationFlip);
@@ -281,12 +288,17 @@ PictureFile readPictureFile(const QString &path)
     const auto packed = [](BlipType type, const QByteArray &bytes) {
         return PictureFile { type, bytes.isEmpty() ? nullptr : zbase::byteSource(bytes), E_FAIL };
     };
-    constexpr int Largest = 256 << 20;
+    constexpr int Largest = 256 << 20, Shrunk = 20, BytesOfLetter = 10; // until a drawing is read
     QByteArray bytes = file.readAll();
+    const bool isPacked = bytes.startsWith("\x1F\x8B");
     // Vector pictures often lie in files packed, which other programs don't expect in presentations.
-    if (const QByteArray plain = bytes.startsWith("\x1F\x8B") ? unpacked(bytes, Largest) : QByteArray(); !plain.isEmpty())
+    if (const QByteArray plain = isPacked ? unpacked(bytes, int(std::min<qint64>(Largest, mostUnpacked(bytes.size(), Shrunk)))) : QByteArray(); !plain.isEmpty())
         bytes = plain;
     zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
+    {
+        const MemoryTurn turn(isPacked ? bytes.size() * qint64(BytesOfLetter) : 0);
+        image.state();
+    }
     if (image.state() == zpt::VariantImage::State::TooLarge) {
         const QByteArray smaller = zpt::pngOf8Bits(bytes);
         bytes = smaller.isEmpty() ? bytes : smaller;
@@ -296,7 +308,8 @@ PictureFile readPictureFile(const QString &path)
     if (image.isNull() || (image.isRaster() && (turnOf(bytes) || zpt::readImageHeader(bytes).hasInks))) {
         constexpr int Good = 92;
         bool isPhoto = false;
-        const QImage other = convertible(bytes, QFileInfo(path).suffix().toLatin1(), &isPhoto);
+        std::optional<MemoryTurn> turn; // until it is packed anew
+        const QImage other = convertible(bytes, QFileInfo(path).suffix().toLatin1(), &isPhoto, &turn);
         const BlipType type = isPhoto && !other.hasAlphaChannel() ? BlipJpeg : BlipPng;
         if (!other.isNull())
             return packed(type, packedPicture(type, other, type == BlipJpeg ? Good : -1));

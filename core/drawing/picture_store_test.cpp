@@ -14,6 +14,7 @@
 #include <QImageWriter>
 #include <QPainter>
 #include <QTemporaryDir>
+#include <QtEndian>
 
 #include <sys/stat.h>
 
@@ -239,6 +240,40 @@ TEST(PictureStore, otherFormatsAreConverted)
         picture.reset();
     }
     EXPECT_EQ(E_FAIL, document->drawings->pictureStore()->createFromFile(1, packed, picture.put(), 0));
+}
+
+static QByteArray gzipped(const QByteArray &bytes)
+{
+    constexpr int Head = 6, Tail = 4; // of the toolkit's own form
+    const QByteArray packed = qCompress(bytes);
+    const quint32 ends[] = { qToLittleEndian(zbase::byteSource(bytes)->checksum()), qToLittleEndian(quint32(bytes.size())) };
+    return QByteArray::fromHex("1f8b0800000000000003") + packed.mid(Head, packed.size() - Head - Tail) + QByteArray(reinterpret_cast<const char *>(ends), sizeof ends);
+}
+
+// One click on such a file took gigabytes; ten of them ended the program.
+TEST(PictureStore, chosenFilesThatFillTheMemoryAreNoPictures)
+{
+    const QTemporaryDir folder;
+    const QByteArray drawing = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"><path d=\"M0 0h9v9z\"/>", end = "</svg>";
+    const QByteArray gif = QByteArray::fromHex("474946383961002c002c800000000000ffffff2c00000000002c002c000002024401003b"); // 11264 pixels square
+    const struct {
+        const char *name;
+        QByteArray bytes;
+        bool isPicture;
+    } cases[] = {
+        { "small.svgz", gzipped(drawing + end), true },
+        { "remark.svgz", gzipped(drawing + "<!--" + QByteArray(40 << 20, 'a') + "-->" + end), false },
+        { "many.svgz", gzipped(drawing + QByteArray("<g/>").repeated(1 << 20) + end), false },
+        { "scan.pgm", gzipped("P5 7000 7000 255\n" + QByteArray(49000000, 'a')), false },
+        { "blank.gif", gif, false },
+    };
+    for (const auto &c : cases) {
+        QFile file(folder.filePath(QLatin1String(c.name)));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(c.bytes);
+        file.close();
+        EXPECT_EQ(c.isPicture, bool(readPictureFile(file.fileName()).bytes)) << c.name;
+    }
 }
 
 TEST(PictureStore, everyKindOfTargaComesIn)

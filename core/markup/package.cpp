@@ -4,6 +4,7 @@
 #include "core/base/compound_file.h"
 #include "core/base/file_endings.h"
 #include "core/base/link_address.h"
+#include "core/base/unpacked.h"
 #include "core/markup/content_events.h"
 #include "core/markup/media_apart.h"
 #include "core/markup/page_parts.h"
@@ -34,9 +35,7 @@ using namespace xml::literals;
 namespace {
 
 constexpr int64_t MaxPart = 256 << 20;
-/// What unpacks to more than this, 200 times its packed size, was made to fill the memory.
-constexpr int64_t MaxDense = 24 << 20;
-int64_t mostOf(const ZipEntry &entry) { return std::min(MaxPart, std::max(MaxDense, entry.packed * 200)); }
+int64_t mostOf(const ZipEntry &entry) { return std::min(MaxPart, mostUnpacked(entry.packed, 200)); }
 /// So were many parts that each stay below: this is what all that shrank so well may have together.
 constexpr int64_t DenseBudget = 256 << 20;
 /// Films are copied whole before they play, whatever a file calls them, and hardly shrink. All that shrank twenty times has this together.
@@ -372,7 +371,7 @@ void Package::Data::findBombs()
             bombs.insert(&entry);
         if (entry.unpacked / 200 <= entry.packed)
             continue;
-        if (entry.unpacked > MaxDense || together + entry.unpacked > DenseBudget)
+        if (entry.unpacked > MostDense || together + entry.unpacked > DenseBudget)
             bombs.insert(&entry);
         else
             together += entry.unpacked;

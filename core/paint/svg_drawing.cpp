@@ -101,10 +101,12 @@ static QSizeF sizeOf(const QByteArray &svg, const QSizeF &otherwise)
     return size.isEmpty() ? otherwise : size;
 }
 
+constexpr int Tag = 5; // steps
+
 /// The renderer asks each rule for each element.
 static int64_t workToLoad(const QByteArray &svg)
 {
-    constexpr int Tag = 5, RulesOfStep = 10;
+    constexpr int RulesOfStep = 10;
     return svg.count('<') * int64_t(Tag + svg.count('{') / RulesOfStep);
 }
 
@@ -114,6 +116,9 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
     constexpr double MostDashes = 500000; // so many take a second
     Budget budget(Most);
     const Budget::Use measured(&budget);
+    constexpr int LettersOfStep = 20;
+    if (file.size() / LettersOfStep + int64_t(file.count('<')) * Tag > Most)
+        return; // before trees are made of it
     QByteArray svg = completedSvg(file), whole = selfContainedSvg(svg);
     if (Budget::take(workToLoad(whole)))
         m_whole.load(whole);

@@ -1,6 +1,7 @@
 #include "core/paint/variant_image.h"
 
 #include "core/base/budget.h"
+#include "core/base/memory_turn.h"
 #include "core/base/units.h"
 #include "core/paint/clear_greys.h"
 #include "core/paint/image_header.h"
@@ -62,12 +63,19 @@ public:
         const QImage *image = m_images.object(key);
         return image ? *image : QImage();
     }
-    /// What another thread decodes just now is waited for. Null: the caller decodes it, and says so by `insert`.
-    QImage findOrBegin(const Key &key)
+    /// What another thread decodes just now is waited for. Null: the caller decodes it, and says so by `insert`, unless it is too late.
+    QImage findOrBegin(const Key &key, bool *isLate)
     {
+        constexpr int Moment = 50; // milliseconds
         QMutexLocker lock(&m_mutex);
-        while (m_atWork.contains(key))
-            m_isDone.wait(&m_mutex);
+        while (!*isLate && m_atWork.contains(key)) {
+            QElapsedTimer time;
+            time.start();
+            m_isDone.wait(&m_mutex, Moment);
+            *isLate = !Budget::hasWaited(double(time.nsecsElapsed()) / 1e9);
+        }
+        if (*isLate)
+            return {};
         if (const QImage *image = m_images.object(key))
             return *image;
         m_atWork.insert(key);
@@ -284,18 +292,21 @@ public:
 
     QImage decodeLevel(int level) const
     {
-        QImage image = cache().findOrBegin({ m_id, level });
-        if (!image.isNull())
+        bool isLate = false;
+        QImage image = cache().findOrBegin({ m_id, level }, &isLate);
+        if (!image.isNull() || isLate)
             return image;
         // Of slow ones, panes and shows take theirs from a single version.
         int shared = facts().isSlow ? 0 : level;
         while (shared < level && pixels(atLevel(facts().size, shared)) > MostPixelsOnScreens)
             ++shared;
-        if (!m_damaged && level > shared)
+        if (!m_damaged && level > shared) {
             image = decodeLevel(shared).scaled(atLevel(facts().size, level), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-        else if (!m_damaged)
-            image = read(atLevel(facts().size, level));
-        m_damaged = image.isNull();
+        } else if (!m_damaged) {
+            const MemoryTurn turn(facts().kept > MostBytesAtOnce ? facts().kept : 0);
+            image = turn.hasCome() ? read(atLevel(facts().size, level)) : QImage();
+            m_damaged = turn.hasCome() && image.isNull();
+        }
         cache().insert({ m_id, level }, image);
         return image;
     }
@@ -467,14 +478,14 @@ private:
         const qint64 whole = m_facts.header.leavesOutPixels ? 0 : size;
         m_facts.kept = isJpeg ? m_facts.header.kept : whole;
         m_facts.isSlow = (isJpeg ? size / 4 : size) > MostBytesAtOnce;
-        m_facts.state = count > MostPixelsToDecode || m_facts.kept > MostBytesToDecode ? State::TooLarge : State::Good;
+        constexpr qint64 MostShrunk = 2000; // blank sheets shrink a thousand times
+        const bool isMadeToFill = m_facts.kept > MostBytesAtOnce && m_facts.kept / m_bytes.size() > MostShrunk;
+        m_facts.state = count > MostPixelsToDecode || m_facts.kept > MostBytesToDecode || isMadeToFill ? State::TooLarge : State::Good;
     }
 
     /// Decodes and brings to exactly this size.
     QImage read(const QSize &size) const
     {
-        static QMutex large; // one after the other, or they fill the memory together
-        const QMutexLocker turn(m_facts.kept > MostBytesAtOnce ? &large : nullptr);
         QImage image = m_image;
         if (image.isNull()) {
             QByteArray bytes = withoutPackedTexts(m_bytes);

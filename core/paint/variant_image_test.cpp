@@ -266,6 +266,7 @@ TEST(VariantImage, badInputIsRefusedPolitely)
         { "text", "Hello", State::Unknown },
         { "billions of pixels", pngThatClaims(100000, 100000), State::TooLarge },
         { "gigabytes of deep colours", pngThatClaims(20000, 20000, QImage::Format_RGBA64), State::TooLarge },
+        { "a scanned poster in a few bytes", pngThatClaims(7200, 10800, QImage::Format_RGBA64), State::TooLarge },
         { "no pixels", pngThatClaims(0, 0), State::Damaged },
         { "a photo beyond all sizes", jpegThatClaims("\xFF\xFF\xFF\xFF"), State::Damaged },
         { "header only", good.left(20), State::Damaged },
@@ -279,7 +280,7 @@ TEST(VariantImage, badInputIsRefusedPolitely)
         ImagePainter painter(20, 20);
         EXPECT_EQ(S_FALSE, picture.render(&painter, QRectF(2, 2, 10, 10))) << c.name;
     }
-    EXPECT_EQ(State::Good, VariantImage::fromRawData(pngThatClaims(7200, 10800, QImage::Format_RGBA64)).state()) << "as many bytes as a scanned poster";
+    EXPECT_EQ(State::Good, VariantImage::fromRawData(pngThatClaims(7200, 10800, QImage::Format_RGBA64) + QByteArray(1 << 20, 0)).state()) << "as many bytes as a scanned poster";
     // The header is fine, so the damage shows only when the pixels are wanted.
     const VariantImage cut = VariantImage::fromRawData(good.left(good.indexOf("IDAT") + 4));
     EXPECT_EQ(State::Good, cut.state());

@@ -2,11 +2,14 @@
 
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/layer/paint_turn.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/export/draw_util.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+
+#include <functional>
 
 namespace {
 
@@ -31,6 +34,13 @@ KDrawUtil4IO pictureOf(const UnpackedCopy &copied, bool onlyShapes)
     return KDrawUtil4IO(shapes, copied.get()->createImgGenDocEnv());
 }
 
+/// The window waits, and so does the program that asks: what takes too long shows as frames.
+void paintInTime(const UnpackedCopy &copied, bool onlyShapes, const std::function<void(const KDrawUtil4IO &)> &paint)
+{
+    if (copied.slide())
+        PaintTurn(PaintTurn::Endless, PaintTurn::TimeAtOnce).run([&] { paint(pictureOf(copied, onlyShapes)); });
+}
+
 /// Bottom first; places on the page.
 void collectContents(drawing::AbstractShape *shape, std::vector<QRectF> *below, bool *isCovered)
 {
@@ -51,11 +61,9 @@ void collectContents(drawing::AbstractShape *shape, std::vector<QRectF> *below, 
 QImage renderClipboardSlidesPackage(const QByteArray &package, bool onlyShapes)
 {
     const UnpackedCopy copied(package);
-    if (!copied.slide())
-        return {};
-    const KDrawUtil4IO picture = pictureOf(copied, onlyShapes);
-    QImage image = picture.image(pixelsFor(picture.size()), onlyShapes ? Qt::transparent : Qt::white);
-    if (!onlyShapes) {
+    QImage image;
+    paintInTime(copied, onlyShapes, [&](const KDrawUtil4IO &picture) { image = picture.image(pixelsFor(picture.size()), onlyShapes ? Qt::transparent : Qt::white); });
+    if (!onlyShapes && !image.isNull()) {
         image.setDotsPerMeterX(2 * image.dotsPerMeterX());
         image.setDotsPerMeterY(2 * image.dotsPerMeterY());
     }
@@ -65,10 +73,9 @@ QImage renderClipboardSlidesPackage(const QByteArray &package, bool onlyShapes)
 QByteArray drawCopied(const QByteArray &package, bool onlyShapes, const QByteArray &format)
 {
     const UnpackedCopy copied(package);
-    if (!copied.slide())
-        return {};
-    const KDrawUtil4IO picture = pictureOf(copied, onlyShapes);
-    return picture.drawing(format, pixelsFor(picture.size()) / (onlyShapes ? 1 : 2));
+    QByteArray file;
+    paintInTime(copied, onlyShapes, [&](const KDrawUtil4IO &picture) { file = picture.drawing(format, pixelsFor(picture.size()) / (onlyShapes ? 1 : 2)); });
+    return file;
 }
 
 bool isSomethingCovered(const QByteArray &package)

@@ -4,6 +4,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
 #include "core/layer/document_rights.h"
+#include "core/layer/paint_turn.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
@@ -30,7 +31,8 @@ static HRESULT pictureOfSlide(IPresentation *presentation, const Asker &owner, i
     handedOn.erase(std::remove_if(handedOn.begin(), handedOn.end(), [&owner](const QString &file) { return !Gate::isAllowed(owner, Wish::HandOnFile, file); }), handedOn.end());
     const drawing::WrittenForOthers kept(handedOn);
     const KDrawUtil4IO drawing(slide);
-    *picture = drawing.image((drawing.size() * Part / TwipsPerInch * LinkedSlideDpi).toSize());
+    const QSize size = (drawing.size() * Part / TwipsPerInch * LinkedSlideDpi).toSize();
+    PaintTurn(PaintTurn::Endless, PaintTurn::TimeAtOnce).run([&] { *picture = drawing.image(size); }); // people wait for it
     picture->setDotsPerMeterX(qRound(LinkedSlideDpi / MetersPerInch));
     picture->setDotsPerMeterY(qRound(LinkedSlideDpi / MetersPerInch));
     return S_OK;
