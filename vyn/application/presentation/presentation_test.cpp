@@ -743,7 +743,7 @@ TEST(Presentations, StrangersDesignsBringLooksAndButtonsThatPeopleSee)
         int action;
         double opacity;
         bool isKept;
-    } buttons[] = { { "next", NextSlide, 1, true }, { "unseen", NextSlide, 0.01, false }, { "end", EndShow, 1, false }, { "show", CustomShow, 1, false } };
+    } buttons[] = { { "next", NextSlide, 1, true }, { "unseen", NextSlide, 0.01, false }, { "end", EndShow, 1, true }, { "show", CustomShow, 1, false } };
     for (const int panes : { 0, 6 }) { // together as large as the page
         TestProgram program;
         KVPresentation *source = program.addPresentation();
