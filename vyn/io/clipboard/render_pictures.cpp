@@ -48,9 +48,10 @@ void collectContents(drawing::AbstractShape *shape, std::vector<QRectF> *below, 
 
 }
 
-QImage renderClipboardSlidesPackage(const QByteArray &package, bool onlyShapes)
+QImage renderClipboardSlidesPackage(const QByteArray &package, const CopiedLinks &links, bool onlyShapes)
 {
-    const UnpackedCopy copied(package);
+    const drawing::WrittenForOthers kept(links.handedOn);
+    const UnpackedCopy copied(package, links);
     if (!copied.slide())
         return {};
     const KDrawUtil4IO picture = pictureOf(copied, onlyShapes);
@@ -62,9 +63,10 @@ QImage renderClipboardSlidesPackage(const QByteArray &package, bool onlyShapes)
     return image;
 }
 
-QByteArray drawCopied(const QByteArray &package, bool onlyShapes, const QByteArray &format)
+QByteArray drawCopied(const QByteArray &package, const CopiedLinks &links, bool onlyShapes, const QByteArray &format)
 {
-    const UnpackedCopy copied(package);
+    const drawing::WrittenForOthers kept(links.handedOn);
+    const UnpackedCopy copied(package, links);
     if (!copied.slide())
         return {};
     const KDrawUtil4IO picture = pictureOf(copied, onlyShapes);
