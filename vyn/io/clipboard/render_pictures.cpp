@@ -82,7 +82,7 @@ QByteArray drawCopied(const QByteArray &package, const CopiedLinks &links, bool 
 
 bool isSomethingCovered(const QByteArray &package)
 {
-    const UnpackedCopy copied(package, {});
+    const UnpackedCopy copied(package);
     std::vector<QRectF> contents;
     bool isCovered = false;
     for (drawing::AbstractShape *shape : copied.slide() ? collectSlideShapes(copied.slide(), [](auto) { return true; }) : std::vector<drawing::AbstractShape *>())
