@@ -345,11 +345,14 @@ private:
 void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
 {
     constexpr int UsualSizes = 20, Font = 4000; // to find it. So no text has more sizes than TxFonts keeps
+    constexpr int Field = 400; // a piece of every layout
     int64_t extra = std::accumulate(text.begin(), text.end(), int64_t(0), [](int64_t sum, QChar c) { return sum + TxWork::ofLetter(c); });
     const int known = std::max(m_sizes.size(), UsualSizes);
     m_sizes.insert(int(bag.value(Chp::FontSize)));
     if (m_sizes.size() > known)
         extra += Font;
+    if (bag.has(Chp::FieldType))
+        extra += Field;
     const bool isEnd = text == QChar(TxParagraphMark); // no paragraph can be without
     if (text.isEmpty() || (!Budget::take(extra) && !isEnd))
         return;

@@ -257,6 +257,7 @@ struct Package::Data {
 
     const ZipEntry *find(const QString &part) const { return parts.value(part.toLower()); }
     QByteArray read(const QString &part);
+    QByteArray asRead(const QString &part, const QByteArray &bytes) const;
     void findBombs();
     void readContentTypes();
     QString fromBase(const QString &link);
@@ -330,6 +331,14 @@ KnownParts &knownParts()
 
 }
 
+QByteArray Package::Data::asRead(const QString &part, const QByteArray &bytes) const
+{
+    const int mark = bytes.startsWith("\xEF\xBB\xBF") ? 3 : bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF") ? 2 : 0;
+    const bool isText = bytes.mid(mark, 1) == "<" || bytes.mid(mark, 2) == QByteArray("\0<", 2); // whatever its name
+    const QByteArray plain = isText || isMarkup(part) ? xml::plainDocument(bytes) : bytes;
+    return isStrict && isMarkup(part) ? withUsualNames(plain) : plain;
+}
+
 QByteArray Package::Data::read(const QString &part)
 {
     const ZipEntry *entry = find(part);
@@ -341,7 +350,7 @@ QByteArray Package::Data::read(const QString &part)
         if (const auto known = ahead.find(entry); known != ahead.end()) {
             const QByteArray bytes = *known;
             ahead.erase(known);
-            return isStrict && isMarkup(part) ? withUsualNames(bytes) : bytes;
+            return asRead(part, bytes);
         }
         // Pictures and films are read once, markup by another name perhaps for each of thousands of shapes.
         if (!counts) {
@@ -351,8 +360,7 @@ QByteArray Package::Data::read(const QString &part)
     }
     if (counts && budget.fetch_sub(entry->unpacked) < entry->unpacked)
         return {};
-    const QByteArray bytes = archive->read(*entry, mostOf(*entry));
-    return isStrict && isMarkup(part) ? withUsualNames(bytes) : bytes;
+    return asRead(part, archive->read(*entry, mostOf(*entry)));
 }
 
 void Package::Data::findBombs()

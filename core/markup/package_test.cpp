@@ -364,6 +364,20 @@ TEST(Package, changedBytesNeverHurt)
     }
 }
 
+TEST(Package, longPartsThatArePackedInPiecesAreWhole)
+{
+    constexpr int Piece = 1 << 20;
+    for (const int size : { 2 * Piece, 2 * Piece + 1, 3 * Piece, 5 * Piece - 1 }) {
+        QByteArray bytes(size, ' ');
+        uint32_t random = 1;
+        for (char &byte : bytes)
+            byte = char((random = random * 1664525 + 1013904223) >> 30);
+        const QByteArray packed = opc::deflated(bytes);
+        EXPECT_LT(packed.size(), size / 3) << size;
+        EXPECT_TRUE(opc::inflated(packed, 2 * size) == bytes) << size;
+    }
+}
+
 TEST(Package, partsThatUnpackToGigabytesAreRefused)
 {
     const QByteArray bomb = opc::deflated(QByteArray(100 << 20, ' '));

@@ -158,6 +158,34 @@ QString textOf(std::string_view piece, bool literal)
 
 }
 
+QByteArray plainDocument(const QByteArray &document)
+{
+    const QByteArray text = toUtf8(document);
+    const char *at = text.constData(), *done = at, *const end = at + text.size();
+    // Of a declaration, nothing holds any more once the letters are others.
+    const bool isSame = text.constData() == document.constData();
+    const char *const content = isSame && text.startsWith("<?xml") ? findText(at, end, "?>") : at;
+    if (isSame && (!content || (!findText(content, end, "<!") && !findText(content, end, "<?"))))
+        return document;
+    QByteArray plain;
+    bool isInside = false; // what a document type declares may be needed
+    while (at && (at = findByte(at, end, '<')) && at + 1 < end) {
+        const std::string_view rest(at, size_t(end - at));
+        const bool isText = rest.substr(0, 9) == "<![CDATA[", isRemark = rest.substr(0, 4) == "<!--", isOrder = at[1] == '?';
+        if (!isText && !isRemark && !isOrder && (at[1] != '!' || !isInside)) {
+            isInside = isInside || at[1] != '!';
+            ++at;
+            continue;
+        }
+        const char *const after = findText(at + (isText ? 9 : isRemark ? 4 : 2), end, isText ? "]]>" : isRemark ? "-->" : isOrder ? "?>" : ">");
+        plain.append(done, int(at - done));
+        if (isText && after)
+            plain += QByteArray(at + 9, int(after - at) - 12).replace('&', "&amp;").replace('<', "&lt;").replace('>', "&gt;");
+        done = at = after ? after : end; // broken: read as far as it is good
+    }
+    return plain.append(done, int(end - done));
+}
+
 template <class Take> static void forEachWord(std::string_view text, Take take)
 {
     for (size_t from = 0; from < text.size();) {

@@ -22,6 +22,9 @@ inline namespace literals {
 constexpr uint64_t operator""_x(const char *text, size_t size) { return nameCode({ text, size }); }
 }
 
+/// The same without remarks, orders to programs and texts that look like markup. So whoever searches the text of a document finds only elements.
+QByteArray plainDocument(const QByteArray &document);
+
 /// Namespaces that readers tell apart.
 enum class Ns : uint8_t {
     None,

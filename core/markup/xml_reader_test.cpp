@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QTextCodec>
 #include <QXmlStreamReader>
 
 using namespace xml::literals;
@@ -127,6 +128,17 @@ TEST(XmlReader, alternateContentGivesTheChoiceThatIsKnown)
     ASSERT_TRUE(child.next());
     EXPECT_EQ("h"_x, reader.name());
     EXPECT_TRUE(child.alternate().isNull());
+}
+
+// Shapes went with all behind them where a remark held the end of an element.
+TEST(XmlReader, plainDocumentsHoldNothingButElements)
+{
+    const QString odd = QStringLiteral("<?xml version='1.0' encoding='UTF-16'?><!DOCTYPE r><r><!-- </a> --><a>1<![CDATA[</a>&]]></a><?x </a> ?></r>");
+    const QByteArray plain = "<!DOCTYPE r><r><a>1&lt;/a&gt;&amp;</a></r>", usual = "<?xml version='1.0'?><r>\xC3\xA9</r>";
+    EXPECT_EQ(plain, xml::plainDocument(QTextCodec::codecForName("UTF-16")->fromUnicode(odd)));
+    EXPECT_EQ(plain, xml::plainDocument(QString(odd).replace("16", "8").toUtf8()));
+    EXPECT_EQ(usual.constData(), xml::plainDocument(usual).constData()) << "nothing is copied";
+    EXPECT_EQ("<r>good", xml::plainDocument("<r>good<!-- never ends"));
 }
 
 TEST(XmlReader, fragmentsStandAlone)

@@ -21,7 +21,9 @@
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
+#include <QSemaphore>
 #include <QTextCodec>
+#include <QThreadPool>
 #include <QtEndian>
 
 #include <zlib.h>
@@ -611,23 +613,59 @@ bool ZipArchive::unpack(const ZipEntry &entry, const std::function<bool(const QB
     return isGood && given == entry.unpacked;
 }
 
-QByteArray deflated(const QByteArray &bytes)
+/// From there on, as it follows what stands before.
+static QByteArray deflatedPiece(const QByteArray &bytes, int start, int size)
 {
     z_stream stream {};
     // To get its usual memory takes longer than to pack a small part.
-    constexpr int Small = 1 << 14;
-    const bool isSmall = bytes.size() <= Small;
+    constexpr int Small = 1 << 14, Window = 1 << MAX_WBITS, EndOfPiece = 16;
+    const bool isSmall = bytes.size() <= Small, isLast = start + size >= bytes.size();
     if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, isSmall ? -14 : -MAX_WBITS, isSmall ? 6 : 9, Z_DEFAULT_STRATEGY) != Z_OK)
         return {};
-    QByteArray out(int(deflateBound(&stream, uLong(bytes.size()))), Qt::Uninitialized);
-    stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(bytes.constData()));
-    stream.avail_in = uInt(bytes.size());
+    auto *const data = reinterpret_cast<Bytef *>(const_cast<char *>(bytes.constData()));
+    const int known = std::min(start, Window);
+    if (known)
+        deflateSetDictionary(&stream, data + start - known, uInt(known));
+    QByteArray out(int(deflateBound(&stream, uLong(size))) + EndOfPiece, Qt::Uninitialized);
+    stream.next_in = data + start;
+    stream.avail_in = uInt(size);
     stream.next_out = reinterpret_cast<Bytef *>(out.data());
     stream.avail_out = uInt(out.size());
-    deflate(&stream, Z_FINISH);
+    deflate(&stream, isLast ? Z_FINISH : Z_SYNC_FLUSH);
     out.truncate(int(stream.total_out));
     deflateEnd(&stream);
     return out;
+}
+
+QByteArray deflated(const QByteArray &bytes)
+{
+    constexpr int Piece = 1 << 20;
+    if (bytes.size() <= 2 * Piece)
+        return deflatedPiece(bytes, 0, bytes.size());
+    // Somebody waits while a whole Chinese font is packed, so all threads that have nothing to do help. Each computer makes the same pieces.
+    std::vector<QByteArray> pieces(size_t((bytes.size() - 1) / Piece + 1));
+    std::atomic<size_t> next { 0 };
+    const auto work = [&] {
+        for (size_t i = next++; i < pieces.size(); i = next++)
+            pieces[i] = deflatedPiece(bytes, int(i) * Piece, std::min(Piece, bytes.size() - int(i) * Piece));
+    };
+    const auto done = std::make_shared<QSemaphore>();
+    int helpers = 0;
+    const auto help = [&work, done] {
+        work();
+        done->release();
+    };
+    while (size_t(helpers) + 1 < pieces.size() && QThreadPool::globalInstance()->tryStart(help))
+        ++helpers;
+    work();
+    done->acquire(helpers);
+    QByteArray all;
+    for (const QByteArray &piece : pieces) {
+        if (piece.isEmpty())
+            return {};
+        all += piece;
+    }
+    return all;
 }
 
 QByteArray inflated(const QByteArray &deflated, int64_t limit)

@@ -195,12 +195,14 @@ static bool saysWhatIsDrawn(DataModel &model, const Element &drawn)
     return seen.isEmpty() || (isShown ? said == seen : std::any_of(model.shapes.begin(), model.shapes.end(), isShape));
 }
 
-/// The shape names the wrong point: once others lay them out, words would change places.
-static bool saysWhatAnotherPointSays(DataModel &model, const Element &drawn)
+/// A shape with the words of another point names the wrong one: once others lay them out, words would change places.
+static bool hasExchangedWords(DataModel &model, const Element &drawing)
 {
-    const std::vector<OutlineLine> lines = model.outline();
-    const auto isSame = [seen = lettersDrawnIn(drawn)](const OutlineLine &line) { return lettersOf(line.text) == seen; };
-    return !saysWhatIsDrawn(model, drawn) && std::any_of(lines.begin(), lines.end(), isSame);
+    QSet<QString> said;
+    for (const OutlineLine &line : model.outline())
+        said.insert(lettersOf(line.text));
+    const Element *tree = drawing.child("dsp:spTree");
+    return tree && std::any_of(tree->children.begin(), tree->children.end(), [&](const Element &drawn) { return said.contains(lettersDrawnIn(drawn)) && !saysWhatIsDrawn(model, drawn); });
 }
 
 static bool saysAllThatIsDrawn(DataModel &model, const Element &drawing)
@@ -283,12 +285,11 @@ void Diagram::load()
     m_ways = package->relationships(data);
     const opc::Relationship *drawing = ways.first("diagramDrawing");
     m_drawing = Element::parse(drawing ? package->read(drawing->target) : QByteArray());
-    m_hasLostWords = drawing && m_drawing.isNull(); // its beginning was seen
+    const bool isDamaged = drawing && m_drawing.isNull(); // its beginning was seen
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
         m_drawing = drawnWhenOpened(parts);
     m_hasOwnWords = saysAllThatIsDrawn(model, m_drawing);
-    if (const Element *tree = m_hasOwnWords ? nullptr : m_drawing.child("dsp:spTree"))
-        m_hasLostWords |= std::any_of(tree->children.begin(), tree->children.end(), [this](const Element &drawn) { return saysWhatAnotherPointSays(model, drawn); });
+    m_hasLostWords = isDamaged || (!m_hasOwnWords && hasExchangedWords(model, m_drawing));
     takeOverShapes();
     if (const Scene3D now = m_group->scene3D(); now != dml::diagramSpace(parts.style)) {
         style.removeChildren("dgm:scene3d");

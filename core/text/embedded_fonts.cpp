@@ -150,16 +150,55 @@ public:
             all += costOf(int(i), 0);
         return all <= Most;
     }
+    /// Without the programs of single letters. They move points at small sizes: where nobody here sees it, they might make a 9 of a 1. And they would
+    /// call others that are gone, and leave letters half done. Empty when they lie over other letters.
+    QByteArray withoutPrograms() const
+    {
+        constexpr int Rounds = 3; // letters may share bytes, and the last round finds nothing to do
+        QByteArray all = m_glyphs;
+        const Fields data(all);
+        qint64 work = Rounds * qint64(all.size());
+        for (bool isClean = false; !isClean;) {
+            isClean = true;
+            for (size_t glyph = 0; glyph < m_costs.size(); ++glyph) {
+                const qint64 place = placeOf(int(glyph)), outlines = data.big<qint16>(place);
+                if (placeOf(int(glyph) + 1) == place)
+                    continue;
+                qint64 program = place + Header + 2 * outlines;
+                quint16 how = More;
+                if (outlines < 0) {
+                    for (program = place + Header; how & More && program < all.size();) {
+                        how = data.big<quint16>(program);
+                        program += sizeOfPart(how);
+                    }
+                    if (!(how & Program))
+                        continue;
+                }
+                const qint64 begin = qMin<qint64>(program + 2, all.size()), end = qMin<qint64>(begin + data.big<quint16>(program), all.size());
+                work -= end - begin;
+                if (work < 0)
+                    return {};
+                if (std::any_of(all.constData() + begin, all.constData() + end, [](char step) { return step; })) {
+                    std::fill(all.data() + begin, all.data() + end, 0); // steps that move nothing
+                    isClean = false;
+                }
+            }
+        }
+        return all;
+    }
 
 private:
     static constexpr qint64 Endless = 1LL << 40;
+    static constexpr int Header = 10;
+    enum : quint16 { Words = 0x1, Scale = 0x8, More = 0x20, TwoScales = 0x40, Matrix = 0x80, Program = 0x100 };
+
+    static int sizeOfPart(quint16 how) { return 4 + (how & Words ? 4 : 2) + (how & Scale ? 2 : how & TwoScales ? 4 : how & Matrix ? 8 : 0); }
 
     qint64 placeOf(int glyph) const { return m_isLong ? Fields(m_places).big<quint32>(4 * glyph) : 2 * Fields(m_places).big<quint16>(2 * glyph); }
 
     qint64 costOf(int glyph, int depth)
     {
-        constexpr int Header = 10, Deepest = 16, MostOfLetter = 20000, CostOfPart = 20;
-        enum : quint16 { Words = 0x1, Scale = 0x8, More = 0x20, TwoScales = 0x40, Matrix = 0x80 };
+        constexpr int Deepest = 16, MostOfLetter = 20000, CostOfPart = 20;
         if (size_t(glyph) >= m_costs.size() || depth > Deepest)
             return depth > Deepest ? Endless : 0;
         qint64 &known = m_costs[size_t(glyph)];
@@ -173,7 +212,7 @@ private:
         for (qint64 at = place + Header; how & More && cost <= MostOfLetter;) {
             how = data.big<quint16>(at);
             cost += CostOfPart + costOf(data.big<quint16>(at + 2), depth + 1);
-            at += 4 + (how & Words ? 4 : 2) + (how & Scale ? 2 : how & TwoScales ? 4 : how & Matrix ? 8 : 0);
+            at += sizeOfPart(how);
         }
         return known = cost > MostOfLetter ? Endless : cost;
     }
@@ -607,7 +646,8 @@ QByteArray called(const QString &family, const QByteArray &font)
 {
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
-    if (!Outlines(face.get()).areReadable() || !writesSoon(face.get()) || isMadeByPrograms(font))
+    Outlines outlines(face.get());
+    if (!outlines.areReadable() || !writesSoon(face.get()) || isMadeByPrograms(font))
         return {};
     const auto put = [&renamed](hb_tag_t tag, const QByteArray &content) {
         const HbPtr<hb_blob_t> blob(hb_blob_create(content.constData(), unsigned(content.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
@@ -625,6 +665,10 @@ QByteArray called(const QString &family, const QByteArray &font)
             if (content.isEmpty())
                 return {};
             content = PlainOutlines(content).bytes();
+        } else if (tag == HB_TAG('g', 'l', 'y', 'f')) {
+            content = outlines.withoutPrograms();
+            if (content.isEmpty())
+                return {};
         } else if (tag == HB_TAG('m', 'a', 'x', 'p')) {
             constexpr int LongestProgram = 26;
             if (content.size() > LongestProgram + 1)
@@ -806,13 +850,12 @@ static int countForAllTexts()
     return all ? all->nfont : 0;
 }
 
-/// If it is one of its own: what the family lacks is drawn from another one.
-static QRawFont installedCut(const QString &family, bool bold, bool italic)
+/// family: as the toolkit knows it. What it lacks is drawn from another cut, which is none of its own.
+static QRawFont ownCut(const QString &family, bool bold, bool italic)
 {
-    const QString installed = TxFonts::installedFamily(family);
-    if (installed.isEmpty())
+    if (family.isEmpty())
         return {};
-    const QRawFont face = QRawFont::fromFont(TxFonts::font(installed, 400, bold, italic));
+    const QRawFont face = QRawFont::fromFont(TxFonts::font(family, 400, bold, italic));
     const Cut cut = cutIn(face.fontTable("OS/2"));
     return cut.bold == bold && cut.italic == italic ? face : QRawFont();
 }
@@ -835,7 +878,7 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     };
     const QString told = isFontFile(font) ? familyOf(font) : QString(), known = family.isEmpty() ? told : family;
     Cut cut = isFontFile(font) ? cutOf(font) : Cut();
-    cut.isAddition = !owner.isEmpty() && isFontFile(font) && !TxFonts::installedFamily(known).isEmpty() && !installedCut(known, cut.bold, cut.italic).isValid();
+    cut.isAddition = !owner.isEmpty() && isFontFile(font) && !TxFonts::installedFamily(known).isEmpty() && !ownCut(TxFonts::installedFamily(known), cut.bold, cut.italic).isValid();
     if (!family.isEmpty() && isTaken(family) && !cut.isAddition)
         return Known;
     if (!isFontFile(font))
@@ -1177,10 +1220,11 @@ QByteArray wrapped(const QByteArray &font, const QRawFont &face, const QString &
 
 }
 
-/// The installed cut, if its maker allows to hand it on. Reads nothing but its description.
+/// The installed cut or the one in use that it lacks, if its maker allows to hand it on. Reads nothing but its description.
 static QRawFont cutToKeep(const QString &family, bool bold, bool italic)
 {
-    const QRawFont face = installedCut(family, bold, italic);
+    const QRawFont installed = ownCut(TxFonts::installedFamily(family), bold, italic);
+    const QRawFont face = installed.isValid() ? installed : ownCut(familyFor(family, bold, italic), bold, italic);
     const QByteArray description = face.fontTable("OS/2");
     const int permissions = Fields(description).big<quint16>(Permissions) & AnyPermission;
     return permissions && !(permissions & Editable) ? QRawFont() : face;

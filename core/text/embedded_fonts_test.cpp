@@ -127,6 +127,28 @@ TEST(EmbeddedFonts, areHandedOnUnderTheNameThatOthersKnow)
     EXPECT_EQ("Qarlito", TxFonts::withoutVendor(TxEmbeddedFonts::inUse()->familyFor("Qarlito"))) << "chosen in a list";
 }
 
+TEST(EmbeddedFonts, moveNoPointsWhereNobodySeesIt)
+{
+    const QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    const auto programOf = [](const QRawFont &font, char letter) {
+        constexpr int Header = 10;
+        const QByteArray outlines = font.fontTable("glyf"), places = font.fontTable("loca");
+        const int glyph = int(font.glyphIndexesForString(QString(QLatin1Char(letter))).value(0)), place = int(qFromBigEndian<quint32>(places.constData() + 4 * glyph));
+        const int program = place + Header + 2 * qFromBigEndian<qint16>(outlines.constData() + place);
+        return outlines.mid(program + 2, qFromBigEndian<quint16>(outlines.constData() + program));
+    };
+    const QByteArray data = wrapped(font, "Qarlito", 0);
+    const QRawFont handed = fontIn(TxEmbeddedFonts::OfDocument({ data }).handedOn("Qarlito", data));
+    ASSERT_TRUE(handed.isValid());
+    for (const char letter : { '1', 'a' }) {
+        const QByteArray before = programOf(QRawFont(font, 10), letter);
+        EXPECT_NE(QByteArray(before.size(), 0), before);
+        EXPECT_EQ(QByteArray(before.size(), 0), programOf(handed, letter)) << letter;
+    }
+}
+
 TEST(EmbeddedFonts, areTheSameWithFewerLetters)
 {
     const QByteArray font = strangerFont();

@@ -108,11 +108,12 @@ static int wordsToLeft(const QString &line, int weight = 1)
     return more;
 }
 
-/// As most of them are. Of as many each way, those to the left count: in their texts, lines of foreign names are usual.
+/// As most of the last ones are. Of as many each way, those to the left count: in their texts, lines of foreign names are usual.
 static TxReading readingOfLines(AbstractTextStream *text, int first, int end)
 {
+    constexpr int Enough = 20; // a pasted book asks for each of its lines
     int toLeft = 0, toRight = 0;
-    for (int i = first; i < end; ++i) {
+    for (int i = end - 1; i >= first && toLeft + toRight < Enough; --i) {
         zbase::tv_stdptr<KTextParaBase> para;
         TxBeanGCPRange where;
         if (SUCCEEDED(text->GetCurTextPara(i, para.put(), &where)) && hasLetters(text->text(where.start, where.length)))

@@ -128,6 +128,14 @@ dml::ReadContext DeckReader::context(xml::Reader &reader, const QString &part)
     return { reader, m_package.get(), part, m_pictures.get(), m_fonts.get(), &m_host, &m_cache };
 }
 
+/// Everything stands once in a presentation or page. A list of masters, or a slide's content, that came a thousand times would all be read again.
+static bool isRepeated(QSet<quint64> &known, quint64 name)
+{
+    const bool isKnown = known.contains(name);
+    known.insert(name);
+    return isKnown;
+}
+
 void DeckReader::eachPart(xml::Reader &list, const QString &owner,
     const std::function<void(const QString &, unsigned)> &read, bool *repeated) const
 {
@@ -226,7 +234,10 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     }
     if (auto *fonts = dynamic_cast<KFontTable *>(m_fonts.get()); fonts && !brought.isEmpty())
         fonts->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(brought));
+    QSet<quint64> told;
     for (xml::Children child(reader); child.next();) {
+        if (isRepeated(told, reader.name()))
+            continue;
         switch (reader.name()) {
         case "sldMasterIdLst"_x: eachPart(reader, m_main, [&](const QString &part, unsigned id) { readDesign(part, id); }); break;
         case "notesMasterIdLst"_x:
@@ -690,7 +701,7 @@ static void clearShapes(ISlideBase *page)
 void DeckReader::readNotes(const QString &part, ISlide *slide)
 {
     INotesPage *notes = slide->getNotesPage();
-    if (part.isEmpty() || !notes)
+    if (part.isEmpty() || !notes || !guest().isNull()) // see copyNotesText
         return;
     // The page may have been made with placeholders, which the file brings itself.
     clearShapes(notes);
@@ -728,7 +739,10 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
         keepAttributes(c, "page", { "showMasterPhAnim", "userDrawn", "matchingName" });
         if (page->getCategory() == CategoryLayout)
             keepAttributes(c, "page", { "preserve" });
+        QSet<quint64> known;
         for (xml::Children child(reader); child.next();) {
+            if (isRepeated(known, reader.name()))
+                continue;
             switch (reader.name()) {
             case "cSld"_x: readSlideData(c, page); break;
             case "clrMap"_x: page->setSchemeColorMapping(new SchemeColorMapping(dml::readColorMapping(c.xml))); break;

@@ -84,7 +84,9 @@ static zbase::ByteSourcePtr handedOn(const TxEmbeddedFonts::OfDocument &brought,
     const QString wanted = name + QLatin1Char('\n') + TxFonts::installedFamily(name);
     if (const auto found = made.find(wanted); found != made.end())
         return found->second;
-    const QByteArray data = brought.handedOn(name, file->read());
+    const QByteArray old = file->read(), data = brought.handedOn(name, old);
+    if (data == old) // as each file that was saved here
+        return made[wanted] = file;
     const QString part = QStringLiteral("font.fntdata");
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
@@ -131,7 +133,6 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
 
     const QString list = QLatin1String(c.area) + QLatin1String("presentation/embeddedFontLst");
     std::map<QString, zbase::ByteSourcePtr> files; // by the ids in the list
-    std::map<QString, std::map<int, zbase::ByteSourcePtr>> additions; // cuts that installed fonts lack
     for (const zav::RawParts::Part &part : c.raw->parts()) {
         if (part.owner.startsWith(list + QLatin1Char('#')))
             files.emplace(part.owner.mid(list.size() + 1), part.bytes);
@@ -151,18 +152,13 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
                 }
                 const auto cut = std::find(std::begin(cutNames), std::end(cutNames), reader.localName());
                 const auto file = files.find(reader.relation("id"_x));
-                const int style = int(cut - cutNames);
                 // Of what the file brought, this machine has no more than the file.
-                const bool isRenewed = used.count(name) && TxEmbeddedFonts::familyFor(name, style & 1, style & 2).isEmpty();
+                const bool isRenewed = used.count(name) && TxEmbeddedFonts::familyFor(name).isEmpty();
                 if (cut == std::end(cutNames) || file == files.end() || isRenewed || !brought || name.isEmpty())
                     continue;
                 if (const zbase::ByteSourcePtr data = handedOn(*brought, name, file->second))
-                    cuts[style] = data;
+                    cuts[int(cut - cutNames)] = data;
                 files.erase(file); // any number of ways may lead to one
-            }
-            if (used.count(name) && TxEmbeddedFonts::familyFor(name).isEmpty()) {
-                additions[name] = cuts;
-                continue;
             }
             write(name, cuts, description ? &*description : nullptr);
             if (!cuts.empty())
@@ -171,7 +167,7 @@ void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
     }
     const bool onlyUsed = m_presentation->embedUsedCharactersOnly();
     for (const auto &[name, font] : used) {
-        std::map<int, zbase::ByteSourcePtr> cuts = additions[name];
+        std::map<int, zbase::ByteSourcePtr> cuts;
         for (int style = 0; style < int(std::size(cutNames)); ++style) {
             const QByteArray data = TxEmbeddedFonts::save(name, style & 1, style & 2, onlyUsed || fonts.isLender(font) ? fonts.GetSubSetStr(font) : QString());
             if (!data.isEmpty())

@@ -1,5 +1,6 @@
 #include "modules/pptxrw/page_import.h"
 
+#include "core/base/class_table.h"
 #include "core/base/com_object.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
@@ -31,6 +32,7 @@
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
@@ -63,6 +65,8 @@ PageImport::PageImport(KPresentation *target, std::unique_ptr<opc::Package> pack
     , m_reader(target, m_package.get())
     , m_contents(m_reader.contents())
 {
+    if (isFromStrangers(nullptr, target))
+        m_reader.setGuest(guidToText(newGuid())); // others don't say which presentation it was
     readSource();
 }
 
@@ -86,11 +90,14 @@ void PageImport::readSource()
                 continue;
             for (xml::Children source(reader); source.next();) {
                 m_keepsLook = reader.has("keepsLook"_x);
-                const bool isHere = reader.string("presentation"_x) == m_target->identity();
+                const QString identity = reader.string("presentation"_x);
+                const bool isHere = identity == m_target->identity();
                 for (xml::Children page(reader); page.next();)
                     m_idsThere.insert(reader.string("part"_x), int(reader.integer("id"_x)));
                 if (isHere)
                     m_sourceIds = m_idsThere;
+                else if (!identity.isEmpty() && !m_reader.guest().isNull())
+                    m_reader.setGuest(identity);
             }
         }
     }
@@ -143,6 +150,11 @@ ISlideBase *PageImport::pageOf(const QString &part)
 {
     ISlideBase *page = original(part);
     return page ? page : scratch().pages.value(part);
+}
+
+SlideMark PageImport::guestOf(const QString &slidePart) const
+{
+    return markOfGuest(m_reader.guest(), m_idsThere.value(slidePart) & int(SlideNumberMask));
 }
 
 QString PageImport::masterPartOf(const QString &layoutPart) const
@@ -299,7 +311,7 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
         if (own && !m_target->getSlideById(own))
             m_target->getSlideIdManager()->reuse(own);
         else if (m_sourceIds.isEmpty())
-            takeAwaitedNumber(m_target, static_cast<ISlide *>(scratch().pages.value(part)), ids.values());
+            takeAwaitedNumber(m_target, static_cast<ISlide *>(scratch().pages.value(part)), guestOf(part), ids.values());
         ids[part] = int(m_target->getSlideIdManager()->allocateId(CategorySlide));
         m_reader.setSlidePlace(part, ids[part] & int(SlideNumberMask), before + ids.size());
     }
@@ -336,6 +348,11 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
             numbers.insert(numberOf(source), numberOf(slide));
         } else if (const int source = m_sourceIds.value(part) & int(SlideNumberMask); source && source != numberOf(slide)) {
             numbers.insert(source, numberOf(slide));
+        }
+        if (!m_reader.guest().isNull()) {
+            setGuest(slide, guestOf(part));
+            copyNotesText(scratch().presentation->slides()->item(m_contents.slides.indexOf(part)), slide); // some aren't among the pages, as their links have other names
+            guestsArrived(slide);
         }
         const int there = m_idsThere.value(part) & int(SlideNumberMask);
         if (origin && slideOfNumber(origin, there))
@@ -463,14 +480,18 @@ HRESULT PageImport::shapesFrom(ISlideBase *page, VynShapeTree *tree, std::vector
             for (int i = 0; i < slide->getShapeTree()->childCount(); ++i)
                 all.push_back(slide->getShapeTree()->childAt(i));
             DeckWriter(scratch().presentation.get(), writer).writeShapes(slide, all);
-            return PageImport(m_target, opc::Package::fromBytes(buffer.data())).shapesFrom(page, tree, added);
+            PageImport changed(m_target, opc::Package::fromBytes(buffer.data()));
+            changed.m_reader.setGuest(m_reader.guest());
+            return changed.shapesFrom(page, tree, added);
         }
     }
     const int before = tree->childCount();
     const SlideLinks links(m_target);
     const HRESULT result = m_reader.readShapesOnto(part, tree);
-    if (m_sourceIds.isEmpty() && isFromStrangers(nullptr, m_target))
+    if (!m_reader.guest().isNull()) {
         links.adoptShows(scratch().presentation.get(), {});
+        guestsArrived(tree->getSlide(), before);
+    }
     explainCharts(tree, before, page);
     if (ISlideBase *source = m_sourceIds.isEmpty() || m_keepsLook ? scratch().pages.value(part) : nullptr) {
         const VynShapeTree *from = source->getShapeTree();

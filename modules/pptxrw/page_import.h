@@ -32,6 +32,7 @@ private:
 
     /// source: the page that they lay on, if it is known.
     HRESULT shapesFrom(ISlideBase *source, VynShapeTree *page, std::vector<drawing::AbstractShape *> *added);
+    SlideMark guestOf(const QString &slidePart) const;
     QString masterPartOf(const QString &layoutPart) const;
     IMaster *masterFor(const QString &masterPart);
     ISlideLayout *layoutFor(const QString &layoutPart);

@@ -24,6 +24,8 @@
 #include <QUrl>
 #include <QUrlQuery>
 
+#include <algorithm>
+
 namespace pptxrw {
 
 using namespace drawing;
@@ -93,7 +95,12 @@ QString SlideNumbers::placeWritten(const QString &place, bool isCopied) const
     const int number = place.section(QLatin1Char(','), 0, 0).toInt();
     if (number > 0 && !m_isInMemory)
         return address(m_byId.value(unsigned(number)));
-    return isCopied && !place.startsWith(QLatin1String("-1,-1,")) ? QString() : place; // else it counts slides
+    const int position = place.section(QLatin1Char(','), 1, 1).toInt();
+    if (position <= 0 || m_isInMemory || isCopied)
+        return isCopied && !place.startsWith(QLatin1String("-1,-1,")) ? QString() : place;
+    // It counts slides, and means what stands there now: not what people put there later.
+    const auto counted = std::find_if(m_byPart.begin(), m_byPart.end(), [position](const auto &slide) { return slide.second == position; });
+    return counted == m_byPart.end() ? QString() : address(counted.key());
 }
 
 int ReadHost::addBulletPicture(IKBlipAtom *picture)
@@ -325,7 +332,7 @@ void ReadHost::readActionDetails(dml::ReadContext &c, IKActionSettingImpl *setti
 int ReadHost::slideNumber(const QString &target)
 {
     const int own = m_slides.ofPart(target);
-    return own ? own : slideHere(m_presentation, markOfAddress(target));
+    return own ? own : slideHere(m_presentation, markOf(markOfAddress(target)));
 }
 
 /// a:hlinkClick, a:hlinkHover, a:hlinkMouseOver
@@ -338,7 +345,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     const QUrlQuery query(action.section(QLatin1Char('?'), 1));
     const QString target = way ? way->target : QString();
 
-    const QString awaited = placeHere(m_presentation, markOfAddress(target));
+    const QString awaited = placeHere(m_presentation, markOf(markOfAddress(target)));
 
     int kind = OpenLink;
     QString address = way && way->external && awaited.isEmpty() ? target : QString(), place;
@@ -359,7 +366,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         if (place.isEmpty() && query.queryItemValue(QStringLiteral("source")) == m_presentation->identity())
             place = query.queryItemValue(QStringLiteral("place"), QUrl::FullyDecoded);
         else if (place.isEmpty())
-            place = placeHere(m_presentation, { query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded) });
+            place = placeHere(m_presentation, markOf({ query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded) }));
         place = place.isEmpty() ? awaited : place; // of a shape in several forms
     } else if (verb == QLatin1String("customshow")) {
         kind = CustomShow;

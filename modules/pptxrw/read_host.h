@@ -1,5 +1,6 @@
 #pragma once
 #include "core/markup/slide_ways.h"
+#include "vyn/model/slides/slide_versions.h"
 
 #include <QStringList>
 
@@ -52,10 +53,14 @@ public:
     QHash<int, QString> showNames;
     /// That the page brings into another presentation.
     QStringList macrosAlong;
+    /// Of the stranger's presentation that pages come from: what its links say of slides counts there alone. Null for all other files.
+    QString guest;
     /// Some of its actions, controls, shows and macros have other names here than in the file.
     bool hasOtherNames = false;
 
 private:
+    /// Of a slide that didn't come along.
+    SlideMark markOf(const SlideMark &named) const { return guest.isNull() || named.mark.isEmpty() ? named : markOfGuest(guest, named.number); }
     void importMedia(dml::ReadContext &, drawing::AbstractShape *);
     void importActionList(dml::ReadContext &, IKActionSettingImpl *);
     void readActionDetails(dml::ReadContext &, IKActionSettingImpl *, IKHyperlink *);

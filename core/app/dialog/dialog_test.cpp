@@ -11,6 +11,7 @@
 #include <gtest/gtest.h>
 
 #include <QCheckBox>
+#include <QComboBox>
 #include <QCompleter>
 #include <QDialogButtonBox>
 #include <QElapsedTimer>
@@ -455,6 +456,40 @@ TEST(FileDialog, enterOpensAllFilesAfterAClickBesideThem)
     };
     prepareTestAnswers({ QVariant::fromValue(choose) });
     EXPECT_EQ(2, askForFiles(nullptr, "Files", { "All files (*)" }).size());
+    prepareTestAnswers({});
+}
+
+TEST(FileDialog, largeFoldersShowTheChosenKindInOrder)
+{
+    constexpr int Many = 10050;
+    QTemporaryDir folder;
+    for (int i = Many; i > 0; --i)
+        QFile(folder.filePath(QStringLiteral("%1.PPTX").arg(i, 5, 10, QLatin1Char('0')))).open(QIODevice::WriteOnly);
+    for (const char *name : { "notes.txt", "~$1.pptx" })
+        QFile(folder.filePath(name)).open(QIODevice::WriteOnly);
+    QDir(folder.path()).mkdir("older");
+    const KDialogScript look = [&](QDialog *dialog) {
+        const auto *view = dialog->findChild<QListView *>("listView");
+        const auto names = [&](int count) {
+            QElapsedTimer time;
+            QStringList names;
+            for (time.start(); names.value(1) != (count > 2 ? "00001.PPTX" : "notes.txt") && time.elapsed() < 20000;) {
+                QCoreApplication::processEvents();
+                names.clear();
+                for (int i = 0; i < view->model()->rowCount(view->rootIndex()); ++i)
+                    names.append(view->model()->index(i, 0, view->rootIndex()).data().toString());
+            }
+            EXPECT_EQ(count, names.size());
+            return names.mid(0, 3).join(' ').toStdString();
+        };
+        EXPECT_EQ("older 00001.PPTX 00002.PPTX", names(Many + 1));
+        QKeyEvent next(QEvent::KeyPress, Qt::Key_Down, {});
+        QCoreApplication::sendEvent(dialog->findChild<QComboBox *>("fileTypeCombo"), &next);
+        EXPECT_EQ("older notes.txt", names(2));
+        dialog->reject();
+    };
+    prepareTestAnswers({ QVariant::fromValue(look) });
+    askForFile(nullptr, "Files", { "Presentations (*.pptx)", "Texts (*.txt)" }, folder.path());
     prepareTestAnswers({});
 }
 

@@ -44,16 +44,72 @@
 
 namespace {
 
+/// "Pictures (*.png *.jpg)": what stands in brackets.
+QStringList patternsOf(const QString &filterEntry)
+{
+    return filterEntry.section(QLatin1Char('('), -1).section(QLatin1Char(')'), 0, 0).split(QLatin1Char(' '), Qt::SkipEmptyParts);
+}
+
 /// Leaves out the files that tell who has a document open: they stand beside it and look like one.
 class DocumentsOnly : public QSortFilterProxyModel {
 public:
     using QSortFilterProxyModel::QSortFilterProxyModel;
+    /// In place of the model's own: that one reads each pattern anew for each file, which took half a minute in large folders.
+    void showKinds(const QStringList &patterns)
+    {
+        QStringList names;
+        for (const QString &pattern : patterns)
+            names.append(QRegularExpression::wildcardToRegularExpression(pattern));
+        m_names = QRegularExpression(names.join(QLatin1Char('|')), QRegularExpression::CaseInsensitiveOption);
+        files()->setNameFilters({});
+        invalidateFilter();
+    }
     bool filterAcceptsRow(int row, const QModelIndex &parent) const override
     {
-        return !sourceModel()->index(row, 0, parent).data().toString().startsWith(QLatin1String("~$"));
+        if (m_isReading && row >= Many)
+            return false;
+        const QModelIndex file = sourceModel()->index(row, 0, parent);
+        const QString name = file.data().toString();
+        return !name.startsWith(QLatin1String("~$")) && (files()->isDir(file) || m_names.match(name).hasMatch());
     }
     /// Here sizes and dates are only words. The files themselves know their order, and that folders come first.
-    void sort(int column, Qt::SortOrder order) override { sourceModel()->sort(column, order); }
+    void sort(int column, Qt::SortOrder order) override
+    {
+        m_column = column;
+        m_order = order;
+        if (!m_isReading)
+            files()->sort(column, order);
+    }
+    void setSourceModel(QAbstractItemModel *source) override
+    {
+        QSortFilterProxyModel::setSourceModel(source);
+        // Large folders are sorted and shown in whole once they are read, not again with each second's files.
+        connect(files(), &QFileSystemModel::rowsInserted, this, [this](const QModelIndex &folder) {
+            constexpr int Unsorted = -1;
+            if (!m_isReading && !m_isRead && files()->rowCount(folder) > Many) {
+                m_isReading = true;
+                files()->sort(Unsorted);
+            }
+        });
+        connect(files(), &QFileSystemModel::rootPathChanged, this, [this] { m_isRead = false; });
+        connect(files(), &QFileSystemModel::directoryLoaded, this, [this](const QString &folder) {
+            if (folder != files()->rootPath())
+                return;
+            m_isRead = true;
+            if (std::exchange(m_isReading, false))
+                files()->sort(m_column, m_order);
+        });
+    }
+
+    static constexpr int Many = 10000; ///< files that are there at once
+
+private:
+    QFileSystemModel *files() const { return static_cast<QFileSystemModel *>(sourceModel()); }
+
+    int m_column = 0;
+    Qt::SortOrder m_order = Qt::AscendingOrder;
+    bool m_isReading = false, m_isRead = false; ///< a large folder, and the one that is shown
+    QRegularExpression m_names;
 };
 
 /// What the desktop's own dialogs offer beside the files: where people keep theirs, what they marked in the file manager,
@@ -121,9 +177,14 @@ public:
     FileDialog(QWidget *parent, const QString &title, const QString &begin, const QString &kinds = {})
         : QFileDialog(goStraightTo(standing(begin), parent), title, standing(begin), kinds)
     {
-        setProxyModel(new DocumentsOnly(this));
+        auto *files = new DocumentsOnly(this);
+        setProxyModel(files);
+        connect(this, &QFileDialog::filterSelected, files, [files](const QString &filterEntry) { files->showKinds(patternsOf(filterEntry)); });
         for (QAbstractItemView *view : fileViews())
             view->installEventFilter(this);
+        auto *list = findChild<QListView *>(QStringLiteral("listView"));
+        list->setLayoutMode(QListView::Batched); // it measures each name
+        list->setBatchSize(DocumentsOnly::Many);
         QList<QUrl> places = usualPlaces();
         for (const QUrl &kept : sidebarUrls()) { // what people dragged there
             if (!places.contains(kept) && QFileInfo(kept.toLocalFile()).isDir())
@@ -356,6 +417,7 @@ int runReadable(QFileDialog &dialog)
     dialog.resize(dialog.size().expandedTo({ px(900), px(480) }).boundedTo(room * MostOfScreen));
     addPreview(dialog);
     new NamesBelow(&dialog);
+    Q_EMIT dialog.filterSelected(dialog.selectedNameFilter()); // only people's choice says so by itself
     return runModal(&dialog);
 }
 
@@ -396,9 +458,8 @@ QStringList filterEntries(const QString &filter)
 
 QString withExtension(const QString &path, const QString &filterEntry, const QString &standard)
 {
-    const QString patterns = filterEntry.section(QLatin1Char('('), -1).section(QLatin1Char(')'), 0, 0);
     QStringList extensions;
-    for (const QString &pattern : patterns.split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
+    for (const QString &pattern : patternsOf(filterEntry)) {
         if (pattern.startsWith(QLatin1String("*.")) && pattern.size() > 2)
             extensions.append(pattern.mid(1));
     }

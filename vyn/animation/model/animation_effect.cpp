@@ -148,9 +148,17 @@ int KEzuEffect::id() const
     return int(time().number("id"));
 }
 
+/// Also some that call themselves entrances: people wouldn't expect that their words go.
+static bool hidesShape(const MarkupElement &behaviour)
+{
+    const MarkupElement *value = behaviour.name == "p:set" ? behaviour.find("p:strVal") : nullptr;
+    return (value && value->is("val", "hidden")) || std::any_of(behaviour.children.begin(), behaviour.children.end(), hidesShape);
+}
+
 int KEzuEffect::kind() const
 {
-    return indexOf(kKinds, time().value("presetClass")) + 1;
+    const int named = indexOf(kKinds, time().value("presetClass")) + 1;
+    return named == Entrance && std::any_of(behaviours().begin(), behaviours().end(), hidesShape) ? Exit : named;
 }
 
 int KEzuEffect::preset() const

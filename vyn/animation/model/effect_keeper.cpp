@@ -68,12 +68,6 @@ template <class Goes> bool removeEffects(KEzuSequence *sequence, Goes &&goes)
     return true;
 }
 
-/// Without a click, and not only to bring it in.
-bool changesTextUnasked(const KEzuEffect &effect)
-{
-    return effect.start() != KEzuEffect::OnClick && (effect.kind() != KEzuEffect::Entrance || effect.afterEffect() != KEzuEffect::Stays);
-}
-
 /// The numbers of sounds and videos, also in groups.
 void findMedia(const drawing::AbstractShape *shape, std::vector<const drawing::AbstractShape *> *found)
 {
@@ -210,16 +204,10 @@ public:
             timing.store();
     }
 
-    void designArrived(ISlideBase *page, bool isOfStrangers) override
+    void designArrived(ISlideBase *page) override
     {
-        if (!timingBytes(page))
-            return;
-        KEzuOperation timing = withoutEffectsShownBelow(page);
-        for (KEzuSequence &sequence : timing.sequences) {
-            if (isOfStrangers)
-                removeEffects(&sequence, changesTextUnasked);
-        }
-        timing.store();
+        if (timingBytes(page))
+            withoutEffectsShownBelow(page).store();
     }
 
     bool hasLockedPath(ISlideBase *slide, unsigned shape) override

@@ -15,6 +15,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
+#include "vyn/model/slides/slide_versions.h"
 
 #include <QRegularExpression>
 
@@ -99,6 +100,8 @@ void adoptDesigns(KPresentation *read, bool areOfStrangers)
         for (int i = 0; i < master->followLayoutCount(); ++i)
             adopt(master->followLayout(i));
     }
+    if (areOfStrangers)
+        forgetAwaited(read);
 }
 
 /// Scripts call a design after its whole file.

@@ -4,6 +4,7 @@
 #include "core/base/filter_medium.h"
 #include "core/base/memory.h"
 #include "core/base/module_loader.h"
+#include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
@@ -58,15 +59,19 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/font_replacement.h"
 #include "vyn/model/text/font_table.h"
 #include "vyn/model/text/notes_text_stream.h"
 #include "vyn/model/text/text_fonts.h"
 #include "vyn/model/text/used_fonts.h"
+#include "vyn/view/images/slide_links.h"
 
 #include <QDeadlineTimer>
 #include <QDir>
@@ -713,51 +718,126 @@ static void addShow(KVPresentation *presentation, int slide, const QString &word
     step.done = 1;
 }
 
-// Nobody rehearses what a stranger hid, nor sees that a name means something of one's own now.
-TEST(Presentations, StrangersDesignsAndSlidesDoNothingUnseenInPeoplesTalks)
+/// It takes the first shape's words away after a while, and calls that an entrance.
+static void addLateEffect(ISlideBase *page)
 {
-    TestProgram program;
-    KVPresentation *source = program.addPresentation();
-    addSlide(source, 2, oldapi::vyLayoutTitle);
-    addShow(source, 1, QStringLiteral("More of us"));
-    {
-        KTransToolGuard step(&source->undo(), u"Buttons");
-        ISlide *slide = source->coreDocument()->slides()->item(0);
-        addButton(masterOf(slide), EndShow, "", false)->setNameValue(QStringLiteral("unseen"));
-        addButton(masterOf(slide), CustomShow, "-1,-1,Backup", true)->setNameValue(QStringLiteral("logo"));
-        addButton(slide, CustomShow, "-1,-1,Backup", true);
-        while (slide->getShapeTree()->childCount() > 1)
-            slide->getShapeTree()->removeChild(slide->getShapeTree()->childAt(0));
-        step.done = 1;
-    }
-    const QString path = program.file("sent.potx"); // among temporary files
-    ASSERT_EQ(saveAs(source, path), S_OK);
-    ISlide *slide = source->coreDocument()->slides()->item(0);
-    const auto check = [](KVPresentation *talk, const char *way) {
-        for (IMaster *master : mastersOf(talk->coreDocument())) {
-            for (drawing::AbstractShape *shape : collectSlideShapes(master, [](drawing::AbstractShape *each) { return !each->isPlaceholder(); }))
-                EXPECT_EQ(shape->nameValue() == QLatin1String("logo") ? CustomShow : NoAction, actionOf(shape)) << way << qPrintable(shape->nameValue());
-        }
+    const auto set = [](const char *value, const char *delay) {
+        return QByteArray("<p:set><p:cBhvr><p:cTn dur=\"1\" fill=\"hold\"><p:stCondLst><p:cond delay=\"") + delay + "\"/></p:stCondLst></p:cTn><p:tgtEl><p:spTgt spid=\"SHAPE\"/></p:tgtEl>"
+            "<p:attrNameLst><p:attrName>style.visibility</p:attrName></p:attrNameLst></p:cBhvr><p:to><p:strVal val=\"" + value + "\"/></p:to></p:set>";
     };
-    for (const auto &way : kWaysIntoDecks) {
-        KVPresentation *talk = program.addPresentation();
-        addShow(talk, 0, QStringLiteral("Salaries"));
-        bring(way, slide, talk);
-        check(talk, way.what);
-        zbase::tv_stdptr<IKHyperlinkMgr> links;
-        talk->coreDocument()->hyperlinkManager(links.put());
-        EXPECT_GT(links->GetCount(), 0) << way.what;
-        for (int i = 0; i < links->GetCount(); ++i) {
-            zbase::tv_stdptr<IKHyperlink> link;
-            links->GetItem(i, link.put());
-            EXPECT_NE("-1,-1,Backup", toQString(link->GetSubAddress()).toStdString()) << way.what;
+    QByteArray timing = set("visible", "0") + set("hidden", "6000");
+    for (const char *time : { "presetID=\"1\" presetClass=\"entr\" nodeType=\"afterEffect\"", "id=\"4\"", "id=\"3\"" })
+        timing = QByteArray("<p:par><p:cTn ") + time + " fill=\"hold\"><p:stCondLst><p:cond delay=\"0\"/></p:stCondLst><p:childTnLst>" + timing + "</p:childTnLst></p:cTn></p:par>";
+    timing = "<p:timing xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:tnLst><p:par><p:cTn id=\"1\" dur=\"indefinite\" nodeType=\"tmRoot\"><p:childTnLst>"
+             "<p:seq concurrent=\"1\"><p:cTn id=\"2\" dur=\"indefinite\" nodeType=\"mainSeq\"><p:childTnLst>" + timing + "</p:childTnLst></p:cTn></p:seq></p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>";
+    zav::RawParts parts = page->getRecord()->rawParts();
+    parts.append({ QStringLiteral("timing"), QStringLiteral("timing"), {}, zbase::byteSource(timing.replace("SHAPE", QByteArray::number(page->getShapeTree()->childAt(0)->id()))) });
+    page->getRecord()->setRawParts(parts);
+}
+
+// Nobody rehearses what a stranger hid, nor sees that a name means something of one's own now.
+TEST(Presentations, StrangersDesignsBringLooksAndButtonsThatPeopleSee)
+{
+    const struct {
+        const char *name;
+        int action;
+        double opacity;
+        bool isKept;
+    } buttons[] = { { "next", NextSlide, 1, true }, { "unseen", NextSlide, 0.01, false }, { "end", EndShow, 1, false }, { "show", CustomShow, 1, false } };
+    for (const int panes : { 0, 6 }) { // together as large as the page
+        TestProgram program;
+        KVPresentation *source = program.addPresentation();
+        addSlide(source, 2, oldapi::vyLayoutTitle);
+        addShow(source, 1, QStringLiteral("More of us"));
+        IMaster *master = source->coreDocument()->designs()->masterItem(0);
+        {
+            KTransToolGuard step(&source->undo(), u"Buttons");
+            for (const auto &button : buttons) {
+                VynIndividualShape *shape = addButton(master, button.action, button.action == CustomShow ? "-1,-1,Backup" : "", true);
+                shape->setFill(drawing::Fill(drawing::Color::fromQColor(QColor::fromRgbF(1, 0, 0, button.opacity))));
+                shape->setNameValue(QString::fromLatin1(button.name));
+            }
+            for (int i = 0; i < panes; ++i)
+                addButton(master, LastSlide, "", true)->setExtents(slideSize(source->coreDocument()) * EmuPerTwip / 3);
+            addLateEffect(master);
+            step.done = 1;
+        }
+        const QString path = program.file("sent.potx"); // among temporary files
+        ASSERT_EQ(saveAs(source, path), S_OK);
+        const auto check = [&](KVPresentation *talk, const char *way) {
+            int found = 0;
+            for (IMaster *each : mastersOf(talk->coreDocument())) {
+                EXPECT_FALSE(each->getRecord()->rawParts().find(QStringLiteral("timing"), QStringLiteral("timing"))) << way;
+                for (drawing::AbstractShape *shape : collectSlideShapes(each, [](drawing::AbstractShape *other) { return !other->isPlaceholder(); })) {
+                    const auto *button = std::find_if(std::begin(buttons), std::end(buttons), [&](const auto &other) { return shape->nameValue() == QLatin1String(other.name); });
+                    const bool isKept = !panes && button != std::end(buttons) && button->isKept;
+                    EXPECT_EQ(isKept ? button->action : NoAction, actionOf(shape)) << way << qPrintable(shape->nameValue());
+                    ++found;
+                }
+            }
+            EXPECT_GT(found, 0) << way;
+        };
+        for (const auto &way : kWaysIntoDecks) {
+            KVPresentation *talk = program.addPresentation();
+            if (way.what == QLatin1String("shape"))
+                continue;
+            bring(way, source->coreDocument()->slides()->item(0), talk);
+            check(talk, way.what);
+        }
+        VynOpenArgs args;
+        args.untitled = true;
+        KVPresentation *made = program.open(path, args);
+        ASSERT_TRUE(made);
+        check(made, "template");
+    }
+}
+
+// People's own slide or show may be called as a stranger guesses.
+TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
+{
+    for (const bool isShow : { false, true }) {
+        TestProgram program;
+        KVPresentation *source = program.addPresentation();
+        addSlide(source, 2, oldapi::vyLayoutTitle);
+        addShow(source, 1, QStringLiteral("Salaries"));
+        ISlide *first = source->coreDocument()->slides()->item(0), *second = source->coreDocument()->slides()->item(1);
+        {
+            KTransToolGuard step(&source->undo(), u"Button");
+            addButton(first, isShow ? CustomShow : OpenLink, isShow ? "-1,-1,Backup" : qPrintable(QString::number(numberOf(second)) + ",2,Salaries"), true);
+            while (first->getShapeTree()->childCount() > 1)
+                first->getShapeTree()->removeChild(first->getShapeTree()->childAt(0));
+            notesText(first, true)->InsertText(0, 0, u"Slowly", 6, nullptr, 0);
+            LayoutCreator::CreateShape(first->getNotesPage())->setNameValue(QStringLiteral("price"));
+            step.done = 1;
+        }
+        ASSERT_EQ(saveAs(source, program.file("sent.pptx")), S_OK); // among temporary files
+        for (const auto &way : kWaysIntoDecks) {
+            const bool isSlide = QString::fromLatin1(way.what).startsWith(QLatin1String("slide"));
+            if (!isSlide && way.what != QLatin1String("shape"))
+                continue;
+            KVPresentation *talk = program.addPresentation();
+            KPresentation *document = talk->coreDocument();
+            addShow(talk, 0, QStringLiteral("Salaries"));
+            bring(way, first, talk);
+            const auto target = [&] { // of the last link
+                zbase::tv_stdptr<IKHyperlinkMgr> links;
+                zbase::tv_stdptr<IKHyperlink> link;
+                document->hyperlinkManager(links.put());
+                const bool leads = SUCCEEDED(links->GetItem(links->GetCount() - 1, link.put())) && toQString(link->GetAddress()).isEmpty();
+                return leads ? slideOfLink(document, 0, toQString(link->GetSubAddress())) : -2;
+            };
+            EXPECT_EQ(-1, target()) << way.what << isShow;
+            if (!isSlide)
+                continue;
+            INotesPage *notes = document->slides()->item(1)->getNotesPage();
+            EXPECT_EQ("Slowly\r", notesText(document->slides()->item(1))->text().toStdString()) << way.what;
+            EXPECT_TRUE(collectSlideShapes(notes, [](drawing::AbstractShape *shape) { return !shape->isPlaceholder(); }).empty()) << way.what;
+            bring(way, second, talk);
+            EXPECT_EQ(isShow ? -1 : 1, target()) << way.what << ": it came from there, too";
+            bring(way, first, talk);
+            EXPECT_EQ(2, target()) << way.what << ": so does another copy's";
         }
     }
-    VynOpenArgs args;
-    args.untitled = true;
-    KVPresentation *made = program.open(path, args);
-    ASSERT_TRUE(made);
-    check(made, "template");
 }
 
 TEST(Presentations, NotesAreWrittenInTheLettersThatArePrinted)

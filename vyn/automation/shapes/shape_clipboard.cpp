@@ -267,11 +267,9 @@ public:
         const KImportHtml page = wholePageIn(data);
         const int before = m_added.size();
         // What stands between texts has its place there, also after Reset.
-        const bool isAlone = m_wish.isBesideWords || (page.pieces().size() == 1 && !(page.pieces().front().table && !page.pieces().front().table->caption.empty()));
+        const bool isAlone = page.pieces().size() == 1 && !(page.pieces().front().table && !page.pieces().front().table->caption.empty());
         std::vector<std::pair<const HtmlPiece *, AbstractShape *>> tables;
         for (const HtmlPiece &piece : page.pieces()) {
-            if (m_wish.isBesideWords && piece.kind != HtmlPiece::Picture)
-                continue;
             if (piece.table && !piece.table->caption.empty())
                 pasteParagraphs(piece.table->caption, look);
             if (piece.kind == HtmlPiece::Picture)
@@ -281,9 +279,7 @@ public:
             else if (SUCCEEDED(pasteTable(seenCells(piece, look), isAlone)))
                 tables.emplace_back(&piece, m_added.last());
         }
-        if (m_wish.isBesideWords)
-            arrangeBesideWords(before);
-        else if (m_added.size() > before + 1)
+        if (m_added.size() > before + 1)
             arrangeHtmlShapes(before);
         for (const auto &[piece, table] : tables) {
             placeOverCells(*piece, table, [&](const HtmlPiece &inner) {
@@ -311,9 +307,6 @@ private:
         // What lies on the web, or among temporary files, comes when somebody agrees to it.
         if (!bytes && file.isEmpty())
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
-        constexpr double SmallestBesideWords = 48; // points; smaller ones belong to their line, as smileys do
-        if (m_wish.isBesideWords && std::min(size.width(), size.height()) < SmallestBesideWords)
-            return;
         IKPictureStore *const store = pictures->pictureStore();
         drawing::LinkFolder &places = drawing::linkFolderOf(store);
         const auto waiting = [&] { return file.isEmpty() ? address : places.nameFor(file, places, guessedLink(file)); };
@@ -437,19 +430,6 @@ private:
         for (int i = first; i < m_added.size(); ++i) {
             m_added[i]->setOffset({ left, top });
             top += m_added[i]->extents().height();
-        }
-    }
-    /// Below each other at the right edge, where they hide the fewest words.
-    void arrangeBesideWords(int first)
-    {
-        constexpr double WidthPart = 1 / 3.;
-        const QSizeF page = pageSizeOf(m_tree) * EmuPerPoint, room(page.width() * WidthPart, page.height() / std::max(1, m_added.size() - first));
-        for (int i = first; i < m_added.size(); ++i) {
-            if (m_added[i]->isPlaceholder())
-                continue;
-            const QSizeF size = m_added[i]->extents();
-            m_added[i]->setExtents(size * std::min({ 1.0, room.width() / size.width(), room.height() / size.height() }));
-            m_added[i]->setOffset({ page.width() - m_added[i]->extents().width(), room.height() * (i - first + 0.5) - m_added[i]->extents().height() / 2 });
         }
     }
     KTextStreamBase *addBox(AbstractShape **shape)

@@ -48,8 +48,6 @@ struct PasteWish {
     /// Somebody sits there: afterwards they hear which file can't be shown, and that pictures could be smaller.
     bool tellsUser = false;
     ObjectWish object {};
-    /// Of a web page whose words go into a text, only the pictures between them.
-    bool isBesideWords = false;
 };
 /// What pasteOntoPage answers for a picture that nobody can read.
 constexpr HRESULT PictureUnreadable = E_UNEXPECTED;

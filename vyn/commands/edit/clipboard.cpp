@@ -411,25 +411,6 @@ HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mo
     return S_OK;
 }
 
-/// Once the words of a web page are in a text, what stood between them lies on the slide.
-HRESULT addPicturesBeside(HRESULT hr, const QMimeData *data, PasteMode mode)
-{
-    const auto shown = selection::page();
-    const bool mayHavePictures = hr == S_OK && shown && canPaste({ { PasteFormatKind::Image, {} } }, selection::activePaneKind())
-        && choosePasteFormat(data, SlideView, mode).format == PasteFormatKind::Html && htmlIn(data).contains(QLatin1String("<img"), Qt::CaseInsensitive);
-    if (!mayHavePictures)
-        return hr;
-    PasteWish wish;
-    wish.mode = mode;
-    wish.fillsPlaceholder = wish.isBesideWords = true;
-    ShapeList added;
-    if (SUCCEEDED(pasteOntoPage(data, shown->getShapeTree(), wish, &added)))
-        offsetInsertedShapes(shown->getShapeTree(), added);
-    if (added.size() == 1)
-        makeRoomFor(added.first());
-    return hr;
-}
-
 /// Like what is typed, it begins in the first cell of a table that is selected as a whole.
 HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMimeData *data, PasteMode mode)
 {
@@ -502,10 +483,10 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         return pasteIntoSelectedCells(whole, data, wish.mode);
     if (isText(format) && !fillsPlaceholder(data, wish)) {
         if (drawing::TextFrameControl *edited = writtenText())
-            return selection::change(pasteStep, [&] { return addPicturesBeside(pasteIntoEdited(edited, data, wish.mode), data, wish.mode); });
+            return selection::change(pasteStep, [&] { return pasteIntoEdited(edited, data, wish.mode); });
         AbstractShape *shape = listsPages() ? nullptr : selection::singleShape();
         if (shape && takesText(shape) && !isFakeTextFrameSp(shape) && shape->textFrame())
-            return selection::change(pasteStep, [&] { return addPicturesBeside(pasteIntoShape(shape, data, wish.mode), data, wish.mode); });
+            return selection::change(pasteStep, [&] { return pasteIntoShape(shape, data, wish.mode); });
     }
     switch (format) {
     case PasteFormatKind::None: return E_FAIL;

@@ -59,7 +59,6 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/controls/outline_document_control.h"
 
-#include <QBuffer>
 #include <QClipboard>
 #include <QDrag>
 #include <QDropEvent>
@@ -568,30 +567,6 @@ TEST_F(ClipboardCommandsTest, anEmptyLastLineGoesOnlyWithTheWholeText)
         EXPECT_EQ(isAll ? "new\r" : "new\r\r", textOf(page()->childAt(0)).toStdString());
         const TxBeanGCPRange all { 0, text->GetLength() - 1 };
         text->DeleteText(&all, 1, 1, 0);
-    }
-}
-
-// An article came without its pictures wherever people had a caret.
-TEST_F(ClipboardCommandsTest, picturesBetweenPastedWordsLieBesideTheText)
-{
-    QImage dot(1, 1, QImage::Format_RGB32);
-    QBuffer png;
-    dot.fill(Qt::red);
-    ASSERT_TRUE(dot.save(&png, "PNG"));
-    const QByteArray source = " src=\"data:image/png;base64," + png.data().toBase64() + "\">";
-    put("text/html", "<p>one <img width=20 height=20" + source + "</p><img width=300 height=200" + source + "<p>two</p>", "one\ntwo");
-    auto *box = page()->childAt(0);
-    box->textFrame()->ensureTextStream();
-    const int before = page()->childCount();
-    for (const ULONG command : { ULONG(PasteTextOnly), ULONG(Paste) }) {
-        box->textFrame()->textVisual()->enterTextEditState();
-        run(command);
-        EXPECT_EQ("one\rtwo\r", textOf(box).toStdString());
-        ASSERT_EQ(before + (command == Paste), page()->childCount()) << "a smiley belongs to its line";
-        EXPECT_EQ(command == Paste, last()->isPicture());
-        EXPECT_TRUE(selection::editedText()) << "people go on writing";
-        second->undo().Undo(0, 1);
-        EXPECT_EQ(before, page()->childCount());
     }
 }
 

@@ -293,7 +293,10 @@ void WholeLinks::apply(IPresentation *receiver) const
     for (int i = m_hyperlinks; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
-        const QString address = toQString(link->GetAddress()), now = movedLink(address, m_source.folder, {}, m_known), here = meaningOfClick(address, places);
+        const QString address = toQString(link->GetAddress());
+        if (address.isEmpty()) // it leads to a slide
+            continue;
+        const QString now = movedLink(address, m_source.folder, {}, m_known), here = meaningOfClick(address, places);
         const bool isKnownOwn = knowsGuests && leadsOut(address) && !m_known.hasMoved(nameOfClick(markOfBox(address)));
         const bool isOfGuest = (isOfStrangers && !isKnownOwn) || m_known.hasMoved(nameOfClick(address));
         if (isOfGuest && !m_source.isSame && !now.isEmpty() && !isFileLink(now) && !own.contains(nameOfClick(address))) // it stays what it is, but see PageLinks

@@ -1378,6 +1378,58 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
     return found;
 }
 
+/// Its fill, picture, line, words or members.
+static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, const QSizeF &page)
+{
+    constexpr int Least = 24, Parts = 4; // of 255; in a row
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    const auto &members = shape->children();
+    if (shape->isHidden())
+        return false;
+    if (!single) {
+        return std::any_of(members.begin(), members.end(), [&](const AbstractModel *member) {
+            const auto *inner = dynamic_cast<const drawing::AbstractShape *>(member);
+            return inner && isSeen(inner, below, page);
+        });
+    }
+    const QColor ground = below->groundOf(shape, within({ {}, page }, coveredBy(*shape))).now;
+    const auto differs = [](const QColor &color, const QColor &behind) {
+        const QColor shown = behind.isValid() && color.isValid() ? over(color, behind) : behind;
+        return std::max({ std::abs(shown.red() - behind.red()), std::abs(shown.green() - behind.green()), std::abs(shown.blue() - behind.blue()) }) >= Least;
+    };
+    const drawing::OutlineFetcher line = single->outlineFetcher();
+    if (line.isVisible() && differs(meanColor(line.fill()), ground))
+        return true;
+    for (int i = 0; i < Parts * Parts; ++i) {
+        if (differs(colorAt(shape, { double(i % Parts) / Parts, double(i / Parts) / Parts, 1. / Parts, 1. / Parts }), ground))
+            return true;
+    }
+    const drawing::AbstractTextFrame *frame = shape->AbstractShape::textFrame();
+    auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+    const QColor fill = colorAt(shape, { 0, 0, 1, 1 });
+    TxBeanGCPRange run;
+    for (int at = 0; text && at < text->GetLength(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+            break;
+        if (differs(txInkOf(font.get(), font->theme(), shape->colorScheme()).color, fill.isValid() && ground.isValid() ? over(fill, ground) : ground) && unseenIn(text, run).empty())
+            return true;
+    }
+    return false;
+}
+
+std::set<const drawing::AbstractShape *> seenAmong(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes)
+{
+    constexpr size_t Most = 100; // each is looked for among all others
+    std::set<const drawing::AbstractShape *> seen;
+    if (shapes.empty() || shapes.size() > Most)
+        return seen;
+    ShapesBelow below(page);
+    std::copy_if(shapes.begin(), shapes.end(), std::inserter(seen, seen.end()),
+        [&, size = slideSize(page->getPresentation()) * EmuPerTwip](const drawing::AbstractShape *shape) { return isSeen(shape, &below, size); });
+    return seen;
+}
+
 /// The mark of lent ink stays, so that it is looked at again when something else comes below these words.
 static void keepLentSeen(KTextStreamBase *text, const TxBeanGCPRange &run, const drawing::Color &ink, const Ground &ground, const drawing::SchemeColorInterpreter &colors)
 {

@@ -8,6 +8,7 @@
 #include <QImage>
 #include <QRectF>
 
+#include <set>
 #include <vector>
 
 struct IMaster;
@@ -57,6 +58,9 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
 /// In order; blanks and ends of lines among them are seen by what they part. Words in the colours of what they lie on stay: nobody can tell
 /// that for sure, and some that people see would be lost.
 std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange &range);
+
+/// Those of these shapes of the page that people can tell from what lies below them; none of hundreds.
+std::set<const drawing::AbstractShape *> seenAmong(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes);
 
 /// What something lies on, in its old and its new colours.
 struct Ground {

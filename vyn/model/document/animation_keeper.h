@@ -37,8 +37,8 @@ public:
     /// Slides came, went or moved. before: the ids of all, in their former order. moved: those that were taken elsewhere.
     virtual void slidesChanged(const VynDocumentLayer *document, const std::vector<int> &before, const std::set<int> &moved) = 0;
     /// A layout or master came from another presentation. Its ornaments lie still from then on: what they hide or bring after a while
-    /// nobody sees before the audience does. Placeholders go on moving, but what people write there doesn't vanish by itself as a stranger wishes.
-    virtual void designArrived(ISlideBase *page, bool isOfStrangers) = 0;
+    /// nobody sees before the audience does. Placeholders go on moving.
+    virtual void designArrived(ISlideBase *page) = 0;
 
 protected:
     ~AnimationKeeper() = default;

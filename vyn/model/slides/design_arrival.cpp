@@ -1,25 +1,36 @@
 #include "vyn/model/slides/design_arrival.h"
 
 #include "core/base/files_beside.h"
+#include "core/base/link_address.h"
+#include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
-#include "core/drawing/shape_place.h"
 #include "core/runtime/dirs.h"
+#include "core/store/atom.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/slide_base.h"
-#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 
-#include <QBuffer>
-#include <QImageReader>
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <set>
+#include <vector>
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -41,63 +52,148 @@ bool isFromStrangers(IPresentation *source, IPresentation *target)
     return (from && (from->isOfStrangers() || isPlaceOfStrangers(from->path()))) || (to && to->isTakingInStrangers());
 }
 
-/// Its picture may be clear.
-static bool isFilm(const AbstractShape *shape) { return shape->media() && shape->media()->mediaKind() == MediaVideo; }
-
-/// Whether a moving picture has frames that come when nobody at home looks at it any more. Unpacks none of them: they may be thousands.
-static bool hidesFrames(const zpt::VariantImage &moving)
+/// What people see in the window goes on being there.
+static void makeStill(const std::vector<AbstractShape *> &shapes, IKPictureStore *store)
 {
-    constexpr int Least = 20, Usual = 100, Longest = 10000; // milliseconds, as shows take them
-    constexpr int Length = 8; // of what says how long a frame is seen
-    static const QByteArray begin("\x21\xF9\x04", 3);
-    const QByteArray bytes = moving.rawData();
-    QBuffer buffer;
-    buffer.setData(bytes);
-    int untimed = moving.format() == "gif" ? QImageReader(&buffer, "gif").imageCount() : Longest, time = 0;
-    for (int at = bytes.indexOf(begin); at >= 0 && at + Length <= bytes.size() && time <= Longest; at = bytes.indexOf(begin, at + 1)) {
-        const int delay = 10 * (quint8(bytes[at + 4]) | quint8(bytes[at + 5]) << 8);
-        time += delay < Least ? Usual : delay;
-        --untimed;
+    std::map<IKBlipAtom *, tv_stdptr<IKBlipAtom>> firsts; // one picture may stand there a thousand times
+    for (AbstractShape *shape : shapes) {
+        drawing::Fill picture = drawing::pictureOf(shape);
+        drawing::Blip blip = picture.blip();
+        const auto [first, isNew] = firsts.try_emplace(blip.blipAtom());
+        if (isNew)
+            store->createFromImage(BlipPng, drawing::movingPicture(shape).toImage(), first->second.put());
+        if (!first->second)
+            continue;
+        blip.setBlipAtom(first->second.get());
+        picture.setBlip(blip);
+        drawing::setPictureOf(shape, picture);
     }
-    return time + qMax(0, qMin(untimed, Longest)) * Usual > Longest;
 }
 
-/// People write under the first frame, and the audience would see the others.
-static void makeStill(AbstractShape *shape, IKPictureStore *store)
+using Visit = std::function<void(IKActionSettingImpl *action, int way)>;
+
+static void visitBoth(IKActionSettingsImpl *actions, const Visit &visit)
 {
-    const zpt::VariantImage moving = drawing::movingPicture(shape);
-    tv_stdptr<IKBlipAtom> first;
-    if (moving.isNull() || !hidesFrames(moving) || FAILED(store->createFromImage(BlipPng, moving.toImage(), first.put())))
-        return;
-    drawing::Fill picture = drawing::pictureOf(shape);
-    drawing::Blip blip = picture.blip();
-    blip.setBlipAtom(first.get());
-    picture.setBlip(blip);
-    drawing::setPictureOf(shape, picture);
+    for (const int way : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
+        tv_stdptr<IKActionSettingImpl> action;
+        if (actions && SUCCEEDED(actions->GetItem(way, action.put())) && action)
+            visit(action.get(), way);
+    }
 }
 
-/// Buttons are smaller. A pane over the page may be nearly clear, or as white as what lies below it.
-static bool isPane(const AbstractShape *shape, const QSizeF &page)
+static void visitWords(AbstractModel *model, const Visit &visit)
+{
+    const auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
+    AbstractTextStream *text = frame ? frame->textstream() : nullptr;
+    zav::KPropertyBagRef look;
+    for (int span = 0; text && SUCCEEDED(text->GetCurChpx(span, look.put(), nullptr)); ++span)
+        visitBoth(zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(look.value(Chp::Actions))).get(), visit);
+    for (AbstractModel *child : model->children()) {
+        if (!dynamic_cast<AbstractShape *>(child))
+            visitWords(child, visit);
+    }
+}
+
+/// Of the shape itself and of its words.
+static void visitActions(AbstractShape *shape, const Visit &visit)
+{
+    tv_stdptr<IKActionSettingsImpl> actions;
+    if (const auto kept = zbase::queryInterface<IKPresClientData>(shape->GetClientData()))
+        kept->getActionSettings(actions.put());
+    visitBoth(actions.get(), visit);
+    visitWords(shape, visit);
+}
+
+static void silence(IKActionSettingImpl *action)
+{
+    action->SetAction(NoAction);
+    action->SetHyperlink(nullptr);
+    action->SetSound(nullptr);
+}
+
+/// On, back, to either end, or to a page of the web, which asks first. Placeholders are for people's own words.
+static bool isUsualClick(AbstractShape *shape, IKActionSettingImpl *action, int way)
+{
+    tv_stdptr<IKHyperlink> link;
+    const QString address = SUCCEEDED(action->GetHyperlink(link.put())) && link ? toQString(link->GetAddress()) : QString();
+    const int kind = action->GetAction();
+    const bool isJump = kind >= NextSlide && kind <= LastSlide && address.isEmpty();
+    return way == IKActionSettingsImpl::MouseClick && !shape->isPlaceholder() && (isJump || (kind == OpenLink && leadsOut(address) && isSeenLink(shape, address)));
+}
+
+/// Only buttons go on doing that: people see them, and there is room beside them for clicks that go on.
+static void keepOnButtons(ISlideBase *page, const std::vector<AbstractShape *> &shapes, const std::function<bool(IKActionSettingImpl *)> &isMeant)
 {
     constexpr double Part = 0.25;
-    const QSizeF size = drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)).size();
-    return size.width() * size.height() > Part * page.width() * page.height();
+    const QSizeF size = slideSize(page->getPresentation()) * EmuPerTwip;
+    std::vector<AbstractShape *> acting;
+    double area = 0;
+    for (AbstractShape *shape : shapes) {
+        bool acts = false;
+        visitActions(shape, [&](IKActionSettingImpl *action, int) { acts = acts || isMeant(action); });
+        if (!acts)
+            continue;
+        const QSizeF own = coveredBy(*shape).size();
+        area += own.width() * own.height();
+        acting.push_back(shape);
+    }
+    const auto buttons = area <= Part * size.width() * size.height() ? seenAmong(page, acting) : std::set<const AbstractShape *>();
+    for (AbstractShape *shape : acting) {
+        visitActions(shape, [&](IKActionSettingImpl *action, int) {
+            if (isMeant(action) && (shape->isPlaceholder() || !buttons.count(shape)))
+                silence(action);
+        });
+    }
+}
+
+static void dropTimes(ISlideBase *page)
+{
+    zav::RawParts left;
+    for (const zav::RawParts::Part &part : page->getRecord()->rawParts().parts()) {
+        const QString place = part.owner.section(QLatin1Char('#'), 0, 0);
+        if (place != QLatin1String("timing") && place != QLatin1String("transition"))
+            left.append(part);
+    }
+    page->getRecord()->setRawParts(left);
 }
 
 void designArrived(ISlideBase *page, bool isOfStrangers)
 {
-    if (animationKeeper())
-        animationKeeper()->designArrived(page, isOfStrangers);
+    if (isOfStrangers) {
+        dropTimes(page);
+        guestsArrived(page);
+    } else if (animationKeeper()) {
+        animationKeeper()->designArrived(page);
+    }
+}
+
+void guestsArrived(ISlideBase *page, int first)
+{
     tv_stdptr<IKDrawingDataMgr> data;
-    if (!isOfStrangers || FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
+    if (FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
         return;
-    const QSizeF size = slideSize(page->getPresentation()) * EmuPerTwip;
-    visitShapes(page->getShapeTree(), [&](AbstractShape *shape) {
-        makeStill(shape, data->pictureStore());
-        if (!shape->isPlaceholder() && !isFilm(shape) && !showsNothing(shape) && !isPane(shape, size))
-            return;
-        shape->setMedia(nullptr);
-        if (const auto kept = zbase::queryInterface<IKPresClientData>(shape->GetClientData()))
-            kept->setActionSettings(nullptr);
-    });
+    std::vector<AbstractShape *> shapes, moving;
+    for (int i = first; i < page->getShapeTree()->childCount(); ++i) {
+        shapes.push_back(page->getShapeTree()->childAt(i));
+        if (auto *group = dynamic_cast<drawing::GroupShape *>(shapes.back()))
+            visitShapes(group, [&](AbstractShape *member) { shapes.push_back(member); });
+    }
+    const bool isDesign = page->isMasterKind();
+    for (AbstractShape *shape : shapes) {
+        if (isDesign) {
+            shape->setMedia(nullptr);
+            visitActions(shape, [shape](IKActionSettingImpl *action, int way) {
+                if (isUsualClick(shape, action, way))
+                    action->SetSound(nullptr);
+                else
+                    silence(action);
+            });
+        }
+        if (!drawing::movingPicture(shape).isNull())
+            moving.push_back(shape);
+    }
+    const auto seen = isDesign ? std::set<const AbstractShape *>() : seenAmong(page, moving);
+    moving.erase(std::remove_if(moving.begin(), moving.end(), [&seen](const AbstractShape *shape) { return seen.count(shape); }), moving.end());
+    makeStill(moving, data->pictureStore());
+    keepOnButtons(page, shapes, [isDesign](IKActionSettingImpl *action) { return isDesign ? action->GetAction() > NoAction : action->GetAction() == EndShow; });
 }

@@ -191,11 +191,7 @@ VynIndividualShape *KMaster::addPlaceholder(PlaceholderType type, bool)
 
 int KMaster::isUsed()
 {
-    for (ISlideBase *follower : followingSlides(this)) {
-        if (follower->getCategory() == CategorySlide)
-            return 1;
-    }
-    return 0;
+    return hasSlides(this);
 }
 
 ISlideLayout *KMaster::findMatchLayout(ISlideLayout *layout)

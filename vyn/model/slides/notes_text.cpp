@@ -2,9 +2,14 @@
 
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 AbstractTextStream *notesText(ISlide *slide, bool create)
 {
@@ -20,4 +25,19 @@ AbstractTextStream *notesText(ISlide *slide, bool create)
         return nullptr;
     drawing::AbstractTextFrame *frame = drawing::shapeOf(shape.get())->textFrame();
     return !frame ? nullptr : create ? frame->ensureTextStream() : frame->textstream();
+}
+
+void copyNotesText(ISlide *source, ISlide *copy)
+{
+    INotesPage *page = source ? source->getNotesPage() : nullptr;
+    const VynIndividualShape *words = page ? GetPlaceholderShape(page, PlaceholderBody) : nullptr;
+    if (!words || !words->textFrame() || !words->textFrame()->hasText() || !notesText(copy, true))
+        return;
+    VynIndividualShape *own = GetPlaceholderShape(copy->getNotesPage(), PlaceholderBody);
+    if (!copyPlaceholderText(words, own))
+        return;
+    zav::KPropertyBagRef links(getDefaultTextPropTable());
+    links.set(Chp::Actions, 0);
+    AbstractTextStream *text = own->textFrame()->textstream();
+    text->SetTextProp({ 0, text->GetLength() }, links.get(), TxRemoveIds, 0, 0, nullptr);
 }

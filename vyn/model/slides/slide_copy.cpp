@@ -24,6 +24,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_versions.h"
@@ -125,8 +126,11 @@ void copyContent(ISlideBase *source, ISlideBase *copy)
     reserveMissingTargets(copy);
     if (isForeign)
         markArrival(copy);
+    const bool isOfStrangers = isForeign && isFromStrangers(source->getPresentation(), copy->getPresentation());
     if (isForeign && copy->isMasterKind())
-        designArrived(copy, isFromStrangers(source->getPresentation(), copy->getPresentation()));
+        designArrived(copy, isOfStrangers);
+    else if (isOfStrangers)
+        guestsArrived(copy);
 }
 
 void copyTags(const IKTags *source, IKTags *copy)
@@ -204,7 +208,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     int id = 0;
     layout->getSlideId(&id);
     if (target != source->getPresentation())
-        takeAwaitedNumber(target, source);
+        takeAwaitedNumber(target, source, markOfGuest(source->getPresentation(), numberOf(source)));
     const HRESULT hr = target->slides()->insert(index, id, out, 0);
     if (FAILED(hr))
         return hr;
@@ -222,7 +226,9 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(own.put(), true)))
         copyTags(tags.get(), own.get());
     INotesPage *notes = source->getNotesPage(), *copiedNotes = copy->getNotesPage();
-    if (notes && copiedNotes) {
+    if (isFromStrangers(source->getPresentation(), target)) {
+        copyNotesText(source, copy);
+    } else if (notes && copiedNotes) {
         copyContent(notes, copiedNotes);
         fitNotes(copiedNotes, notesSize(source->getPresentation()), slideSize(source->getPresentation()));
         if (target != source->getPresentation())
@@ -279,13 +285,15 @@ static std::vector<int> slidesOfShow(INamedSlideShow *show, const std::function<
     return slides;
 }
 
-/// A show of that name with slides like all of these: the one that they were in.
-static bool hasShowOf(IPresentation *presentation, const QString &name, const std::vector<int> &slides)
+/// A show of that name with slides like all of these: the one that they were in. Those of strangers lead into none that has any other slides.
+static bool hasShowOf(IPresentation *presentation, const QString &name, const std::vector<int> &slides, bool areOfStrangers)
 {
     tv_stdptr<INamedSlideShow> show;
     const auto shows = customShowsOf(presentation);
     if (!shows || FAILED(shows->FindByName(wstr(name), show.put())) || !show)
         return false;
+    if (areOfStrangers)
+        return slidesOfShow(show.get(), [](int number) { return number; }) == slides;
     const auto markOf = [=](int id) { return markOfSlide(slideOfNumber(presentation, id & int(SlideNumberMask))); };
     QStringList marks;
     int count = 0, id = 0;
@@ -322,7 +330,7 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
         const auto copyOf = [&](int number) { return copies.value(number); };
         const auto copyOrLikeness = [&](int number) {
             const int copied = copyOf(number);
-            return copied ? copied : slideHere(m_target, markOfPlace(source, QString::number(number)));
+            return copied ? copied : slideHere(m_target, isOfStrangers ? markOfGuest(source, number) : markOfPlace(source, QString::number(number)));
         };
         std::vector<int> slides = isKnown ? slidesOfShow(show.get(), isOfStrangers ? std::function<int(int)>(copyOrLikeness) : copyOf) : std::vector<int>();
         if (isOfStrangers && slides.empty())
@@ -335,7 +343,7 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
         if (source == m_target && (slides.empty() || int(slides.size()) < count))
             continue;
         QString &own = names[name];
-        if (own.isEmpty() && source != m_target && hasShowOf(m_target, name, slides))
+        if (own.isEmpty() && source != m_target && hasShowOf(m_target, name, slides, isOfStrangers))
             own = name;
         if (own.isEmpty()) {
             if (source != m_target) {
@@ -362,8 +370,11 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
 
 void SlideLinks::adopt(IPresentation *source, const QHash<int, int> &copies) const
 {
+    const bool isOfStrangers = source != m_target && isFromStrangers(source, m_target);
     if (source != m_target)
         noteNewerVersions(m_target, copies);
+    for (auto copy = copies.begin(); isOfStrangers && copy != copies.end(); ++copy)
+        setGuest(slideOfNumber(m_target, copy.value()), markOfGuest(source, copy.key()));
     adoptShows(source, copies);
     tv_stdptr<IKHyperlinkMgr> links;
     m_target->hyperlinkManager(links.put());
@@ -372,12 +383,13 @@ void SlideLinks::adopt(IPresentation *source, const QHash<int, int> &copies) con
         links->GetItem(i, link.put());
         const QString place = toQString(link->GetSubAddress());
         const int comma = place.indexOf(QLatin1Char(',')), number = place.leftRef(comma).toInt();
-        // Others are places of another file, or words such as the next slide.
-        if (!toQString(link->GetAddress()).isEmpty() || number <= 0)
+        // Others are places of another file, or words such as the next slide. Strangers' may count slides.
+        const bool isCounted = isOfStrangers && !place.isEmpty() && !place.startsWith(QLatin1String("-1,-1,"));
+        if (!toQString(link->GetAddress()).isEmpty() || (number <= 0 && !isCounted))
             continue;
         if (const int now = copies.value(number))
             link->SetSubAddress(wstr(QString::number(now) + place.midRef(comma)));
         else if (source != m_target)
-            link->SetSubAddress(wstr(placeHere(m_target, markOfPlace(source, place))));
+            link->SetSubAddress(wstr(placeHere(m_target, isOfStrangers ? markOfGuest(source, number) : markOfPlace(source, place))));
     }
 }

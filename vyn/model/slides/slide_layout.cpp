@@ -32,7 +32,7 @@ public:
     HRESULT setFollowId(int id) override { return changeFollowed(this, m_data.get(), id); }
     VynIndividualShape *addPlaceholder(PlaceholderType type, bool vertical) override;
 
-    int isUsed() override { return !followingSlides(this).empty(); }
+    int isUsed() override { return hasSlides(this); }
     int isSlideMaster() override { return 0; }
     drawing::AbstractShape *findMatchPlaceholder(const Placeholder *wanted, bool searchMaster) override;
     HRESULT getTheme(ITheme **out) override;

@@ -102,6 +102,16 @@ static std::vector<ISlideBase *> followersOf(ISlideBase *slide, bool withThoseOf
     return found;
 }
 
+bool hasSlides(ISlideBase *design)
+{
+    const VynDocumentLayer *document = getDocumentLayer(design->getSlideLayer());
+    for (int i = 0; document && i < document->getSlideCount(CategorySlide); ++i) {
+        if (document->getSlide(CategorySlide, i)->getFollowId() == design->getSlideLayer()->getSlideId())
+            return true;
+    }
+    return false;
+}
+
 std::vector<ISlideBase *> followingSlides(ISlideBase *slide)
 {
     return followersOf(slide, false);

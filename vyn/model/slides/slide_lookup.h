@@ -28,6 +28,8 @@ ISlide *slideOfNumber(IPresentation *presentation, int number); ///< null when t
 /// What a slide is known by in other versions of its presentation: a fingerprint of its title, or of what lies on it.
 QString markOfSlide(ISlide *slide);
 bool isNotesMaster(ISlideBase *slide);
+/// Whether any slide has this layout, or this master without one.
+bool hasSlides(ISlideBase *design);
 /// The layouts of a master, the slides of a layout, the pages of the notes master.
 std::vector<ISlideBase *> followingSlides(ISlideBase *slide);
 std::vector<ISlideBase *> allFollowingSlides(ISlideBase *slide); ///< with those that follow its layouts

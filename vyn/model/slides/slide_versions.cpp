@@ -4,6 +4,7 @@
 #include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/store/atom.h"
 #include "core/text/words.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
@@ -47,7 +48,7 @@ static void visitSlideLinks(IPresentation *presentation, const std::function<voi
         if (wcsncmp(text, wstr(start), size_t(start.size())))
             continue;
         const QString place = toQString(text);
-        if (numberIn(place) > 0 && toQString(link->GetAddress()).isEmpty())
+        if (const WCHAR *address = link->GetAddress(); numberIn(place) > 0 && (!address || !*address))
             visit(link.get(), place);
     }
 }
@@ -90,9 +91,31 @@ static QString markForLinks(ISlide *slide)
     return known != s_kept->constEnd() ? *known : *s_kept->insert(slide, findMarkForLinks(slide));
 }
 
+static const QString kGuest = QStringLiteral("guest");
+
+SlideMark markOfGuest(const QString &identity, int number)
+{
+    const QByteArray slide = (identity + QLatin1Char(' ') + QString::number(number)).toUtf8();
+    return { number, kGuest + QString::fromLatin1(QCryptographicHash::hash(slide, QCryptographicHash::Sha256).toHex()) };
+}
+
+SlideMark markOfGuest(IPresentation *source, int number)
+{
+    return markOfGuest(static_cast<KPresentation *>(source)->identity(), number);
+}
+
+void setGuest(ISlide *copy, const SlideMark &there)
+{
+    zav::RawParts parts = copy->getRecord()->rawParts();
+    parts.append({ kGuest, there.mark, {}, zbase::byteSource({}) });
+    copy->getRecord()->setRawParts(parts);
+}
+
 /// Either way.
 static bool isMeant(ISlide *slide, const QString &mark)
 {
+    if (slide && mark.startsWith(kGuest))
+        return slide->getRecord()->rawParts().find(kGuest, mark);
     const QStringList marks = mark.split(QLatin1Char('-'), Qt::SkipEmptyParts);
     return slide && !marks.isEmpty() && (marks.contains(markOfSlide(slide)) || marks.contains(markOfContent(slide)));
 }
@@ -132,35 +155,53 @@ int slideHere(IPresentation *presentation, const SlideMark &slide)
     return like.size() == 1 ? numberOf(like.front()) : 0;
 }
 
+/// Which numbers links wait with: files may have thousands.
+struct Awaited {
+    QHash<QString, int> numbers; ///< by what is known of the slide
+    int free = int(SlideNumberMask); ///< far from those of slides
+};
+
+static Awaited &awaitedIn(IPresentation *presentation)
+{
+    static QHash<QString, Awaited> all;
+    return all[static_cast<KPresentation *>(presentation)->identity()];
+}
+
 QString placeHere(IPresentation *presentation, const SlideMark &slide)
 {
     if (slide.mark.isEmpty())
         return {};
     if (const int here = slideHere(presentation, slide))
         return QString::number(here) + QLatin1String(",0,");
-    int known = 0, free = int(SlideNumberMask); // far from those of slides
-    visitSlideLinks(presentation, [&](IKHyperlink *, const QString &place) {
-        const SlideMark other = isWaiting(place) && !slideOfNumber(presentation, numberIn(place)) ? markOfPlace(presentation, place) : SlideMark();
-        if (other.mark == slide.mark && other.number == slide.number)
-            known = numberIn(place);
-        if (numberIn(place) > int(SlideNumberMask) / 2)
-            free = std::min(free, numberIn(place) - 1);
-    });
-    return waitingPlace(known ? known : free, slide);
+    Awaited &awaited = awaitedIn(presentation);
+    int &number = awaited.numbers[awaitedAddress(slide)];
+    if (!number || slideOfNumber(presentation, number))
+        number = awaited.free--;
+    return waitingPlace(number, slide);
 }
 
-void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const QList<int> &taken)
+void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const SlideMark &guest, const QList<int> &taken)
 {
     int id = 0;
     visitSlideLinks(presentation, [&](IKHyperlink *, const QString &place) {
         const int wanted = makeSlideId(CategorySlide, uint32_t(numberIn(place)));
-        if (!id && isWaiting(place) && !slideOfNumber(presentation, numberIn(place)) && !taken.contains(wanted)
-            && isMeant(coming, markOfPlace(presentation, place).mark))
+        if (id || !isWaiting(place) || slideOfNumber(presentation, numberIn(place)) || taken.contains(wanted))
+            return;
+        const QString mark = markOfPlace(presentation, place).mark;
+        if (mark == guest.mark || isMeant(coming, mark))
             id = wanted;
     });
     auto *own = id ? dynamic_cast<KPresentation *>(presentation) : nullptr;
     if (own)
         own->getSlideIdManager()->reuse(id);
+}
+
+void forgetAwaited(IPresentation *presentation)
+{
+    visitSlideLinks(presentation, [&](IKHyperlink *link, const QString &place) {
+        if (!slideOfNumber(presentation, numberIn(place)))
+            link->SetSubAddress(u"");
+    });
 }
 
 // --- Newer versions
@@ -314,7 +355,10 @@ HRESULT deleteSlide(ISlide *slide, bool isCut)
     }
     ISlide *newer = isCut || (links.empty() && shows.empty()) ? nullptr : newerVersionOf(slide);
     const QStringList showNames = customShowNames(presentation); // their links name them behind their first slide
-    const QString waiting = newer || links.empty() ? QString() : waitingPlace(number, { number, markForLinks(slide) });
+    const SlideMark own = newer || links.empty() ? SlideMark() : SlideMark { number, markForLinks(slide) };
+    const QString waiting = waitingPlace(number, own);
+    if (!own.mark.isEmpty())
+        awaitedIn(presentation).numbers[awaitedAddress(own)] = number;
     for (const auto &[link, place] : links) {
         const bool isOfShow = showNames.contains(place.section(QLatin1Char(','), 2));
         if (newer)

@@ -17,6 +17,12 @@ struct SlideMark {
 };
 /// Of the slide that a link leads to or waits for.
 SlideMark markOfPlace(IPresentation *presentation, const QString &place);
+/// By what no file can bring and nobody guess: a presentation's identity, and the number that its slide has there. Links of strangers know slides only
+/// by that, or they would find people's own, whatever those are called.
+SlideMark markOfGuest(const QString &identity, int number);
+SlideMark markOfGuest(IPresentation *source, int number);
+/// The copy goes on being known by it as long as the presentation is open.
+void setGuest(ISlide *copy, const SlideMark &there);
 /// While one lives, nobody changes slides: what tells each from the others is worked out once, however many links lead there.
 class KeptSlideMarks {
 public:
@@ -37,8 +43,11 @@ int slideHere(IPresentation *presentation, const SlideMark &slide);
 /// Where a link to this slide of another presentation leads here: to the slide that both share, else to the only one like it, else it
 /// waits. Empty without a mark.
 QString placeHere(IPresentation *presentation, const SlideMark &slide);
-/// The slide that comes in next, as a copy of this one, gets the number that links wait with, if any do. taken: ids of others that come along.
-void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const QList<int> &taken = {});
+/// The slide that comes in next, as a copy of this one, gets the number that links wait with, if any do. guest: what links of strangers know it by.
+/// taken: ids of others that come along.
+void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const SlideMark &guest, const QList<int> &taken = {});
+/// A stranger's template waits for none that people bring into their talk.
+void forgetAwaited(IPresentation *presentation);
 
 /// Slides came in from another presentation: each is the newer version of one here that is like it. copies: their numbers, by those there.
 void noteNewerVersions(IPresentation *presentation, const QHash<int, int> &copies);

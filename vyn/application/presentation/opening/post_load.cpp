@@ -95,9 +95,10 @@ HRESULT KVPresentation::_FinishLoad(bool withWindow)
     const PerfProxy::KEnvState measured("KVPresentation::_FinishLoad");
     m_settingUp = true;
     const HRESULT hr = ensurePageMasters();
-    // Nobody could add a slide otherwise.
-    for (int i = 0; IMaster *master = m_model->designs()->masterItem(i); ++i) {
-        if (!master->followLayoutCount())
+    // Nobody could add a slide otherwise. Only files that are made to hold people up have hundreds of masters without any.
+    constexpr int Most = 20;
+    for (int i = 0, made = 0; IMaster *master = m_model->designs()->masterItem(i); ++i) {
+        if (!master->followLayoutCount() && ++made <= Most)
             CreateLayouts(master);
     }
     rebuildSectionSlideLists();

@@ -19,6 +19,7 @@
 #include "core/markup/package.h"
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/thread_pool.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
@@ -58,6 +59,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScopedValueRollback>
+#include <QTemporaryDir>
 #include <QUrl>
 
 #include <gtest/gtest.h>
@@ -1294,10 +1296,15 @@ TEST_F(PackageTest, whatIsSavedTellsOfNoFileThatIsThere)
 
 TEST_F(PackageTest, designsPlayWhatTheyPlayed)
 {
-    write("one/seen.wav", "RIFF\x24\1\1\1WAVEfmt ");
+    // Strangers' play nothing, and what lies among temporary files is theirs.
+    QDir().mkpath(zrt::dirs::templates());
+    const QTemporaryDir own(zrt::dirs::templates(QStringLiteral("own")));
+    QFile sound(own.filePath("seen.wav"));
+    ASSERT_TRUE(sound.open(QIODevice::WriteOnly) && sound.write("RIFF\x24\1\1\1WAVEfmt ") > 0);
+    sound.close();
     for (const char *name : { "two/seen.wav", "two/own.wav" })
         write(name, "another");
-    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(own.filePath("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     KVPresentation *receiver = program.addPresentation();
     ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/own.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     tv_stdptr<vynoldapi::_Master> master;
@@ -1307,7 +1314,7 @@ TEST_F(PackageTest, designsPlayWhatTheyPlayed)
     tv_stdptr<IKDrawingDataMgr> data, received;
     ASSERT_TRUE(slide(presentation)->get_Master(master.put()) == S_OK && master->get_Shapes(shapes.put()) == S_OK);
     for (int i = 0; i < 2; ++i)
-        ASSERT_EQ(S_OK, shapes->AddMediaObject(tv_bstr(program.file("one/seen.wav")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put()));
+        ASSERT_EQ(S_OK, shapes->AddMediaObject(tv_bstr(sound.fileName()).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put()));
     presentation->coreDocument()->getDrawingDataManager(data.put());
     {
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
@@ -1320,7 +1327,7 @@ TEST_F(PackageTest, designsPlayWhatTheyPlayed)
     QStringList played;
     for (const auto &medium : received->media())
         played += links::fileOfMedium(program.file("two"), medium.get());
-    EXPECT_EQ(QStringList({ program.file("one/seen.wav"), program.file("one/own.wav") }), played);
+    EXPECT_EQ(QStringList({ sound.fileName(), own.filePath("own.wav") }), played);
 }
 
 /// Also those that were kept for later, whose folder is another one by then.
