@@ -231,6 +231,7 @@ bool Workbook::read(const QByteArray &file)
     std::vector<Sheet> sheets;
     QHash<QString, QString> names;
     QStringList all; // also those without cells
+    QSet<QString> known;
     xml::Reader xml(package->read(way->target));
     if (!xml.readRoot())
         return false;
@@ -246,8 +247,11 @@ bool Workbook::read(const QByteArray &file)
             }
             all.append(xml.string("name"_x));
             const opc::Relationship *target = parts.find(xml.relation("id"_x));
-            if (target && opc::Relationships::isType(*target, "worksheet"))
+            const bool isNew = target && !known.contains(target->target);
+            if (isNew && opc::Relationships::isType(*target, "worksheet"))
                 sheets.push_back({ xml.string("name"_x), target->target, std::make_shared<Cells>(), false });
+            if (isNew)
+                known.insert(target->target);
         }
     }
     if (sheets.empty())
@@ -339,27 +343,30 @@ bool Workbook::read(const QByteArray &file)
 
 // --------------------------------------------------------------------------------------------------------------- writing
 
-/// Columns that aren't hidden any more are seen. One element stands for several of them.
-static void showColumns(QString &sheet, const std::set<int> &hidden)
+/// Columns that aren't hidden any more are seen. One element stands for several of them, and tells nothing new of those before it.
+static QString withColumnsShown(const QString &sheet, const std::set<int> &hidden)
 {
     static const QRegularExpression columns(QStringLiteral("<col\\s[^>]*\\bhidden=\"(?:1|true)\"[^>]*/>")), first(QStringLiteral("\\bmin=\"(\\d+)\"")),
         last(QStringLiteral("\\bmax=\"(\\d+)\"")), hiding(QStringLiteral("\\s(?:hidden=\"[^\"]*\"|width=\"0\")"));
-    int at = 0;
-    for (QRegularExpressionMatch match = columns.match(sheet); match.hasMatch(); match = columns.match(sheet, at)) {
+    QString shown;
+    int copied = 0, told = 0;
+    for (QRegularExpressionMatchIterator all = columns.globalMatch(sheet); all.hasNext();) {
+        const QRegularExpressionMatch match = all.next();
         const QString former = match.captured();
         const int end = std::min(last.match(former).captured(1).toInt(), Workbook::MostColumns);
-        QString parts;
-        for (int from = std::max(1, first.match(former).captured(1).toInt()), to = from; from <= end; from = ++to) {
+        shown += sheet.midRef(copied, match.capturedStart() - copied);
+        copied = match.capturedEnd();
+        for (int from = std::max(told + 1, first.match(former).captured(1).toInt()), to = from; from <= end; from = ++to) {
             const bool isHidden = hidden.count(from - 1);
             while (to < end && bool(hidden.count(to)) == isHidden)
                 ++to;
             QString part = former;
             part.replace(first, QStringLiteral("min=\"%1\"").arg(from)).replace(last, QStringLiteral("max=\"%1\"").arg(to));
-            parts += isHidden ? part : part.remove(hiding);
+            shown += isHidden ? part : part.remove(hiding);
         }
-        sheet.replace(match.capturedStart(), former.size(), parts);
-        at = match.capturedStart() + parts.size();
+        told = std::max(told, end);
     }
+    return shown + sheet.midRef(copied);
 }
 
 QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStringList *shared) const
@@ -405,8 +412,7 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
         return sheetMarkup(sheet, {}, shared);
     QString before = text.left(match.capturedStart());
     before.remove(size);
-    showColumns(before, sheet.hiddenColumns);
-    return before.toUtf8() + rows + text.midRef(match.capturedEnd()).toUtf8();
+    return withColumnsShown(before, sheet.hiddenColumns).toUtf8() + rows + text.midRef(match.capturedEnd()).toUtf8();
 }
 
 /// The columns of a table are named like its first row, each in a text of its own: other programs call the file damaged otherwise.

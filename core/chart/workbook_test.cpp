@@ -473,6 +473,19 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     EXPECT_TRUE(table.contains("ref=\"A1:A2\"") && table.count("<tableColumn ") == 1 && table.endsWith("</tableColumns></table>")) << table.constData();
 }
 
+// Saving a chart with one changed number never ended.
+TEST(ChartWorkbook, whatIsToldThousandsOfTimesIsWrittenOnce)
+{
+    constexpr int Times = 20000;
+    Workbook book, again;
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><v>1</v></c></row>", QByteArray("<col min=\"3\" max=\"16384\" hidden=\"1\"/>").repeated(Times))));
+    book.set(QStringLiteral("Data"), 0, 0, 2);
+    const QByteArray file = book.write();
+    EXPECT_EQ(1, opc::Package::fromBytes(file)->read(QStringLiteral("xl/worksheets/sheet1.xml")).count("hidden="));
+    ASSERT_TRUE(again.read(file));
+    EXPECT_TRUE(again.isHidden({}, 0, 2) && !again.isHidden({}, 0, 1));
+}
+
 // The chart showed what people had typed, and its data the former numbers.
 TEST(ChartWorkbook, newCellsTakeThePlaceOfThoseThatAreRead)
 {
