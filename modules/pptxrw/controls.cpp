@@ -6,6 +6,9 @@
 #include "modules/pptxrw/kept.h"
 #include "vyn/model/document/macros.h"
 
+#include <algorithm>
+#include <map>
+
 using chart::Node;
 using drawing::AbstractShape;
 using namespace xml::literals;
@@ -14,6 +17,7 @@ namespace pptxrw {
 
 static const char kPlace[] = "control";
 static const char kGuest[] = "urn:vyn:guest:"; ///< the mark follows
+static const char kOrder[] = "urn:vyn:order:"; ///< its number among the shapes, as files list controls above all of them
 
 /// The one that brings a picture.
 static const Node *controlIn(const Node &parent)
@@ -27,17 +31,53 @@ static const Node *controlIn(const Node &parent)
 }
 
 /// What its own element says, not what a stranger writes into a text.
-static QString markIn(const QByteArray &markup)
+static QString extensionIn(const QByteArray &markup, const char *kind)
 {
     Node root("p:controls");
-    if (std::unique_ptr<Node> whole = markup.contains(kGuest) ? Node::parse(markup) : nullptr)
+    if (std::unique_ptr<Node> whole = markup.contains(kind) ? Node::parse(markup) : nullptr)
         root.put(std::move(whole));
     const Node *control = controlIn(root), *extensions = control ? control->find("p:pic/p:nvPicPr/p:cNvPr/a:extLst") : nullptr;
     for (const Node *each : extensions ? extensions->all("a:ext") : std::vector<Node *>()) {
-        if (const QString name = each->attribute("uri"); name.startsWith(QLatin1String(kGuest)))
-            return knownGuestMark(name.mid(int(strlen(kGuest))));
+        if (const QString name = each->attribute("uri"); name.startsWith(QLatin1String(kind)))
+            return name.mid(int(strlen(kind)));
     }
     return {};
+}
+
+static QString markIn(const QByteArray &markup)
+{
+    const QString mark = extensionIn(markup, kGuest);
+    return mark.isEmpty() ? mark : knownGuestMark(mark);
+}
+
+/// Empty: none.
+static void setExtension(Node *control, const char *kind, const QString &value)
+{
+    const char place[] = "p:pic/p:nvPicPr/p:cNvPr/a:extLst";
+    Node *const extensions = value.isEmpty() ? control->find(place) : control->make(place);
+    for (const Node *each : extensions ? extensions->all("a:ext") : std::vector<Node *>()) {
+        if (each->attribute("uri").startsWith(QLatin1String(kind)))
+            extensions->remove(each);
+    }
+    if (!value.isEmpty())
+        extensions->add("a:ext")->setAttribute("uri", QLatin1String(kind) + value);
+}
+
+void orderControls(drawing::GroupShape *page, int first)
+{
+    std::map<int, AbstractShape *> places;
+    for (int i = first; i < page->childCount(); ++i) {
+        AbstractShape *shape = page->childAt(i);
+        for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
+            const QString place = part.owner == QLatin1String(kPlace) ? extensionIn(part.bytes->read(), kOrder) : QString();
+            if (!place.isEmpty())
+                places.emplace(place.toInt(), shape);
+        }
+    }
+    for (const auto &[place, shape] : places) { // the lowest one first
+        if (const int now = shape->getIndex(); place >= 0 && place < now)
+            page->moveChild(now, place);
+    }
 }
 
 void readControls(dml::ReadContext &c, drawing::GroupShape *page)
@@ -82,7 +122,7 @@ static std::unique_ptr<Node> drawnControl(dml::WriteContext &c, AbstractShape *s
 }
 
 /// As it looks now, without the old drawing, which has it as it was.
-static QByteArray changedControl(dml::WriteContext &c, const QByteArray &markup, AbstractShape *shape, const QString &mark)
+static QByteArray changedControl(dml::WriteContext &c, const QByteArray &markup, AbstractShape *shape, const QString &mark, const QString &order)
 {
     Node root("p:controls");
     if (std::unique_ptr<Node> whole = Node::parse(markup))
@@ -99,13 +139,9 @@ static QByteArray changedControl(dml::WriteContext &c, const QByteArray &markup,
         control->remove("p:pic");
         control->put(now->clone());
     }
-    Node *const extensions = mark.isEmpty() ? nullptr : control->make("p:pic/p:nvPicPr/p:cNvPr/a:extLst");
-    for (const Node *each : extensions ? extensions->all("a:ext") : std::vector<Node *>()) {
-        if (each->attribute("uri").startsWith(QLatin1String(kGuest)))
-            extensions->remove(each);
-    }
-    if (extensions)
-        extensions->add("a:ext")->setAttribute("uri", QLatin1String(kGuest) + mark);
+    if (!mark.isEmpty())
+        setExtension(control.get(), kGuest, mark);
+    setExtension(control.get(), kOrder, order);
     return control->toFragment();
 }
 
@@ -113,14 +149,17 @@ void writeControls(dml::WriteContext &c, const std::vector<AbstractShape *> &sha
 {
     const zav::RawParts *const page = c.raw;
     QByteArray all = isOwnPage ? dml::keptMarkup(c, "cSld/controls") : QByteArray();
-    for (AbstractShape *shape : shapes) {
-        if (!shape->isControlShape())
+    const auto isControl = [](const AbstractShape *shape) { return shape->isControlShape(); };
+    for (auto at = shapes.begin(); at != shapes.end(); ++at) {
+        AbstractShape *const shape = *at;
+        if (!isControl(shape))
             continue;
+        const QString order = isOwnPage && !std::all_of(at, shapes.end(), isControl) ? QString::number(at - shapes.begin()) : QString();
         c.raw = &shape->rawParts();
         const QByteArray markup = dml::keptMarkup(c, kPlace);
         const QString mark = isOwnPage ? guestMarkOf(shape) : guestMarkWithoutPage(shape);
-        const bool isSame = isOwnPage && shape->rawParts().find(QLatin1String(kPlace), dml::shapeDigest(shape, &shape->rawParts())) && markIn(markup) == mark;
-        all += isSame ? markup : changedControl(c, markup, shape, mark);
+        const bool isSame = isOwnPage && shape->rawParts().find(QLatin1String(kPlace), dml::shapeDigest(shape, &shape->rawParts())) && markIn(markup) == mark && extensionIn(markup, kOrder) == order;
+        all += isSame ? markup : changedControl(c, markup, shape, mark, order);
     }
     c.raw = page;
     if (all.isEmpty())

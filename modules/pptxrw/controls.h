@@ -8,6 +8,8 @@ namespace pptxrw {
 
 /// At p:controls. Those without a picture of their own stay with the page, unseen.
 void readControls(dml::ReadContext &, drawing::GroupShape *page);
+/// Those from the first one on go below what people laid over them.
+void orderControls(drawing::GroupShape *page, int first);
 /// isOwnPage: the page's old drawing, to which they refer, comes along.
 void writeControls(dml::WriteContext &, const std::vector<drawing::AbstractShape *> &shapes, bool isOwnPage);
 

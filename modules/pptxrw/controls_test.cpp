@@ -115,6 +115,20 @@ TEST(Controls, showThePictureThatPeopleGiveThem)
     EXPECT_TRUE(control->isControlShape());
 }
 
+// Files list them behind all shapes: a photo that is one covered what people had written on it.
+TEST(Controls, stayBelowWhatLiesOnThem)
+{
+    TestPresentation presentation, again, third;
+    ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl()));
+    presentation->slides()->item(0)->getShapeTree()->moveChild(1, 0);
+    ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));
+    VynShapeTree *page = again->slides()->item(0)->getShapeTree();
+    EXPECT_TRUE(page->childAt(0)->isControlShape());
+    page->moveChild(0, 1);
+    ASSERT_EQ(S_OK, readBytes(third, savedBytes(again)));
+    EXPECT_TRUE(third->slides()->item(0)->getShapeTree()->childAt(1)->isControlShape());
+}
+
 TEST(Controls, copiesHaveContentsOfTheirOwn)
 {
     TestPresentation presentation;

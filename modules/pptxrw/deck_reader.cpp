@@ -806,6 +806,7 @@ void DeckReader::readPageControls(dml::ReadContext &c, VynShapeTree *tree)
     m_host.hasOtherNames = m_host.hasOtherNames || isTakingIn();
     for (int i = before; isTakingIn() && i < tree->childCount(); ++i)
         markGuestControl(tree->childAt(i), m_host.macrosAlong);
+    orderControls(tree, before);
 }
 
 void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
