@@ -125,6 +125,16 @@ bool hasOlderName(const QString &file)
     return isAmongDownloads(file) || (made.isValid() && folder.isValid() && made < folder);
 }
 
+QString ownFileBehind(const QString &file)
+{
+    for (QString place = QFileInfo(file).absoluteFilePath(); place.size() > 1; place = QFileInfo(place).path()) {
+        const QString folder = QFileInfo(place).path();
+        if (QFileInfo(place).isSymLink() && isForStrangers(folder) && !liesBelow(file, QFileInfo(folder).canonicalFilePath()))
+            return QFileInfo(file).canonicalFilePath();
+    }
+    return hasOlderName(file) && isForArrivals(QFileInfo(file).path()) ? file : QString(); // on sticks people have backups
+}
+
 static bool isSameFile(const QString &one, const QString &other)
 {
     struct stat first {}, second {};

@@ -17,6 +17,9 @@ enum class FileOwner { People, Programs, System };
 FileOwner ownerOf(const QString &file, const QString &folder = {});
 /// Archives may bring second names (hard links) of files that people had before. Among downloads, all second names count.
 bool hasOlderName(const QString &file);
+/// The file that people had before and that strangers gave a harmless name, as archives bring links, too. Itself where only that second name is known;
+/// empty for most.
+QString ownFileBehind(const QString &file);
 /// Backups have such names, too: they share what hasn't changed with each other, and with what they were made of. Whether both files lie in another folder
 /// as they do here, where the one came along with the document. came: cameAlong or cameWithTalk.
 bool cameToBackup(const QString &file, const QString &document, bool (*came)(const QString &file, const QString &folder));

@@ -700,6 +700,25 @@ TEST(Files, exactLinksMeanNoFileOfThatNameElsewhere)
         EXPECT_EQ(c.isFile, isFileLink(c.link)) << c.link;
 }
 
+TEST(FilesBeside, namesThatStrangersGavePeoplesOwnFiles)
+{
+    const QTemporaryDir home; // among temporary files, as archives are unpacked there
+    ASSERT_TRUE(QDir(home.path()).mkpath("talk/notes") && QDir(home.path()).mkpath("own"));
+    fill(home.filePath("own/key"), "own");
+    fill(home.filePath("talk/notes/plan.docx"), "sent");
+    const auto name = [&home](const char *target, const char *link) { EXPECT_TRUE(QFile::link(target, home.filePath(link))); };
+    name("../own/key", "talk/agenda.docx");
+    name("agenda.docx", "talk/again.docx");
+    name("notes/plan.docx", "talk/plan.docx");
+    name("../own", "talk/pictures");
+    EXPECT_EQ(0, ::link(qPrintable(home.filePath("own/key")), qPrintable(home.filePath("talk/hard.docx"))));
+    const struct { const char *file, *behind; } cases[] = { { "talk/agenda.docx", "own/key" }, { "talk/again.docx", "own/key" }, { "talk/pictures/key", "own/key" },
+        { "talk/hard.docx", "talk/hard.docx" }, { "talk/plan.docx", "" }, { "talk/notes/plan.docx", "" }, { "talk/missing.docx", "" } };
+    for (const auto &c : cases)
+        EXPECT_EQ(*c.behind ? home.filePath(c.behind) : QString(), ownFileBehind(home.filePath(c.file))) << c.file;
+    EXPECT_EQ(QString(), ownFileBehind({}));
+}
+
 TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
 {
     const QTemporaryDir folder;

@@ -16,10 +16,11 @@ MemoryTurn::MemoryTurn(int64_t bytes)
 {
     constexpr int64_t Most = 640 << 20;
     constexpr std::chrono::milliseconds Moment(50);
+    constexpr int Longest = 200; // moments: nobody waits for ever, whatever the others wait for
     if (!m_bytes)
         return;
     std::unique_lock lock(s_lock);
-    while (m_hasCome && s_taken && s_taken + m_bytes > Most) {
+    for (int i = 0; i < Longest && m_hasCome && s_taken && s_taken + m_bytes > Most; ++i) {
         const auto began = std::chrono::steady_clock::now();
         s_isFree.wait_for(lock, Moment);
         m_hasCome = Budget::hasWaited(std::chrono::duration<double>(std::chrono::steady_clock::now() - began).count());

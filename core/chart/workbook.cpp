@@ -1,7 +1,6 @@
 #include "core/chart/workbook.h"
 
 #include "core/chart/cell_formula.h"
-#include "core/markup/entities.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 #include "core/runtime/typed_date.h"
@@ -634,12 +633,11 @@ QByteArray Workbook::write() const
         return ways;
     };
     const opc::Relationship *picture = hasChanged ? old->relationships(QString()).first("thumbnail") : nullptr;
-    const auto plain = [&old](const QString &part) { return xml::withoutComments(old->read(part)); };
     Workbook named = *this;
     QHash<QString, QByteArray> tables;
     for (const Sheet &sheet : m_sheets) {
         for (const opc::Relationship *way : sheet.changed ? old->relationships(sheet.part).all("table") : std::vector<const opc::Relationship *>())
-            tables[way->target] = withColumnNames(plain(way->target), named.edit(sheet.name), [this](const Cell &cell) { return shownText(cell); });
+            tables[way->target] = withColumnNames(old->read(way->target), named.edit(sheet.name), [this](const Cell &cell) { return shownText(cell); });
     }
     for (const QString &part : old->partNames()) {
         const auto sheet = std::find_if(named.m_sheets.begin(), named.m_sheets.end(), [&](const Sheet &each) { return each.part == part; });
@@ -648,15 +646,15 @@ QByteArray Workbook::write() const
             continue;
         const QString type = old->contentType(part);
         if (sheet != named.m_sheets.end() && sheet->changed)
-            writer.add(part, type, sheetMarkup(*sheet, plain(part)));
+            writer.add(part, type, sheetMarkup(*sheet, old->read(part)));
         else if (hasChanged && common && common->target == part)
             writer.add(part, type, withoutOtherTexts(old->read(part), texts));
         else if (styles && styles->target == part)
-            writer.add(part, type, withNewStyles(plain(part)));
+            writer.add(part, type, withNewStyles(old->read(part)));
         else if (tables.contains(part))
             writer.add(part, type, tables[part]);
         else if (hasChanged && (type.endsWith(QLatin1String(".chart+xml")) || type.endsWith(QLatin1String(".chartex+xml"))))
-            writer.add(part, type, withoutCopies(plain(part), showsChanges));
+            writer.add(part, type, withoutCopies(old->read(part), showsChanges));
         else
             writer.add(part, type, old->source(part));
         const opc::Relationships ways = withoutOld(old->relationships(part));

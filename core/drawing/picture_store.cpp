@@ -403,7 +403,7 @@ void LinkFolder::moveLink(const QString &link, const QString &meaning)
         m_movedLinks.insert(linkOfTarget(link), meaning);
 }
 
-bool LinkFolder::isOfStranger(const QString &link, const QString &folder) const { return isForStrangers(folder) || hasMoved(link); }
+bool LinkFolder::isOfStranger(const QString &link, const QString &folder) const { return isForStrangers(folder) || isGuessedLink(link) || hasMoved(link); }
 
 QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const QString &meaning)
 {

@@ -8,7 +8,4 @@ namespace xml {
 /// else sees, and of elements with thousands of attributes.
 QString withoutEntities(const QByteArray &markup);
 
-/// For whoever looks for elements by patterns: they would also fit in comments and the like, which no reader takes for markup.
-QByteArray withoutComments(const QByteArray &markup);
-
 }

@@ -93,8 +93,8 @@ bool txHasLettersToLeft(const QString &text)
     return std::any_of(text.begin(), text.end(), [](QChar c) { return c.direction() == QChar::DirR || c.direction() == QChar::DirAL; });
 }
 
-/// How many more words run to the left than to the right. weight: how much one of them counts.
-static int wordsToLeft(const QString &line, int weight = 1)
+/// How many more words run to the left than to the right.
+static int wordsToLeft(const QString &line)
 {
     int more = 0;
     bool isInWord = false;
@@ -103,23 +103,24 @@ static int wordsToLeft(const QString &line, int weight = 1)
         if (c.isSpace())
             isInWord = false;
         else if (!isInWord && (isToLeft || c.direction() == QChar::DirL))
-            more += isToLeft ? weight : -1, isInWord = true;
+            more += isToLeft ? 1 : -1, isInWord = true;
     }
     return more;
 }
 
-/// As most of the last ones are. Of as many each way, those to the left count: in their texts, lines of foreign names are usual.
 static TxReading readingOfLines(AbstractTextStream *text, int first, int end)
 {
-    constexpr int Enough = 20; // a pasted book asks for each of its lines
-    int toLeft = 0, toRight = 0;
-    for (int i = end - 1; i >= first && toLeft + toRight < Enough; --i) {
+    TxReading reading = TxReading::Unknown;
+    for (int i = end - 1; i >= first; --i) {
         zbase::tv_stdptr<KTextParaBase> para;
         TxBeanGCPRange where;
-        if (SUCCEEDED(text->GetCurTextPara(i, para.put(), &where)) && hasLetters(text->text(where.start, where.length)))
-            ++(txRunsToLeft(para.get()) ? toLeft : toRight);
+        if (FAILED(text->GetCurTextPara(i, para.put(), &where)) || !hasLetters(text->text(where.start, where.length)))
+            continue;
+        if (txRunsToLeft(para.get()))
+            return TxReading::ToLeft;
+        reading = TxReading::ToRight;
     }
-    return toLeft + toRight == 0 ? TxReading::Unknown : toLeft >= toRight ? TxReading::ToLeft : TxReading::ToRight;
+    return reading;
 }
 
 TxReading txReading(AbstractTextStream *text)
@@ -139,9 +140,8 @@ bool txIsReadToLeft(const QString &line, const std::function<TxReading()> &above
         return !hasLetters(line) && above() == TxReading::ToLeft;
     if (line.isRightToLeft())
         return true;
-    // "Power BI היא תוכנה" belongs to lines in Hebrew, "Dinner with רחל" doesn't.
     const TxReading reading = above();
-    return reading != TxReading::ToRight && wordsToLeft(line, reading == TxReading::ToLeft ? 2 : 1) > 0;
+    return reading == TxReading::Unknown ? wordsToLeft(line) > 0 : reading == TxReading::ToLeft;
 }
 
 static void followDirection(AbstractTextStream *text, int paragraph, const TxBeanGCPRange &where, const QString &now, const QString &before)

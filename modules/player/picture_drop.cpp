@@ -1,5 +1,6 @@
 #include "modules/player/picture_drop.h"
 
+#include "core/base/files_beside.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/io/clipboard/paste_formats.h"
 
@@ -19,7 +20,7 @@ HRESULT PictureDrop::enter(const QMimeData *data, ZavDropParam *param)
 {
     QList<QUrl> pictures;
     for (const QString &file : filesIn(data)) {
-        if (familyOfFile(file) == QLatin1String("image"))
+        if (familyOfFile(file) == QLatin1String("image") && ownFileBehind(file).isEmpty()) // nobody is asked before an audience
             pictures.append(QUrl::fromLocalFile(file));
     }
     if (pictures.isEmpty())

@@ -85,7 +85,7 @@ void writeAction(Part &part, const Action &action)
     part.w.start(action.onHover ? hover : "a:hlinkClick").attribute("r:id", id);
     if (!verb.isEmpty())
         part.w.attribute("action", verb);
-    if (kind == RunMacro && isGuestMark(mark))
+    if (isGuestMark(mark))
         part.w.attribute("tgtFrame", mark);
     if (!link.tip.isEmpty())
         part.w.attribute("tooltip", link.tip);

@@ -378,10 +378,10 @@ bool DeckParts::write(RecordWriter &out, const ContentNode &action, bool onHover
     out.start(RtInteractiveInfo, onHover);
     Bytes atom;
     atom.i32(sound).u32(link).u8(kind).u8(action.number(content::ActionVerb)).u8(action.number(content::ActionJump));
-    const QString mark = kind == Macro ? guestMarkOf(run) : QString(); // other programs overlook these bytes, and look for the macro by its name
+    const QString mark = kind == Program ? QString() : guestMarkOf(run); // other programs overlook these bytes, and look for a macro by its name
     out.add(RtInteractiveInfoAtom, atom.u8(flags).u8(target).bytes(mark.toLatin1().leftJustified(3, '\0')));
-    if (!run.isEmpty())
-        out.addText(run.mid(mark.size()), RunText);
+    if (const QString name = run.mid(mark.size()); !name.isEmpty())
+        out.addText(name, RunText);
     out.end();
     return true;
 }

@@ -94,10 +94,12 @@ void PageImport::readSource()
                 const bool isHere = identity == m_target->identity();
                 for (xml::Children page(reader); page.next();)
                     m_idsThere.insert(reader.string("part"_x), int(reader.integer("id"_x)));
-                if (isHere)
+                if (isHere) {
                     m_sourceIds = m_idsThere;
-                else if (!identity.isEmpty() && !m_reader.guest().isNull())
+                    m_reader.setGuest({});
+                } else if (!identity.isEmpty() && !m_reader.guest().isNull()) {
                     m_reader.setGuest(identity);
+                }
             }
         }
     }

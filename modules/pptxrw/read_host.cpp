@@ -347,6 +347,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
 
     const QString awaited = placeHere(m_presentation, markOf(markOfAddress(target)));
 
+    const QString mark = c.xml.string("tgtFrame"_x);
     int kind = OpenLink;
     QString address = way && way->external && awaited.isEmpty() ? target : QString(), place;
     if (verb == QLatin1String("hlinkshowjump")) {
@@ -382,7 +383,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         setting->SetRun(wstr(programOfTarget(target)));
     } else if (verb == QLatin1String("macro")) {
         kind = RunMacro;
-        const QString mark = c.xml.string("tgtFrame"_x), macro = (isGuestMark(mark) ? mark : QString()) + macroOfAction(action);
+        const QString macro = (isGuestMark(mark) ? mark : QString()) + macroOfAction(action);
         const bool isGuest = c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn();
         const QString now = isGuest ? guestMacro(macro, macrosAlong) : macro;
         hasOtherNames = hasOtherNames || now != macro;
@@ -403,6 +404,10 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
             keepTarget(c, target);
     });
     setting->SetAction(kind);
+    // Macros are marked whoever made them.
+    const bool isOfGuest = kind > NoAction && ((kind != RunMacro && isGuestMark(mark)) || (c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingInStrangers()));
+    if (isOfGuest)
+        setting->SetOfGuest(1);
     setting->SetAnimateAction(c.xml.boolean("highlightClick"_x));
     setting->SetStopSound(c.xml.boolean("endSnd"_x));
     const QString tip = c.xml.string("tooltip"_x);

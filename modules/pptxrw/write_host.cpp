@@ -416,7 +416,7 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
                 c.xml.attribute("highlightClick", true);
             if (setting->GetStopSound())
                 c.xml.attribute("endSnd", true);
-            const QString mark = setting->GetAction() == RunMacro ? guestMarkOf(toQString(setting->GetRun())) : QString();
+            const QString mark = setting->GetAction() == RunMacro ? guestMarkOf(toQString(setting->GetRun())) : setting->GetOfGuest() ? knownGuestMark({}) : QString();
             if (!mark.isEmpty())
                 c.xml.attribute("tgtFrame", mark);
             if (!mark.isEmpty() || isGuestMark(keptAttribute(c, "hlink", "tgtFrame")))

@@ -1,5 +1,6 @@
 #include "vyn/automation/registration.h"
 
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
 #include "core/base/units.h"
@@ -70,7 +71,8 @@ static HRESULT dropOntoPage(
     const PasteFormatKind format = choosePasteFormat(data, SlideView).format;
     const std::optional<bool> isTable = format == PasteFormatKind::Text ? confirmPasteTabsAsTable(data) : false;
     ReadMedia known;
-    if (!isTable || (format == PasteFormatKind::Files && !known.read(filesIn(data))))
+    const QStringList files = format == PasteFormatKind::Files ? filesIn(data) : QStringList();
+    if (!isTable || !mayTakeIn(files) || !known.read(files))
         return E_ABORT;
     wish.tabsMakeTable = *isTable;
     // After the question and the films: while people wait, others change the document.

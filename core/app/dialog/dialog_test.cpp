@@ -225,6 +225,36 @@ TEST(FileDialog, asksBeforeReplacingANameItCompleted)
     }
 }
 
+TEST(FileDialog, tellsWhichFileAStrangersNameStandsFor)
+{
+    const QTemporaryDir folder;
+    const QString link = folder.filePath("talk/photo.png"), own = folder.filePath("passport.png");
+    ASSERT_TRUE(QDir(folder.path()).mkdir("talk") && QFile(own).open(QIODevice::WriteOnly) && QFile::link(own, link));
+    KROStringsMapImpl parameters;
+    parameters.addString("Filter", "Pictures|*.png");
+    for (const int answer : { AnswerNo, AnswerYes }) {
+        QString question;
+        const KDialogScript decide = [&](QDialog *dialog) {
+            question = qobject_cast<QMessageBox *>(dialog)->text();
+            dialog->done(answer == AnswerYes ? QMessageBox::Yes : QMessageBox::No);
+        };
+        prepareTestAnswers({ link, answer });
+        EXPECT_EQ(answer == AnswerYes ? link : QString(), askForFile(nullptr, "Insert Object", { "All files (*)" }));
+        prepareTestAnswers({ link, answer });
+        zbase::tv_stdptr<IROStringsMap> chosen;
+        EXPECT_EQ(answer == AnswerYes ? InputChosen : InputCancelled, runFileDialog(OpenFileBox, &parameters, chosen.put(), nullptr));
+        prepareTestAnswers({ QVariant::fromValue(decide) });
+        mayTakeIn({ own, link });
+        EXPECT_TRUE(question.contains(own)) << question.toStdString();
+    }
+    prepareTestAnswers({});
+    parameters.addString("OffersReadOnly", "1"); // what is opened shows itself
+    prepareTestAnswers({ link });
+    zbase::tv_stdptr<IROStringsMap> opened;
+    EXPECT_EQ(InputChosen, runFileDialog(OpenFileBox, &parameters, opened.put(), nullptr));
+    prepareTestAnswers({});
+}
+
 TEST(FileDialog, staysOpenWhenAPlaceIsRefused)
 {
     struct Saver : zbase::KNonAddRefReleaseUnknown<IEncryptSaveDlgCallback> {

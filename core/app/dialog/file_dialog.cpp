@@ -5,6 +5,7 @@
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
 #include "core/base/file_endings.h"
+#include "core/base/files_beside.h"
 #include "core/base/new_file.h"
 #include "core/base/ptr.h"
 #include "core/base/temporary_files.h"
@@ -438,6 +439,22 @@ bool mayReplace(QWidget *parent, const QString &path, const QString &usual)
     return zMessageBox(parent, questionBeforeReplacing(path, usual), parent->windowTitle(), flags) == AnswerYes;
 }
 
+bool mayTakeIn(const QStringList &files)
+{
+    QStringList lines;
+    for (const QString &file : files) {
+        const QString own = ownFileBehind(file);
+        if (own == file)
+            lines.append(withFile(QFileDialog::tr("“%1” is a second name of a file that was here before."), file));
+        else if (!own.isEmpty())
+            lines.append(withNames(QFileDialog::tr("“%1” is a link to “%2”."), { QFileInfo(file).fileName(), own }));
+    }
+    if (lines.isEmpty())
+        return true;
+    lines.append(QFileDialog::tr("Do you want to use it all the same?"));
+    return zMessageBox(nullptr, lines.join(QLatin1Char('\n')), {}, BoxYesNo | BoxWarning | BoxSecondDefault | BoxOfStranger) == AnswerYes;
+}
+
 QStringList filterEntries(const QString &filter)
 {
     QStringList entries;
@@ -588,6 +605,9 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         dialog.askForAnotherName();
         chosen = QStringList { complete };
     }
+    const bool opens = readOnly; // what people open shows itself, and goes nowhere
+    if (!save && !folder && !opens && !mayTakeIn(chosen))
+        return InputCancelled;
     s_lastFolders[filters.value(0)] = QFileInfo(chosen.first()).absolutePath();
     if (answer) {
         auto *map = new KAnswerMap;
@@ -604,9 +624,10 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
 static QStringList askForFiles(
     QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds, const QString &begin = {}, std::vector<FileWish> *wishes = nullptr)
 {
+    const auto allowed = [](const QStringList &files) { return mayTakeIn(files) ? files : QStringList(); };
     const QVariant prepared = takeTestAnswer(title);
     if (prepared.isValid())
-        return prepared.toStringList();
+        return allowed(prepared.toStringList());
     FileDialog dialog(parent, title, QFileInfo::exists(begin) ? begin : firstFolder(kinds.value(0)));
     dialog.setFileMode(mode);
     dialog.setNameFilters(kinds);
@@ -623,7 +644,7 @@ static QStringList askForFiles(
         (*wishes)[i].isOn = boxes[i]->isChecked();
     const QStringList chosen = dialog.selectedFiles();
     s_lastFolders[kinds.value(0)] = QFileInfo(chosen.value(0)).absolutePath(); // a typed path may lead elsewhere than the dialog shows
-    return chosen;
+    return allowed(chosen);
 }
 
 static QStringList askForPictures(QWidget *parent, const QString &title, QFileDialog::FileMode mode)

@@ -34,6 +34,10 @@ QString questionBeforeReplacing(const QString &path, const QString &usual);
 /// Asks it. Whoever expects the usual one and answers at once replaces no file elsewhere, to which somebody's link in that place leads.
 bool mayReplace(QWidget *parent, const QString &path, const QString &usual);
 
+/// Before files that people chose or dropped go into a document: among those that were sent to them may be names for their own, and the document
+/// would hand these on. Dialogs for files ask by themselves.
+bool mayTakeIn(const QStringList &files);
+
 /// "Pictures|*.png;*.jpg|All files|*.*" as Qt wants it, one entry for each pair.
 QStringList filterEntries(const QString &filter);
 /// The path with the extension of the chosen entry when the user typed none.

@@ -34,6 +34,13 @@ QStringList agreedFiles(const Asker &owner, const QStringList &files)
     return agreed;
 }
 
+QStringList agreedFiles(const Asker &owner)
+{
+    QStringList files = Gate::answersAbout(Wish::HandOnFile, owner).values();
+    files.erase(std::remove_if(files.begin(), files.end(), [&owner](const QString &file) { return !Gate::isAllowed(owner, Wish::HandOnFile, file); }), files.end());
+    return files;
+}
+
 void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::Source *source)
 {
     source->handedOn = agreedFiles(owner, pages ? WholeLinks::unaskedPictures(*pages, *source) : QStringList());

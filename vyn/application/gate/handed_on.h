@@ -15,6 +15,8 @@ KVPresentation *originOf(const QMimeData *data);
 
 /// Those that people let come along, without links in them.
 QStringList agreedFiles(const Asker &owner, const QStringList &files);
+/// Of any that they were asked about before.
+QStringList agreedFiles(const Asker &owner);
 /// Before the pages come in: people agree to the files that they bring, or these stay behind. pages: may be null.
 void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::Source *source);
 /// The same for a copy. pages: what of it comes in.

@@ -9,6 +9,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/events/clipboard_notice.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/output/document_links.h"
@@ -17,6 +18,7 @@
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -164,6 +166,26 @@ TEST_F(HandedOnTest, savedShapesAskForTheirOwnPictures)
     EXPECT_TRUE(holdsScan());
     EXPECT_EQ(0, answered(AnswerNo, saveBackground));
     EXPECT_TRUE(holdsScan());
+}
+
+/// Mails and letters get pictures of what was copied, long after people could be asked.
+TEST_F(HandedOnTest, otherProgramsSeeLinkedPicturesThatPeopleChoseOrHandedOn)
+{
+    const auto copied = [this](const char *format) {
+        EXPECT_EQ(0, answered(AnswerYes, [this] { EXPECT_EQ(S_OK, copyOut(presentation, vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) }))); }));
+        return vynMimeData::getClipboardMimeData(presentation->coreDocument())->data(QLatin1String(format)).size();
+    };
+    const auto look = [&](const char *when, bool isSeen) {
+        for (const auto &[format, packed] : { std::pair("image/png", 1000000), std::pair("image/svg+xml", 40000) }) // at least
+            EXPECT_EQ(isSeen, copied(format) > packed) << format << ' ' << when;
+    };
+    look("guessed", false);
+    Gate::allow(Asker::of(presentation), Wish::HandOnFile, scan);
+    look("handed on", true);
+    Gate::takeBack({ program.file("own/deck.pptx"), Wish::HandOnFile, scan });
+    look("taken back", false);
+    placesOf(presentation)->allow(scan);
+    look("chosen", true);
 }
 
 /// The links of a copied folder may name the files of the first one, while it shows its own.

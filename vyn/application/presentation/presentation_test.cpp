@@ -38,6 +38,7 @@
 #include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
@@ -743,7 +744,7 @@ TEST(Presentations, StrangersDesignsBringLooksAndButtonsThatPeopleSee)
         int action;
         double opacity;
         bool isKept;
-    } buttons[] = { { "next", NextSlide, 1, true }, { "unseen", NextSlide, 0.01, false }, { "end", EndShow, 1, false }, { "show", CustomShow, 1, false } };
+    } buttons[] = { { "next", NextSlide, 1, true }, { "unseen", NextSlide, 0.01, false }, { "end", EndShow, 1, true }, { "show", CustomShow, 1, false } };
     for (const int panes : { 0, 6 }) { // together as large as the page
         TestProgram program;
         KVPresentation *source = program.addPresentation();
@@ -855,6 +856,67 @@ TEST(Presentations, NotesAreWrittenInTheLettersThatArePrinted)
         TxFontFamilyName shown;
         fontTableOf(deck->coreDocument())->GetAt(int(font->GetPropA(Chp::FontLatin, nullptr)), &shown);
         EXPECT_EQ(isBrought, shown.name() == name);
+    }
+}
+
+// Nobody sees them, and a click on people's own title left their slide.
+TEST(Presentations, ActionsOfOthersEndWithTheirWords)
+{
+    TestProgram program;
+    KVPresentation *sent = program.addPresentation();
+    ISlide *slide = sent->coreDocument()->slides()->item(0);
+    const auto actionsOf = [](drawing::AbstractShape *shape) {
+        const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
+        zbase::tv_stdptr<IKActionSettingsImpl> actions;
+        std::vector<int> found;
+        for (const int way : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
+            zbase::tv_stdptr<IKActionSettingImpl> action;
+            const bool isThere = data && SUCCEEDED(data->getActionSettings(actions.put())) && SUCCEEDED(actions->GetItem(way, action.put()));
+            found.push_back(isThere ? qMax(0, action->GetAction()) : 0);
+        }
+        return found;
+    };
+    {
+        KTransToolGuard step(&sent->undo(), u"Menu");
+        zbase::tv_stdptr<IKActionSettingsImpl> actions;
+        zbase::tv_stdptr<IKActionSettingImpl> hover;
+        zbase::queryInterface<IKPresClientData>(addButton(slide, LastSlide, "-1,-1,LAST", true)->GetClientData())->getActionSettings(actions.put());
+        actions->GetItem(IKActionSettingsImpl::MouseOver, hover.put());
+        hover->SetAction(PreviousSlide);
+        while (slide->getShapeTree()->childCount() > 1)
+            slide->getShapeTree()->removeChild(slide->getShapeTree()->childAt(0));
+        write(QStringLiteral("Our partmers"), slide);
+        step.done = 1;
+    }
+    ASSERT_EQ(saveAs(sent, program.file("sent.pptx")), S_OK); // among temporary files
+    const std::vector<int> made { LastSlide, PreviousSlide }, none { NoAction, NoAction }, own { NextSlide, NoAction };
+    for (const auto &way : kWaysIntoDecks) {
+        for (const char *name : { "talk.pptx", "talk.ppt" }) {
+            if (way.what == QLatin1String("design"))
+                continue;
+            KVPresentation *talk = program.addPresentation();
+            bring(way, slide, talk);
+            ASSERT_EQ(saveAs(talk, program.file(name)), S_OK);
+            talk->Close(VARIANT_FALSE);
+            for (const bool isOwn : { false, true }) { // as a colleague opens it
+                talk = program.open(program.file(name));
+                ASSERT_TRUE(talk);
+                const VynShapeTree *tree = talk->coreDocument()->slides()->item(way.what == QLatin1String("shape") ? 0 : 1)->getShapeTree();
+                drawing::AbstractShape *shape = tree->childAt(tree->childCount() - 1);
+                AbstractTextStream *text = shape->textFrame()->textstream();
+                text->InsertText(8, 1, u"n", 1, nullptr, 0);
+                EXPECT_EQ("Our partners\r", text->text().toStdString());
+                EXPECT_EQ(made, actionsOf(shape)) << way.what << name << ": a menu stays one when people correct it";
+                zbase::tv_stdptr<vynoldapi::ActionSettings> actions;
+                zbase::tv_stdptr<vynoldapi::ActionSetting> click;
+                createActionSettings(talk, shape, actions.put());
+                actions->Item(IKActionSettingsImpl::MouseClick, click.put());
+                ASSERT_EQ(S_OK, isOwn ? click->put_Action(NextSlide) : S_OK);
+                text->InsertText(0, text->GetLength() - 1, u"Prices", 6, nullptr, 0);
+                EXPECT_EQ(isOwn ? own : none, actionsOf(shape)) << way.what << name;
+                talk->Close(VARIANT_FALSE);
+            }
+        }
     }
 }
 

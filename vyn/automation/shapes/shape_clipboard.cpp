@@ -202,7 +202,7 @@ public:
             Gate::allow(Asker::of(documentOf(m_added.last())), Wish::ReadFile, file.name);
             links::follow(m_added.last());
         } else if (const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data); SUCCEEDED(hr) && own) {
-            Gate::allowEmbedded(file.name, file.bytes, own->links.allowed);
+            Gate::allowEmbedded(file.name, file.bytes, own->copied.links.known.allowed);
         }
         return hr;
     }

@@ -1,5 +1,6 @@
 #include "vyn/commands/edit/clipboard.h"
 
+#include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
@@ -508,7 +509,8 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     const std::optional<bool> isTable = mayBeTable ? confirmPasteTabsAsTable(data) : false;
     ReadMedia known;
     const bool mayPlay = (format == PasteFormatKind::Files || wish.type == PasteFiles) && !wish.object.isLinked && !wish.object.isIcon;
-    const bool isStopped = held && mayPlay && !known.read(filesIn(data));
+    const QStringList files = held ? filesIn(data) : QStringList();
+    const bool isStopped = !mayTakeIn(files) || (mayPlay && !known.read(files));
     if (!held || !isTable || isStopped)
         return E_ABORT; // while people were asked or waited, somebody copied something else
     const PasteWish how { PasteDataType(wish.type), wish.mode, true, *isTable, true, wish.object };

@@ -776,6 +776,33 @@ TEST_F(ClipboardCommandsTest, mediaAreLeftOutOfNotesPages)
     }
 }
 
+TEST_F(ClipboardCommandsTest, peopleDecideWhetherAStrangersNameBringsTheirOwnFile)
+{
+    const QString own = program->file("key"), link = program->file("talk/agenda.docx");
+    ASSERT_TRUE(QDir().mkpath(program->file("talk")) && SUCCEEDED(writeWholeFile(own, "own")) && QFile::link(own, link));
+    const auto files = [&link] {
+        auto data = std::make_unique<QMimeData>();
+        data->setUrls({ QUrl::fromLocalFile(link) });
+        return data;
+    };
+    const std::function<HRESULT()> ways[] = {
+        [&] {
+            zav_io::ClipboardManager::Instance()->getClipboard()->setData(files().release());
+            return dynamic_cast<KVDocumentWindow *>(second->GetActiveDocumentWindow())->runCommand(Paste);
+        },
+        [&] { return KVApplication::getInstance()->activeView()->OnDrop(files().get(), { 3000, 2000 }, nullptr); },
+    };
+    for (const auto &bring : ways) {
+        for (const int answer : { AnswerNo, AnswerYes }) {
+            const int before = page()->childCount();
+            prepareTestAnswers({ answer });
+            EXPECT_EQ(answer == AnswerYes ? S_OK : E_ABORT, bring());
+            EXPECT_EQ(before + (answer == AnswerYes), page()->childCount());
+        }
+    }
+    prepareTestAnswers({});
+}
+
 TEST_F(ClipboardCommandsTest, nobodyWaitsForSoundsAndFilmsWithinTheStep)
 {
     const QString path = silentSound();

@@ -95,7 +95,7 @@ ContentKind readDataDescriptorFromMime(const QMimeData *data)
 // ---- The data
 
 VynMimeData::VynMimeData(ContentKind kind, const char *format, const QByteArray &package)
-    : m_copied(qstrcmp(format, Table) ? kind : CellsCopied, package) // others get the same of a table as of its cells
+    : copied(qstrcmp(format, Table) ? kind : CellsCopied, package) // others get the same of a table as of its cells
 {
     setData(format, package);
     setData(Descriptor, describe(kind));
@@ -108,7 +108,7 @@ QStringList VynMimeData::formats() const
 {
     QStringList all = QMimeData::formats();
     for (const ClipboardFormat &format : clipboardFormats()) {
-        if (offers(m_copied.kind, format) && !all.contains(QLatin1String(format.mimeType)))
+        if (offers(copied.kind, format) && !all.contains(QLatin1String(format.mimeType)))
             all.append(QLatin1String(format.mimeType));
     }
     return all;
@@ -117,10 +117,10 @@ QStringList VynMimeData::formats() const
 QVariant VynMimeData::retrieveData(const QString &type, QVariant::Type wanted) const
 {
     for (const ClipboardFormat &format : clipboardFormats()) {
-        if (!offers(m_copied.kind, format) || type != QLatin1String(format.mimeType))
+        if (!offers(copied.kind, format) || type != QLatin1String(format.mimeType))
             continue;
         const TxEmbeddedFonts::Use brought(fonts);
-        return format.make ? QVariant(format.make(m_copied)) : QVariant(m_copied.picture());
+        return format.make ? QVariant(format.make(copied)) : QVariant(copied.picture());
     }
     return QMimeData::retrieveData(type, wanted);
 }
@@ -187,7 +187,7 @@ WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target)
         && drawing::linkFolderOf(pictures->pictureStore()).path() != folder; // it was saved elsewhere since
     if (isSame && !hasMoved)
         return {};
-    return { true, folder, own ? own->links : drawing::KnownLinks(), !own, isSame, own ? own->file : QString() };
+    return { true, folder, own ? own->copied.links.known : drawing::KnownLinks(), !own, isSame, own ? own->file : QString() };
 }
 
 // ---- Copying
@@ -226,10 +226,11 @@ static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, 
         data->fonts = KFontTable::broughtTo(table.get());
         tv_stdptr<IKDrawingDataMgr> pictures;
         if (SUCCEEDED(page->getPresentation()->getDrawingDataManager(pictures.put())))
-            data->links = drawing::linkFolderOf(pictures->pictureStore()).known();
+            data->copied.links.known = drawing::linkFolderOf(pictures->pictureStore()).known();
         data->setData(SourceName, presentation->identity().toUtf8());
         data->file = fileOf(page);
-        data->setData(SourceFolder, folderOf(page).toUtf8());
+        data->copied.links.folder = folderOf(page);
+        data->setData(SourceFolder, data->copied.links.folder.toUtf8());
         data->setData(SourcePage, QByteArray::number(idOf(page)));
     }
     return data;

@@ -43,13 +43,10 @@ public:
 
     std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts; ///< of the presentation, for pictures
     QString file; ///< from which it comes; empty without one
-    drawing::KnownLinks links; ///< there
+    CopiedContent copied;
 
 protected:
     QVariant retrieveData(const QString &format, QVariant::Type type) const override;
-
-private:
-    const CopiedContent m_copied;
 };
 
 /// NothingKnown for data of other programs.

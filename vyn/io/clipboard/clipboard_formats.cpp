@@ -18,7 +18,7 @@ namespace vynMimeData {
 const QImage &CopiedContent::picture() const
 {
     if (m_picture.isNull())
-        m_picture = renderClipboardSlidesPackage(package, !isPage());
+        m_picture = renderClipboardSlidesPackage(package, links, !isPage());
     return m_picture;
 }
 
@@ -50,7 +50,7 @@ template <int format> QByteArray pixels(const CopiedContent &copied)
 template <int format> QByteArray drawing(const CopiedContent &copied)
 {
     constexpr const char *names[] = { "svg", "emf", "wmf" };
-    return drawCopied(copied.package, !copied.isPage(), names[format]);
+    return drawCopied(copied.package, copied.links, !copied.isPage(), names[format]);
 }
 
 }

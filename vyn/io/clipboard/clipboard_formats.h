@@ -1,6 +1,7 @@
 #pragma once
 // The formats that we exchange with other programs, in both directions.
 #include "vyn/io/clipboard/paste_formats.h"
+#include "vyn/io/clipboard/unpacked_copy.h"
 
 #include <QByteArray>
 #include <QImage>
@@ -31,6 +32,7 @@ public:
     }
     const ContentKind kind;
     const QByteArray package;
+    CopiedLinks links;
 
     /// Painted when it is first needed.
     const QImage &picture() const;

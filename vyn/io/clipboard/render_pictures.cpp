@@ -58,9 +58,10 @@ void collectContents(drawing::AbstractShape *shape, std::vector<QRectF> *below, 
 
 }
 
-QImage renderClipboardSlidesPackage(const QByteArray &package, bool onlyShapes)
+QImage renderClipboardSlidesPackage(const QByteArray &package, const CopiedLinks &links, bool onlyShapes)
 {
-    const UnpackedCopy copied(package);
+    const drawing::WrittenForOthers kept(links.handedOn);
+    const UnpackedCopy copied(package, links);
     QImage image;
     paintInTime(copied, onlyShapes, [&](const KDrawUtil4IO &picture) { image = picture.image(pixelsFor(picture.size()), onlyShapes ? Qt::transparent : Qt::white); });
     if (!onlyShapes && !image.isNull()) {
@@ -70,9 +71,10 @@ QImage renderClipboardSlidesPackage(const QByteArray &package, bool onlyShapes)
     return image;
 }
 
-QByteArray drawCopied(const QByteArray &package, bool onlyShapes, const QByteArray &format)
+QByteArray drawCopied(const QByteArray &package, const CopiedLinks &links, bool onlyShapes, const QByteArray &format)
 {
-    const UnpackedCopy copied(package);
+    const drawing::WrittenForOthers kept(links.handedOn);
+    const UnpackedCopy copied(package, links);
     QByteArray file;
     paintInTime(copied, onlyShapes, [&](const KDrawUtil4IO &picture) { file = picture.drawing(format, pixelsFor(picture.size()) / (onlyShapes ? 1 : 2)); });
     return file;

@@ -1,13 +1,21 @@
 #pragma once
 // Copied things as a presentation that nobody sees.
 #include "core/base/ptr.h"
+#include "core/drawing/link_folder.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QByteArray>
 
+/// What their linked pictures may show other programs.
+struct CopiedLinks {
+    QString folder; ///< from which they lead
+    drawing::KnownLinks known; ///< there
+    QStringList handedOn; ///< files that people let others have, without links in them
+};
+
 class UnpackedCopy {
 public:
-    explicit UnpackedCopy(const QByteArray &package);
+    explicit UnpackedCopy(const QByteArray &package, const CopiedLinks &links = {});
     ~UnpackedCopy();
     UnpackedCopy(const UnpackedCopy &) = delete;
     UnpackedCopy &operator=(const UnpackedCopy &) = delete;

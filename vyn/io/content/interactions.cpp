@@ -5,6 +5,7 @@
 #include "vyn/io/content/content_tags.h"
 #include "vyn/io/content/export_env.h"
 #include "vyn/model/document/document_queries.h"
+#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
@@ -37,6 +38,8 @@ static bool writeInteraction(KVynExportEnv &env, IKActionSettingImpl *setting, K
     // Settings remember what people chose before; files tell only what the click does now.
     if ((code == Macro || code == Program) && setting->GetRun())
         list.addString(content::ActionText, toQString(setting->GetRun()));
+    else if (setting->GetOfGuest())
+        list.addString(content::ActionText, knownGuestMark({}));
     if (code == Show)
         list.addString(content::Name, show);
     if (setting->GetActionVerb())

@@ -31,6 +31,13 @@ HRESULT DKActionSetting::setFlag(int mask, int on)
     return setIntProperty(Flags, on ? others | mask : others);
 }
 
+HRESULT DKActionSetting::SetAction(int action)
+{
+    if (GetOfGuest())
+        SetOfGuest(0);
+    return setIntProperty(Action, action);
+}
+
 template <class T>
 static HRESULT give(T *object, T **out)
 {

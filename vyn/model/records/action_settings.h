@@ -29,6 +29,7 @@ enum LinkKind : int { ToFirstSlide = 6, ToSlide = 7, ToWeb = 8, ToPresentation =
 struct IKActionSettingImpl : IUnknown {
     /// A ShowAction; -1: none yet.
     virtual int GetAction() = 0;
+    /// It is of whoever chooses it.
     virtual HRESULT SetAction(int action) = 0;
     virtual const WCHAR *GetActionVerb() = 0;
     virtual HRESULT SetActionVerb(const WCHAR *verb) = 0;
@@ -51,8 +52,9 @@ struct IKActionSettingImpl : IUnknown {
     virtual HRESULT SetStopSound(int on) = 0;
     virtual HRESULT GetSound(IKExObjAtom **out) = 0;
     virtual HRESULT SetSound(IKExObjAtom *sound) = 0;
-    virtual int GetOption8() = 0;
-    virtual HRESULT SetOption8(int on) = 0;
+    /// It came with a slide or shape of others, and ends with the words or the picture that it stands on. Objects open and films play, whoever made them.
+    virtual int GetOfGuest() = 0;
+    virtual HRESULT SetOfGuest(int on) = 0;
     virtual int GetOption16() = 0;
     virtual HRESULT SetOption16(int on) = 0;
     virtual const WCHAR *GetText8() = 0;
@@ -87,7 +89,7 @@ public:
     DKActionSetting();
 
     int GetAction() override { return intProperty(Action); }
-    HRESULT SetAction(int action) override { return setIntProperty(Action, action); }
+    HRESULT SetAction(int action) override;
     const WCHAR *GetActionVerb() override { return textProperty(Verb); }
     HRESULT SetActionVerb(const WCHAR *verb) override { return setText(Verb, verb); }
     int GetAnimateAction() override { return flag(Animate); }
@@ -106,8 +108,8 @@ public:
     HRESULT SetStopSound(int on) override;
     HRESULT GetSound(IKExObjAtom **out) override;
     HRESULT SetSound(IKExObjAtom *sound) override;
-    int GetOption8() override { return flag(Option8); }
-    HRESULT SetOption8(int on) override { return setFlag(Option8, on); }
+    int GetOfGuest() override { return flag(OfGuest); }
+    HRESULT SetOfGuest(int on) override { return setFlag(OfGuest, on && intProperty(Action) < RunVerb); }
     int GetOption16() override { return flag(Option16); }
     HRESULT SetOption16(int on) override { return setFlag(Option16, on); }
     const WCHAR *GetText8() override { return textProperty(Text8); }
@@ -122,7 +124,7 @@ public:
 
 private:
     enum Property { Action, Verb, Flags, Hyperlink, Run, Option5, ShowName, Sound, Text8, Text9 };
-    enum Flag { Animate = 1, StopSound = 2, ShowAndReturn = 4, Option8 = 8, Option16 = 16 };
+    enum Flag { Animate = 1, StopSound = 2, ShowAndReturn = 4, OfGuest = 8, Option16 = 16 };
 
     /// The flag's own value, or 0.
     int flag(int mask) const { return intProperty(Flags) & mask; }

@@ -389,11 +389,11 @@ drawing::AbstractTextFrame *VynIndividualShape::textFrame()
 
 void VynIndividualShape::onContentChanged(bool isAll)
 {
-    zbase::tv_stdptr<IKActionSettingsImpl> actions;
-    const auto data = zbase::queryInterface<IKPresClientData>(GetClientData());
     ISlideBase *page = getSlideBase();
-    if (data && page && SUCCEEDED(data->getActionSettings(actions.put())) && endsWithContent(page->getPresentation(), anyAddress(actions.get()), isAll))
-        data->setActionSettings(nullptr);
+    for (AbstractShape *shape = this; page && shape; shape = shape->parentGroup()) {
+        if (const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData()))
+            endGuestActions(page->getPresentation(), data.get(), isAll);
+    }
 }
 
 bool VynIndividualShape::hasOnlyPrompt() const

@@ -80,6 +80,7 @@ namespace {
 struct Place {
     KPresentation *presentation;
     bool isForeign; ///< to its source
+    bool isOfStrangers; ///< that source
     QStringList macros {}; ///< that came along with its page
 };
 
@@ -88,8 +89,12 @@ void copyActionsTo(const Place &place, IKActionSettingsImpl *source, IKActionSet
     copyActions(source, copy, place.presentation);
     for (const int kind : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
         tv_stdptr<IKActionSettingImpl> action;
-        if (place.isForeign && SUCCEEDED(copy->GetItem(kind, action.put())) && action->GetAction() == RunMacro)
+        if (!place.isForeign || FAILED(copy->GetItem(kind, action.put())))
+            continue;
+        if (action->GetAction() == RunMacro)
             action->SetRun(wstr(guestMacro(toQString(action->GetRun()), place.macros)));
+        if (place.isOfStrangers && action->GetAction() > NoAction)
+            action->SetOfGuest(1);
     }
 }
 
@@ -350,7 +355,8 @@ void completeCopy(const AbstractModel *source, AbstractModel *copy)
     VynDocumentLayer *former = getDocumentLayer(source);
     const bool isForeign = former != document;
     const TxEmbeddedFonts::Use brought(former ? fontsBroughtTo(former->getPresentation()) : TxEmbeddedFonts::inUse());
-    complete(source, copy, { static_cast<KPresentation *>(document->getPresentation()), isForeign, isForeign ? macrosAlong(source, copy) : QStringList() });
+    complete(source, copy, { static_cast<KPresentation *>(document->getPresentation()), isForeign,
+        isForeign && former && isFromStrangers(former->getPresentation(), document->getPresentation()), isForeign ? macrosAlong(source, copy) : QStringList() });
 }
 
 void keepPlainLooks(const AbstractModel *source, AbstractModel *copy)

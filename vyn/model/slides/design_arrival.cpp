@@ -111,13 +111,13 @@ static void silence(IKActionSettingImpl *action)
     action->SetSound(nullptr);
 }
 
-/// On, back, to either end, or to a page of the web, which asks first. Placeholders are for people's own words.
+/// On, back, to either end, out of the show, or to a page of the web, which asks first. Placeholders are for people's own words.
 static bool isUsualClick(AbstractShape *shape, IKActionSettingImpl *action, int way)
 {
     tv_stdptr<IKHyperlink> link;
     const QString address = SUCCEEDED(action->GetHyperlink(link.put())) && link ? toQString(link->GetAddress()) : QString();
     const int kind = action->GetAction();
-    const bool isJump = kind >= NextSlide && kind <= LastSlide && address.isEmpty();
+    const bool isJump = ((kind >= NextSlide && kind <= LastSlide) || kind == EndShow) && address.isEmpty();
     return way == IKActionSettingsImpl::MouseClick && !shape->isPlaceholder() && (isJump || (kind == OpenLink && leadsOut(address) && isSeenLink(shape, address)));
 }
 

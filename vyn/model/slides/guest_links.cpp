@@ -15,8 +15,11 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+
+#include <algorithm>
 
 using zbase::tv_stdptr;
 
@@ -29,17 +32,47 @@ bool isGuestLink(IPresentation *presentation, const QString &address)
 
 QString markOfBox(const QString &address) { return QLatin1String("box ") + address; }
 
-bool endsWithContent(IPresentation *presentation, const QString &address, bool isAll)
+constexpr IKActionSettingsImpl::Kind kWays[] = { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver };
+
+static tv_stdptr<IKActionSettingImpl> actionOf(IKActionSettingsImpl *actions, IKActionSettingsImpl::Kind way)
 {
-    return isGuestLink(presentation, address) || (isAll && leadsOut(address) && isGuestLink(presentation, markOfBox(address)));
+    tv_stdptr<IKActionSettingImpl> action;
+    if (actions)
+        actions->GetItem(way, action.put());
+    return action;
 }
 
 static QString addressOf(IKActionSettingsImpl *actions, IKActionSettingsImpl::Kind way)
 {
-    tv_stdptr<IKActionSettingImpl> action;
+    const auto action = actionOf(actions, way);
     tv_stdptr<IKHyperlink> link;
-    const bool leads = actions && SUCCEEDED(actions->GetItem(way, action.put())) && action && SUCCEEDED(action->GetHyperlink(link.put())) && link;
-    return leads ? toQString(link->GetAddress()) : QString();
+    return action && SUCCEEDED(action->GetHyperlink(link.put())) && link ? toQString(link->GetAddress()) : QString();
+}
+
+void endGuestActions(IPresentation *presentation, IKPresClientData *shape, bool isAll)
+{
+    tv_stdptr<IKActionSettingsImpl> actions, left;
+    if (FAILED(shape->getActionSettings(actions.put())))
+        return;
+    const auto ends = [&](IKActionSettingsImpl::Kind way) {
+        const auto action = actionOf(actions.get(), way);
+        const QString address = addressOf(actions.get(), way);
+        return isGuestLink(presentation, address) || (isAll && ((action && action->GetOfGuest()) || (leadsOut(address) && isGuestLink(presentation, markOfBox(address)))));
+    };
+    if (std::none_of(std::begin(kWays), std::end(kWays), ends) || FAILED(shape->createActionSettings(left.put(), 1)))
+        return;
+    for (const auto way : kWays) { // people may have added the other one
+        if (const auto action = actionOf(actions.get(), way); action && !ends(way))
+            action->CopyTo(actionOf(left.get(), way).get());
+    }
+}
+
+bool hasGuestAction(IKActionSettingsImpl *actions)
+{
+    return std::any_of(std::begin(kWays), std::end(kWays), [actions](IKActionSettingsImpl::Kind way) {
+        const auto action = actionOf(actions, way);
+        return action && action->GetOfGuest();
+    });
 }
 
 QString clickedAddress(IKActionSettingsImpl *actions) { return addressOf(actions, IKActionSettingsImpl::MouseClick); }
@@ -71,20 +104,31 @@ static bool looksLinked(KTextFontBase *font)
     return ink.underline && (!line.isValid() || (line.alpha() == 0xFF && drawing::contrast(line, ink.color) < Alike));
 }
 
-static void addUnseen(AbstractModel *model, QSet<QString> *found)
+/// Of all words that lead somewhere. visit also gets what tells whether they look it, which takes longer.
+template <class Visit> static void visitLinkedWords(AbstractModel *model, const Visit &visit)
 {
     const auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
     AbstractTextStream *text = frame ? frame->textstream() : nullptr;
     zav::KPropertyBagRef look;
     for (int span = 0; text && SUCCEEDED(text->GetCurChpx(span, look.put(), nullptr)); ++span) {
-        const auto actions = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(look.value(Chp::Actions)));
-        const QString address = anyAddress(actions.get());
-        tv_stdptr<KTextFontBase> font;
-        if (leadsOut(address) && !found->contains(address) && SUCCEEDED(text->GetCurTextFont(span, font.put(), nullptr)) && !looksLinked(font.get()))
-            found->insert(address);
+        const auto isUnseen = [text, span] {
+            tv_stdptr<KTextFontBase> font;
+            return SUCCEEDED(text->GetCurTextFont(span, font.put(), nullptr)) && !looksLinked(font.get());
+        };
+        if (const auto actions = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(look.value(Chp::Actions))))
+            visit(actions.get(), isUnseen);
     }
     for (AbstractModel *child : model->children())
-        addUnseen(child, found);
+        visitLinkedWords(child, visit);
+}
+
+static void addUnseen(AbstractModel *model, QSet<QString> *found)
+{
+    visitLinkedWords(model, [found](IKActionSettingsImpl *actions, const auto &isUnseen) {
+        const QString address = anyAddress(actions);
+        if (leadsOut(address) && !found->contains(address) && isUnseen())
+            found->insert(address);
+    });
 }
 
 bool isSeenLink(AbstractModel *text, const QString &address)
@@ -92,6 +136,30 @@ bool isSeenLink(AbstractModel *text, const QString &address)
     QSet<QString> unseen;
     addUnseen(text, &unseen);
     return !unseen.contains(address);
+}
+
+bool isSeenLink(AbstractModel *text, const IKActionSettingsImpl *actions)
+{
+    bool isSeen = true;
+    visitLinkedWords(text, [&](const IKActionSettingsImpl *own, const auto &isUnseen) { isSeen = isSeen && !(own == actions && isUnseen()); });
+    return isSeen;
+}
+
+void markGuestActions(IPresentation *presentation)
+{
+    const auto mark = [](IKActionSettingsImpl *actions) {
+        for (const auto way : kWays) {
+            if (const auto action = actionOf(actions, way); action && action->GetAction() > NoAction)
+                action->SetOfGuest(1);
+        }
+    };
+    visitAllShapes(presentation, [&mark](drawing::AbstractShape *shape) {
+        visitLinkedWords(shape, [&mark](IKActionSettingsImpl *actions, const auto &) { mark(actions); });
+        const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
+        tv_stdptr<IKActionSettingsImpl> actions;
+        if (data && SUCCEEDED(data->getActionSettings(actions.put())))
+            mark(actions.get());
+    });
 }
 
 QSet<QString> unseenAddresses(IPresentation *presentation)

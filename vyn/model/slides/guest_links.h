@@ -1,18 +1,24 @@
 #pragma once
 // Links that came with a template, or with slides and shapes from where files of others arrive; of presentations that lie there, only those that don't
-// look like links. People take over what they see, not where it leads: such a link ends when they write into its words or exchange its picture.
+// look like links. People take over what they see, not where it leads: such a link ends when they write into its words or exchange its picture. So do
+// all other actions, such as the end of the show, once nothing is left of the old words: who corrects a menu keeps it. Files say which these are.
 #include <QSet>
 #include <QString>
 
 class AbstractModel;
 struct IKActionSettingsImpl;
+struct IKPresClientData;
 struct IPresentation;
 
 bool isGuestLink(IPresentation *presentation, const QString &address);
 
-/// Whether a link on a shape ends when people change its words or picture. Nothing is seen of it, so in whatever others sent, their own may not lead to
-/// others when nothing of the old ones is left.
-bool endsWithContent(IPresentation *presentation, const QString &address, bool isAll);
+/// People change a shape's words or picture: what others made of a click ends. Nothing is seen of it, so in whatever these sent, people's own may not lead to
+/// them when nothing of the old ones is left. isAll: that is so.
+void endGuestActions(IPresentation *presentation, IKPresClientData *shape, bool isAll);
+/// Whether it came with a slide or shape of others, perhaps to another computer.
+bool hasGuestAction(IKActionSettingsImpl *actions);
+/// Others made all actions of a presentation.
+void markGuestActions(IPresentation *presentation);
 /// Under which such a link is known that came with a mail or download.
 QString markOfBox(const QString &address);
 
@@ -26,6 +32,8 @@ QString anyAddress(IKActionSettingsImpl *actions);
 
 /// Whether all words of a text that lead there look like a link. text: its frame.
 bool isSeenLink(AbstractModel *text, const QString &address);
+/// The same for those with these very actions, wherever they lead.
+bool isSeenLink(AbstractModel *text, const IKActionSettingsImpl *actions);
 
 /// Where words lead outside that don't look it, as no line is seen below them: nobody would notice that what they write there leads to others, too.
 QSet<QString> unseenAddresses(IPresentation *presentation);

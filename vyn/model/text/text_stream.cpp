@@ -93,7 +93,10 @@ HRESULT KVynTextStream::_DeleteText(const TxBeanGCPRange &range, int keepMark, i
 bool KVynTextStream::endsWithItsWords(ZVALUE link, const QString &words, Written how) const
 {
     ISlideBase *page = slide();
-    const QString address = anyAddress(zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(link)).get());
+    const auto actions = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(link));
+    const QString address = anyAddress(actions.get());
+    if (how != Written::InLink && hasGuestAction(actions.get()) && !isSeenLink(m_frame, actions.get()))
+        return true;
     if (address.isEmpty())
         return false;
     // Who types another address, a new line, or other words where no link is seen, doesn't want readers to get to the old page. One that leads elsewhere than it says is a trap.

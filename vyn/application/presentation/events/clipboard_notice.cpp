@@ -3,6 +3,7 @@
 #include "core/base/core_object.h"
 #include "core/layer/document.h"
 #include "core/layer/document_rights.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 
 ClipboardNotice::ClipboardNotice(IKCoreObject *document, zavDocCopyNotify::Operation operation)
@@ -22,6 +23,8 @@ ClipboardNotice::~ClipboardNotice()
 
 HRESULT copyOut(IKDocument *document, std::unique_ptr<QMimeData> data)
 {
+    if (auto *own = dynamic_cast<vynMimeData::VynMimeData *>(data.get()))
+        own->copied.links.handedOn = agreedFiles(Asker::of(document));
     const auto sender = zbase::queryInterface<IKCoreObject>(document);
     const ClipboardNotice notice(sender.get(), zavDocCopyNotify::Copy);
     const bool mayCopy = mayDo(document, RightCopy) || mayDo(document, RightCopyInside);

@@ -33,6 +33,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/kept_links.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -418,6 +419,8 @@ void markGuestLinks(KVPresentation *presentation, bool knowsGuests, bool isTempl
         if (leadsOut(address)) // files are known already
             places->moveLink(nameOfClick(name), address);
     };
+    if (const TransactionLockGuard unrecorded(presentation->coreDocument(), true); isTemplate && isPlaceOfStrangers(QFileInfo(presentation->fullPath()).path()))
+        markGuestActions(presentation->coreDocument());
     const bool isAllOfOthers = isTemplate || (!knowsGuests && isForArrivals(QFileInfo(presentation->fullPath()).path())); // on sticks people have their own
     for (int i = 0; isAllOfOthers && SUCCEEDED(links->GetItem(i, link.put())); ++i) {
         const QString address = toQString(link->GetAddress());

@@ -124,7 +124,7 @@ QMap<QString, QString> filesByAddress(KVPresentation *presentation)
     return files;
 }
 
-/// By address, media that aren't where the presentation looks for them: the file of that name in the folder, or nothing.
+/// By address, media that aren't where the presentation looks for them: the file of that name in the folder, or nothing. What lies on a server isn't lost.
 QMap<QString, QString> lostMedia(KVPresentation *presentation, const QString &location)
 {
     const QString own = QFileInfo(presentation->fullPath()).absolutePath();
@@ -134,7 +134,7 @@ QMap<QString, QString> lostMedia(KVPresentation *presentation, const QString &lo
         return lost;
     for (const auto &medium : data->media()) {
         const QString address = medium->data() ? QString() : medium->text(MediaLink);
-        if (address.isEmpty() || !meantFile(address, own, *placesOf(presentation)).isEmpty())
+        if (address.isEmpty() || !isFileLink(address) || !meantFile(address, own, *placesOf(presentation)).isEmpty())
             continue;
         const QString found = QDir(location).absoluteFilePath(nameIn(address));
         lost.insert(address, !location.isEmpty() && liesBeside(found, location) && isPlayableFile(found) ? realPath(found) : QString());
@@ -333,7 +333,7 @@ QStringList missingMedia(KVPresentation *presentation, const QString &location)
     const QMap<QString, QString> lost = lostMedia(presentation, location);
     QStringList names;
     for (auto medium = lost.constBegin(); medium != lost.constEnd(); ++medium) {
-        if (medium.value().isEmpty() && !medium.key().startsWith(QLatin1String("http"), Qt::CaseInsensitive))
+        if (medium.value().isEmpty())
             names.append(nameIn(medium.key()));
     }
     names.removeDuplicates();

@@ -1499,6 +1499,22 @@ TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
         data->media().front()->setText(MediaLink, QString::fromLatin1(address));
         EXPECT_EQ(missingMedia(presentation, program.file("usb")).size(), 1) << address;
     }
+
+    // People's own film may be called like one of a server, or like one that came with a stranger's slide.
+    const QByteArray usual = qgetenv("TMPDIR");
+    qputenv("TMPDIR", QFile::encodeName(program.file("temporary"))); // they work in their own folder
+    const struct {
+        QString link;
+        bool isFound, goesAlong;
+    } links[] = { { "media/a.wav", true, true }, { "http://films.example/a.wav", false, false }, { "smb://server/films/a.wav", false, false },
+        { guessedLink("/home/ann/a.wav"), true, false } };
+    for (const auto &c : links) {
+        data->media().front()->setText(MediaLink, c.link);
+        const QVector<LinkedFile> media = foundMedia(presentation, program.file("usb"));
+        EXPECT_EQ(c.isFound, !media.isEmpty()) << c.link.toStdString();
+        EXPECT_EQ(c.goesAlong, !media.isEmpty() && media[0].belongs) << c.link.toStdString();
+    }
+    usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
 }
 
 TEST_F(PackageTest, severalFilesShareWhatTheyLinkTo)

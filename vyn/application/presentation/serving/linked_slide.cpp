@@ -6,7 +6,7 @@
 #include "core/layer/document_rights.h"
 #include "core/layer/paint_turn.h"
 #include "vyn/application/application.h"
-#include "vyn/application/gate/gate.h"
+#include "vyn/application/gate/handed_on.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/scratch_presentation.h"
@@ -19,17 +19,13 @@
 #include <QFileInfo>
 #include <QImage>
 
-#include <algorithm>
-
 static HRESULT pictureOfSlide(IPresentation *presentation, const Asker &owner, int number, QImage *picture)
 {
     constexpr double Part = 0.5;
     ISlide *slide = number ? slideOfNumber(presentation, number) : presentation->slides()->item(0);
     if (!slide)
         return number ? LinkedPartMissing : E_FAIL;
-    QStringList handedOn = Gate::answersAbout(Wish::HandOnFile, owner).values();
-    handedOn.erase(std::remove_if(handedOn.begin(), handedOn.end(), [&owner](const QString &file) { return !Gate::isAllowed(owner, Wish::HandOnFile, file); }), handedOn.end());
-    const drawing::WrittenForOthers kept(handedOn);
+    const drawing::WrittenForOthers kept(agreedFiles(owner));
     const KDrawUtil4IO drawing(slide);
     const QSize size = (drawing.size() * Part / TwipsPerInch * LinkedSlideDpi).toSize();
     PaintTurn(PaintTurn::Endless, PaintTurn::TimeAtOnce).run([&] { *picture = drawing.image(size); }); // people wait for it
