@@ -183,7 +183,10 @@ void SceneBuilder::addRuns(SceneText &text, const QByteArray &paragraphs, const 
                     words = reader.text();
                 }
             }
-            if (!words.isEmpty()) {
+            constexpr size_t MostLooks = 1000; // within one text; each takes a piece of the line, which looks at all others
+            if (text.runs.size() >= MostLooks) {
+                text.runs.back().text += words;
+            } else if (!words.isEmpty()) {
                 text.runs.push_back(runOf(words, runLook));
                 text.runs.back().align = std::exchange(align, 0);
             }
@@ -284,7 +287,9 @@ template <class Text> static QByteArray withFields(const QByteArray &paragraphs,
 {
     const std::unique_ptr<Node> all = paragraphs.contains(":fld") ? Node::parse(wrapped("a:x", paragraphs)) : nullptr;
     QByteArray filled;
-    for (const Node *paragraph : all ? all->all("a:p") : std::vector<Node *>()) {
+    int left = 1000; // a chart knows ten kinds
+    for (Node *paragraph : all ? all->all("a:p") : std::vector<Node *>()) {
+        paragraph->removeIf([&left](const Node &child) { return child.is("a:fld") && --left < 0; });
         for (Node *field : paragraph->all("a:fld")) {
             const QString words = text(field->attribute("type").toLatin1());
             if (!words.isNull())
