@@ -452,11 +452,11 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     };
     if (texts && (!isWhereItWas(shape, facts.place, isInGroup) || sorted(facts.texts) != sorted(*texts)))
         return false;
+    const bool isPlacedAnew = isInGroup || isMoved; // groups are told in lengths of the page
     // Tables and diagrams don't stretch like the groups that stood for them.
     const QRectF now({}, shape.place.size() * kEmuPerUnit), before({}, facts.place.size());
-    if (isMoved && !isInGroup && shape.has(Shape::Group) && !isNear(now, before))
+    if (isPlacedAnew && shape.has(Shape::Group) && !isNear(now, before))
         return false;
-    const bool isPlacedAnew = isInGroup || isMoved; // groups are told in lengths of the page
     xml::Writer &w = part.w;
     if (hasAlternatives && !texts && facts.id == part.shapeId(shape.number)) {
         xml::Writer properties;

@@ -276,6 +276,27 @@ TEST_F(OldPrograms, keepAnimationsThatTheyDoNotKnow)
     }
 }
 
+TEST_F(OldPrograms, keepTheWidthOfDiagramsInGroups)
+{
+    for (const double part : { 1.0, 0.5 }) {
+        tv_stdptr<vynoldapi::Shape> made;
+        ASSERT_EQ(S_OK, shapes->AddSmartArt(KVariant(), 100, 100, 300, 200, made.put()));
+        drawing::GroupShape *group = drawing::groupShapes(slide()->getShapeTree(), { getCoreShapeOfApiShape(made.get()), getCoreShapeOfApiShape(box(420, 100).get()) });
+        ASSERT_TRUE(group);
+        group->setExtents({ group->extents().width() * part, group->extents().height() });
+        const auto widthOfFirst = [](const VynShapeTree *page) {
+            const drawing::AbstractShape *shape = page->childAt(page->childCount() - 1);
+            while (shape->isGroupShape())
+                shape = static_cast<const drawing::GroupShape *>(shape)->childAt(0);
+            return drawing::parentToPage(*shape).mapRect(drawing::placeOf(*shape)).width();
+        };
+        ASSERT_TRUE(reopened(false));
+        const VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
+        EXPECT_NEAR(widthOfFirst(slide()->getShapeTree()), widthOfFirst(page), EmuPerPoint) << part;
+        EXPECT_EQ(part == 1, static_cast<drawing::GroupShape *>(page->childAt(page->childCount() - 1))->childAt(0)->hasSmartArt());
+    }
+}
+
 TEST_F(OldPrograms, leaveAloneWhatTheyDoNotKnow)
 {
     const auto text = [](int id, const char *run) {
