@@ -112,12 +112,12 @@ static void silence(IKActionSettingImpl *action)
 }
 
 /// On, back, to either end, out of the show, or to a page of the web, which asks first. Placeholders are for people's own words.
-static bool isUsualClick(AbstractShape *shape, IKActionSettingImpl *action, int way)
+static bool isUsualClick(AbstractShape *shape, IKActionSettingImpl *action, int way, bool withSlides)
 {
     tv_stdptr<IKHyperlink> link;
     const QString address = SUCCEEDED(action->GetHyperlink(link.put())) && link ? toQString(link->GetAddress()) : QString();
     const int kind = action->GetAction();
-    const bool isJump = ((kind >= NextSlide && kind <= LastSlide) || kind == EndShow) && address.isEmpty();
+    const bool isJump = ((kind >= NextSlide && kind <= LastSlide) || kind == EndShow || (withSlides && kind == OpenLink)) && address.isEmpty();
     return way == IKActionSettingsImpl::MouseClick && !shape->isPlaceholder() && (isJump || (kind == OpenLink && leadsOut(address) && isSeenLink(shape, address)));
 }
 
@@ -157,17 +157,7 @@ static void dropTimes(ISlideBase *page)
     page->getRecord()->setRawParts(left);
 }
 
-void designArrived(ISlideBase *page, bool isOfStrangers)
-{
-    if (isOfStrangers) {
-        dropTimes(page);
-        guestsArrived(page);
-    } else if (animationKeeper()) {
-        animationKeeper()->designArrived(page);
-    }
-}
-
-void guestsArrived(ISlideBase *page, int first)
+static void guestsArrived(ISlideBase *page, int first, bool withSlides)
 {
     tv_stdptr<IKDrawingDataMgr> data;
     if (FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
@@ -182,8 +172,8 @@ void guestsArrived(ISlideBase *page, int first)
     for (AbstractShape *shape : shapes) {
         if (isDesign) {
             shape->setMedia(nullptr);
-            visitActions(shape, [shape](IKActionSettingImpl *action, int way) {
-                if (isUsualClick(shape, action, way))
+            visitActions(shape, [shape, withSlides](IKActionSettingImpl *action, int way) {
+                if (isUsualClick(shape, action, way, withSlides))
                     action->SetSound(nullptr);
                 else
                     silence(action);
@@ -196,4 +186,16 @@ void guestsArrived(ISlideBase *page, int first)
     moving.erase(std::remove_if(moving.begin(), moving.end(), [&seen](const AbstractShape *shape) { return seen.count(shape); }), moving.end());
     makeStill(moving, data->pictureStore());
     keepOnButtons(page, shapes, [isDesign](IKActionSettingImpl *action) { return isDesign ? action->GetAction() > NoAction : action->GetAction() == EndShow; });
+}
+
+void guestsArrived(ISlideBase *page, int first) { guestsArrived(page, first, false); }
+
+void designArrived(ISlideBase *page, bool isOfStrangers, bool withSlides)
+{
+    if (isOfStrangers) {
+        dropTimes(page);
+        guestsArrived(page, 0, withSlides);
+    } else if (animationKeeper()) {
+        animationKeeper()->designArrived(page);
+    }
 }
