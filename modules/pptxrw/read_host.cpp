@@ -346,6 +346,7 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
     const QString target = way ? way->target : QString();
 
     const QString awaited = placeHere(m_presentation, markOf(markOfAddress(target)));
+    hasOtherNames = hasOtherNames || !awaited.isEmpty(); // once its slide has come, the file says so
 
     const QString mark = c.xml.string("tgtFrame"_x);
     int kind = OpenLink;
@@ -369,7 +370,6 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         else if (place.isEmpty())
             place = placeHere(m_presentation, markOf({ query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded) }));
         place = place.isEmpty() ? awaited : place; // of a shape in several forms
-        hasOtherNames = hasOtherNames || (!place.isEmpty() && query.hasQueryItem(QStringLiteral("slide"))); // once its slide has come, the file says so
     } else if (verb == QLatin1String("customshow")) {
         kind = CustomShow;
         const QString name = query.queryItemValue(QStringLiteral("name"), QUrl::FullyDecoded);
