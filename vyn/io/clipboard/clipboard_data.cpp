@@ -102,7 +102,11 @@ VynMimeData::VynMimeData(ContentKind kind, const char *format, const QByteArray 
 }
 
 /// Designs and layouts are for this program alone; their kinds are no bits.
-static bool offers(ContentKind kind, const ClipboardFormat &format) { return kind < LayoutsCopied && format.kinds & kind; }
+static bool offers(ContentKind kind, const ClipboardFormat &format)
+{
+    const bool takesLong = isPicture(format.format) && qstrcmp(format.mimeType, "image/png");
+    return kind < LayoutsCopied && format.kinds & kind && !(takesLong && VynMimeData::isProgramEnding);
+}
 
 QStringList VynMimeData::formats() const
 {

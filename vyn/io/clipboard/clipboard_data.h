@@ -44,6 +44,7 @@ public:
     std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts; ///< of the presentation, for pictures
     QString file; ///< from which it comes; empty without one
     CopiedContent copied;
+    inline static bool isProgramEnding = false; ///< desktops have a moment to take over all that is offered: of many pictures, it is only one
 
 protected:
     QVariant retrieveData(const QString &format, QVariant::Type type) const override;

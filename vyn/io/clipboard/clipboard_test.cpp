@@ -445,6 +445,18 @@ TEST(PasteFormats, webPagesNameNoFilesOfPeoples)
     }
 }
 
+// Desktops ask for each format before the program is gone, and had nothing when there were too many.
+TEST_F(ClipboardTest, programsThatEndOfferOnePicture)
+{
+    const auto data = vynMimeData::copyOfPages({ slide() });
+    ASSERT_TRUE(data);
+    vynMimeData::VynMimeData::isProgramEnding = true;
+    const QStringList left = data->formats();
+    vynMimeData::VynMimeData::isProgramEnding = false;
+    EXPECT_EQ(QStringList("image/png"), left.filter(QRegularExpression("image|metafile|PNG|JPG", QRegularExpression::CaseInsensitiveOption)));
+    EXPECT_TRUE(left.contains(vynMimeData::SlidesPackage) && left.contains(vynMimeData::EmbeddedFile));
+}
+
 TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
 {
     const auto data = vynMimeData::copyOfPages({ slide() });

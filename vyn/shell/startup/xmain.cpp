@@ -29,6 +29,7 @@
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/interaction/units/diagram_filter.h"
 #include "vyn/interaction/painter/shape_picker.h"
+#include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/io_scheduler.h"
 #include "vyn/shell/application/qt_application.h"
@@ -309,6 +310,7 @@ extern "C" int runVyn(int argc, char **argv)
         stopPlayerMon();
 
         const ShutdownLimit limit(exitCode);
+        vynMimeData::VynMimeData::isProgramEnding = true;
         _zav_SetProcessStage(StageShuttingDown);
         zrt::setProblemObserver(nullptr);
         application->setDispatch(nullptr);
