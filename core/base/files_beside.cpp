@@ -177,11 +177,14 @@ bool cameWithTalk(const QString &file, const QString &folder)
 static QStringList foldersSharing(const QString &own)
 {
     QStringList all;
+    int tries = 2000; // nobody waits for longer, and archives may hold any number of folders
     const QString home = QDir::home().canonicalPath();
     for (QDir above = QFileInfo(own).dir(); above.path() != home && !isWholeDisk(above.path()) && above.cdUp() && !above.isRoot();) {
         const QString way = above.relativeFilePath(own);
         for (const QString &beside : above.entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks)) {
             for (int steps = way.count(QLatin1Char('/')); steps; --steps) {
+                if (--tries < 0)
+                    return all;
                 const QString other = above.filePath(beside + QLatin1Char('/') + way.section(QLatin1Char('/'), -steps));
                 if (other != own && isSameFile(other, own))
                     all.append(QFileInfo(other).path());

@@ -103,6 +103,12 @@ static bool isOnlyForOthers(const QString &element)
     return isClipOrPattern(element) || isOfKind(element, "marker") || isOfKind(element, "symbol");
 }
 
+/// Drawings lie still: in the window they would show their beginning, and before an audience, painted anew, what comes later.
+static bool isMovement(const QString &element)
+{
+    return element.section(QLatin1Char(':'), -1).startsWith(QLatin1String("animate")) || isOfKind(element, "set");
+}
+
 enum class Others { Kept, ClipsAndPatternsKept, LeftOut };
 
 static QByteArray selfContained(const QByteArray &svg, Others others)
@@ -117,7 +123,7 @@ static QByteArray selfContained(const QByteArray &svg, Others others)
         switch (in.readNext()) {
         case QXmlStreamReader::StartElement:
             if (const QString name = in.qualifiedName().toString();
-                others != Others::Kept && isOnlyForOthers(name) && (others == Others::LeftOut || !isClipOrPattern(name))) {
+                isMovement(name) || (others != Others::Kept && isOnlyForOthers(name) && (others == Others::LeftOut || !isClipOrPattern(name)))) {
                 in.skipCurrentElement();
                 break;
             }
@@ -152,8 +158,8 @@ static QSet<QString> setOf(const char *names)
 static bool isPassiveElement(const QString &name)
 {
     static const QSet<QString> all = setOf(
-        "a animate animateColor animateMotion animateTransform circle clipPath defs desc ellipse filter g hatch hatchpath image line linearGradient marker mask mesh "
-        "meshgradient meshpatch meshrow metadata mpath path pattern polygon polyline radialGradient rect set solidcolor stop style svg switch symbol text textPath title "
+        "a circle clipPath defs desc ellipse filter g hatch hatchpath image line linearGradient marker mask mesh "
+        "meshgradient meshpatch meshrow metadata mpath path pattern polygon polyline radialGradient rect solidcolor stop style svg switch symbol text textPath title "
         "tref tspan use view");
     return all.contains(name) || name.startsWith(QLatin1String("fe"));
 }

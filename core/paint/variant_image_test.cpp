@@ -342,7 +342,7 @@ TEST(Svg, drawingsForOthersOnlyDraw)
         { "<text xml:space='preserve' xml:base='http://run/'> a<!-- --> &lt; b</text>", "<text xml:space=\"preserve\"> a &lt; b</text>" },
         { "<rect onclick='run()' x='1' ping='//run/'/>", "<rect x=\"1\"/>" },
         { "<s:script xmlns:s='http://www.w3.org/2000/svg'>run()</s:script><g/>", "<g/>" },
-        { "<a x:href=' javascript:run()'><set attributeName='x:href' to='javascript:run()'/></a>", "<a><set to=\"javascript:run()\"/></a>" },
+        { "<a x:href=' javascript:run()'><set attributeName='x:href' to='javascript:run()'/></a>", "<a/>" },
         { "<image x:href='http://run/a.png'/>", "<image/>" },
         { "<switch><foreignObject><iframe xmlns='http://www.w3.org/1999/xhtml'/></foreignObject><g/></switch>", "<switch><g/></switch>" },
         { "<h:img xmlns:h='http://www.w3.org/1999/xhtml' srcset='http://run/a.png 1x'/><g/>", "<g/>" },
@@ -374,6 +374,12 @@ TEST(VariantImage, drawingsHaveTheSizeThatTheyState)
         EXPECT_EQ(qRound(c.pixels), VariantImage::fromRawData(svg).orgWidth()) << c.width;
         EXPECT_NEAR(c.pixels / 96, VariantImage::fromRawData(svg).widthIn(LengthUnit::Inch), 1e-5) << c.width;
     }
+}
+
+// The window kept its first picture, and the audience saw another one.
+TEST(VariantImage, drawingsLieStill)
+{
+    EXPECT_EQ("<svg xmlns:xlink=\"http://www.w3.org/1999/xlink\"><g/></svg>", selfContainedSvg("<svg><g><animateTransform begin='600s'/><s:set to='x'/></g></svg>").toStdString());
 }
 
 TEST(VariantImage, drawingsStaySharpAndKeepTheirBytes)

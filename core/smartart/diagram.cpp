@@ -240,10 +240,15 @@ Diagram::Diagram(GroupShape *group, DataModel model, Element layout, Element col
 Diagram::~Diagram() = default;
 
 /// Whoever changes its slide reads all of its markup, several times. That of honest ones grows with what they show.
-static bool isReadable(const GroupShape &group)
+static bool isReadable(GroupShape &group)
 {
-    constexpr int Definitions = 10000, EachShape = 400; // tags
+    constexpr int Definitions = 10000, EachShape = 400, EachParagraph = 200, Most = 200000; // tags
     int left = Definitions + EachShape * group.childCount();
+    for (int i = 0; i < group.childCount(); ++i) {
+        const AbstractTextFrame *frame = group.childAt(i)->textFrame();
+        left += frame && frame->hasText() ? EachParagraph * frame->textstream()->GetParaCount() : 0;
+    }
+    left = std::min(left, Most);
     for (const zav::RawParts::Part &part : group.rawParts().parts()) {
         if (part.bytes && !part.contentType.startsWith(QLatin1String("image/")))
             left -= part.bytes->read().count('<');

@@ -57,7 +57,7 @@ static QRectF within(const QRectF &whole, const QRectF &part)
 }
 
 /// As people see a part of it: cropped, and as light as they made it.
-static QColor meanColor(const drawing::Fill &picture, const drawing::SchemeColorInterpreter &colors, const QRectF &part)
+static QImage sampleOf(const drawing::Fill &picture, const drawing::SchemeColorInterpreter &colors, const QRectF &part)
 {
     constexpr QSize Sample(64, 64);
     const drawing::Blip blip = picture.blip();
@@ -66,7 +66,12 @@ static QColor meanColor(const drawing::Fill &picture, const drawing::SchemeColor
     const drawing::RelativeRectangle cut = picture.sourceRectangle();
     const double width = 1 - cut.left - cut.right, height = 1 - cut.top - cut.bottom;
     const QRectF shown(cut.left + part.x() * width, cut.top + part.y() * height, part.width() * width, part.height() * height);
-    return meanColor(partOf(drawing::recolored(blip.blipAtom()->image(), Sample, blip.effects(), colors), shown));
+    return partOf(drawing::recolored(blip.blipAtom()->image(), Sample, blip.effects(), colors), shown);
+}
+
+static QColor meanColor(const drawing::Fill &picture, const drawing::SchemeColorInterpreter &colors, const QRectF &part)
+{
+    return meanColor(sampleOf(picture, colors, part));
 }
 
 static bool isSolid(const QColor &color) { return color.isValid() && color.alpha() > 127; }
@@ -1381,7 +1386,7 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
 /// Its fill, picture, line, words or members.
 static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, const QSizeF &page)
 {
-    constexpr int Least = 24, Parts = 4; // of 255; in a row
+    constexpr int Least = 12, Parts = 4, LinesOfPicture = 50; // of 255; in a row; one point of so many, as an arrow has
     const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
     const auto &members = shape->children();
     if (shape->isHidden())
@@ -1399,6 +1404,12 @@ static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, cons
     };
     const drawing::OutlineFetcher line = single->outlineFetcher();
     if (line.isVisible() && differs(meanColor(line.fill()), ground))
+        return true;
+    const QImage picture = single->picID() ? sampleOf(single->picture(), single->colorScheme(), { 0, 0, 1, 1 }) : QImage();
+    int drawn = 0;
+    for (int i = 0; i < picture.width() * picture.height(); ++i)
+        drawn += differs(picture.pixelColor(i % picture.width(), i / picture.width()), ground);
+    if (drawn * LinesOfPicture > picture.width() * picture.height())
         return true;
     for (int i = 0; i < Parts * Parts; ++i) {
         if (differs(colorAt(shape, { double(i % Parts) / Parts, double(i / Parts) / Parts, 1. / Parts, 1. / Parts }), ground))

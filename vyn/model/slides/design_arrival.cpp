@@ -29,6 +29,7 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <numeric>
 #include <set>
 #include <vector>
 
@@ -121,26 +122,32 @@ static bool isUsualClick(AbstractShape *shape, IKActionSettingImpl *action, int 
     return way == IKActionSettingsImpl::MouseClick && !shape->isPlaceholder() && (isJump || (kind == OpenLink && leadsOut(address) && isSeenLink(shape, address)));
 }
 
-/// Only buttons go on doing that: people see them, and there is room beside them for clicks that go on.
-static void keepOnButtons(ISlideBase *page, const std::vector<AbstractShape *> &shapes, const std::function<bool(IKActionSettingImpl *)> &isMeant)
+using IsMeant = std::function<bool(IKActionSettingImpl *action, int way)>;
+
+/// Only buttons go on doing that: people see them, and there is room beside them for clicks that go on. mostUnseen: part of the page that clear panes may
+/// cover together, as they lie over small pictures.
+static void keepOnButtons(ISlideBase *page, const std::vector<AbstractShape *> &shapes, double mostUnseen, const IsMeant &isMeant)
 {
     constexpr double Part = 0.25;
     const QSizeF size = slideSize(page->getPresentation()) * EmuPerTwip;
+    const auto areaOf = [](const std::vector<AbstractShape *> &all) {
+        return std::accumulate(all.begin(), all.end(), 0., [](double sum, const AbstractShape *shape) { return sum + coveredBy(*shape).width() * coveredBy(*shape).height(); });
+    };
     std::vector<AbstractShape *> acting;
-    double area = 0;
-    for (AbstractShape *shape : shapes) {
+    std::copy_if(shapes.begin(), shapes.end(), std::back_inserter(acting), [&isMeant](AbstractShape *shape) {
         bool acts = false;
-        visitActions(shape, [&](IKActionSettingImpl *action, int) { acts = acts || isMeant(action); });
-        if (!acts)
-            continue;
-        const QSizeF own = coveredBy(*shape).size();
-        area += own.width() * own.height();
-        acting.push_back(shape);
+        visitActions(shape, [&](IKActionSettingImpl *action, int way) { acts = acts || isMeant(action, way); });
+        return acts;
+    });
+    if (areaOf(acting) <= Part * size.width() * size.height()) {
+        const auto buttons = seenAmong(page, acting);
+        const auto isButton = [&buttons](AbstractShape *shape) { return !shape->isPlaceholder() && buttons.count(shape); };
+        acting.erase(std::remove_if(acting.begin(), acting.end(), isButton), acting.end());
     }
-    const auto buttons = area <= Part * size.width() * size.height() ? seenAmong(page, acting) : std::set<const AbstractShape *>();
+    const bool mayBeUnseen = areaOf(acting) <= mostUnseen * size.width() * size.height();
     for (AbstractShape *shape : acting) {
-        visitActions(shape, [&](IKActionSettingImpl *action, int) {
-            if (isMeant(action) && (shape->isPlaceholder() || !buttons.count(shape)))
+        visitActions(shape, [&](IKActionSettingImpl *action, int way) {
+            if (isMeant(action, way) && (shape->isPlaceholder() || !mayBeUnseen))
                 silence(action);
         });
     }
@@ -179,13 +186,19 @@ static void guestsArrived(ISlideBase *page, int first, bool withSlides)
                     silence(action);
             });
         }
-        if (!drawing::movingPicture(shape).isNull())
+        if (isDesign && !drawing::movingPicture(shape).isNull())
             moving.push_back(shape);
     }
-    const auto seen = isDesign ? std::set<const AbstractShape *>() : seenAmong(page, moving);
-    moving.erase(std::remove_if(moving.begin(), moving.end(), [&seen](const AbstractShape *shape) { return seen.count(shape); }), moving.end());
     makeStill(moving, data->pictureStore());
-    keepOnButtons(page, shapes, [isDesign](IKActionSettingImpl *action) { return isDesign ? action->GetAction() > NoAction : action->GetAction() == EndShow; });
+    const auto jumpsAway = [](IKActionSettingImpl *action, int way) {
+        const int kind = action->GetAction();
+        return (kind >= PreviousSlide && kind <= EndShow) || (kind == NextSlide && way == IKActionSettingsImpl::MouseOver);
+    };
+    constexpr double OverPictures = 0.05;
+    if (isDesign)
+        keepOnButtons(page, shapes, 0, [](IKActionSettingImpl *action, int) { return action->GetAction() > NoAction; });
+    else
+        keepOnButtons(page, shapes, OverPictures, jumpsAway);
 }
 
 void guestsArrived(ISlideBase *page, int first) { guestsArrived(page, first, false); }

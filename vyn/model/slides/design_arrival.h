@@ -15,6 +15,6 @@ bool isFromStrangers(IPresentation *source, IPresentation *target);
 /// from then on. Strangers' bring looks, and buttons that go on, back or to the web: nothing else that they do comes along.
 /// withSlides: theirs came, too, so that buttons may lead to them.
 void designArrived(ISlideBase *page, bool isOfStrangers, bool withSlides = false);
-/// Shapes of strangers came onto a page: those from the first one on. On slides, too, only buttons that people see end the show, and pictures that nobody
-/// sees don't begin to move. On masters and layouts they are part of a design.
+/// Shapes of strangers came onto a page: those from the first one on. On slides, too, only buttons that people see end the show or jump
+/// to its ends. On masters and layouts they are part of a design.
 void guestsArrived(ISlideBase *page, int first = 0);
