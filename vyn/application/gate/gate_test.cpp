@@ -578,17 +578,6 @@ TEST(LinkTarget, filesThatMovedWithTheDocumentAreFound)
     EXPECT_EQ(folder.filePath("lessons/one.csv"), outsideTarget(QStringLiteral("S:\\Sales\\lessons\\one.csv"), folder.path()).toLocalFile());
 }
 
-TEST(LinkTarget, lessonsOfASiteAreFoundBesideTheirMenuWithTheirFolder)
-{
-    const QTemporaryDir folder;
-    for (const char *name : { "lessons/one.pptx", "lessons/one.pdf", "two.pptx" })
-        ASSERT_TRUE(QDir(folder.path()).mkpath("lessons") && QFile(folder.filePath(name)).open(QIODevice::WriteOnly));
-    const struct { const char *site, *lesson; } cases[] = { { "https://house.example/lessons/one.pptx", "lessons/one.pptx" }, { "https://house.example/2027/lessons/one.pptx#2", "lessons/one.pptx" },
-        { "https://house.example/lessons/one.pdf", "" }, { "https://house.example/two.pptx", "" }, { "https://house.example/2027/two.pptx", "" }, { "ftp:/lessons/one.pptx", "" } };
-    for (const auto &c : cases)
-        EXPECT_EQ(*c.lesson ? folder.filePath(c.lesson) : QString(), lessonBeside(QUrl(c.site), folder.path()).toLocalFile()) << c.site;
-}
-
 TEST(LinkTarget, mailLinksAttachNothing)
 {
     const struct { const char *address, *plain; } cases[] = {

@@ -2,7 +2,6 @@
 
 #include "core/base/link_address.h"
 #include "core/base/server_files.h"
-#include "vyn/io/filters/file_types.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -50,16 +49,3 @@ static QUrl targetOf(const QString &address, const QString &folder, Search searc
 QUrl outsideTarget(const QString &address, const QString &folder) { return targetOf(address, folder, Search::AlsoMoved); }
 
 QUrl namedTarget(const QString &address, const QString &folder) { return targetOf(address, folder, Search::AsNamed); }
-
-QUrl lessonBeside(const QUrl &site, const QString &folder)
-{
-    const QString path = QDir::cleanPath(site.path());
-    const bool mayLieHere = isWeb(site) && !folder.isEmpty() && isShownByLinks(path);
-    constexpr int Most = 5;
-    for (int steps = mayLieHere ? qMin(Most, path.count(QLatin1Char('/'))) : 0; steps > 1; --steps) { // one of its name alone may be another one
-        const QFileInfo file(QDir(folder), path.section(QLatin1Char('/'), -steps));
-        if (!wouldCallHost(file.filePath(), folder) && file.isFile())
-            return QUrl::fromLocalFile(file.absoluteFilePath());
-    }
-    return {};
-}

@@ -7,5 +7,3 @@
 QUrl outsideTarget(const QString &address, const QString &folder = {});
 /// The same without the file beside the document that only bears the last name of the address.
 QUrl namedTarget(const QString &address, const QString &folder);
-/// Menus name the site of a course while its lessons lie beside them, too: the same presentation here, with its folder there. Empty without one.
-QUrl lessonBeside(const QUrl &site, const QString &folder);

@@ -5,7 +5,6 @@
 #include "core/base/link_address.h"
 #include "core/runtime/name_list.h"
 #include "vyn/application/gate/gate.h"
-#include "vyn/application/gate/link_target.h"
 #include "vyn/application/presentation/serving/play_file.h"
 #include "vyn/io/filters/file_types.h"
 
@@ -46,8 +45,6 @@ static bool follow(QWidget *show, const ClickedLink &link, const Asker &asker)
     const int hash = address.lastIndexOf(QLatin1Char('#'));
     const Gate::Click click = link.mayBeGuessed ? Gate::Click::OfGuest : Gate::clickOn(asker, address);
     QUrl target = Gate::targetOf(asker, address);
-    if (const QUrl lesson = lessonBeside(target, asker.folder()); !lesson.isEmpty()) // classrooms may have no network
-        target = lesson;
     QString place = target.isLocalFile() ? QUrl(address).fragment(QUrl::FullyEncoded) : QString();
     if (!target.isLocalFile() && hash > 0) {
         const QUrl shorter = Gate::targetOf(asker, address.left(hash));
