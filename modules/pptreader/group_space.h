@@ -20,9 +20,10 @@ inline QRectF onItsSide(QRectF place, double degrees)
     return place;
 }
 
-inline QRectF stretched(const QRectF &box, const QRectF &from, const QRectF &to)
+/// unit: how long one of the space is outside where the group tells no size of its own.
+inline QRectF stretched(const QRectF &box, const QRectF &from, const QRectF &to, double unit = 1)
 {
-    const double across = from.width() ? to.width() / from.width() : 1, down = from.height() ? to.height() / from.height() : 1;
+    const double across = from.width() ? to.width() / from.width() : unit, down = from.height() ? to.height() / from.height() : unit;
     return { to.x() + (box.x() - from.x()) * across, to.y() + (box.y() - from.y()) * down, box.width() * across, box.height() * down };
 }
 

@@ -295,7 +295,7 @@ struct Covered {
         space = space.isNull() ? ownSpace : space;
         const int flags = group.number(content::ShapeFlags);
         place = GroupTurn { degreesOf(group), (flags & content::FlippedAcross) != 0, (flags & content::FlippedDown) != 0 }
-            .placeOf(stretched(space, ownSpace, own), own);
+            .placeOf(stretched(space, ownSpace, own, isInGroup ? 1 : 1 / kEmuPerUnit), own);
     }
     QRectF space, place;
 };

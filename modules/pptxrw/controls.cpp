@@ -132,6 +132,10 @@ static QByteArray changedControl(dml::WriteContext &c, const QByteArray &markup,
     if (!control)
         return markup;
     control->removeAttribute("spid");
+    for (const auto &attribute : std::vector(control->attributes())) { // the page doesn't know what others called theirs
+        if (attribute.first.contains(':') && !attribute.first.startsWith("r:"))
+            control->removeAttribute(attribute.first.constData());
+    }
     control->setAttribute("name", shape->nameValue());
     const std::unique_ptr<Node> drawn = drawnControl(c, shape);
     const Node *const plain = drawn ? drawn->find("p:pic") : nullptr; // other shapes have a form for programs that know less

@@ -37,8 +37,9 @@ KDrawUtil4IO pictureOf(const UnpackedCopy &copied, bool onlyShapes)
 /// The window waits, and so does the program that asks: what takes too long shows as frames.
 void paintInTime(const UnpackedCopy &copied, bool onlyShapes, const std::function<void(const KDrawUtil4IO &)> &paint)
 {
+    constexpr double Longest = 8; // a page of scans
     if (copied.slide())
-        PaintTurn(PaintTurn::Endless, PaintTurn::TimeAtOnce).run([&] { paint(pictureOf(copied, onlyShapes)); });
+        PaintTurn(PaintTurn::Endless, Longest).run([&] { paint(pictureOf(copied, onlyShapes)); });
 }
 
 /// Bottom first; places on the page.

@@ -27,11 +27,28 @@ AbstractTextStream *notesText(ISlide *slide, bool create)
     return !frame ? nullptr : create ? frame->ensureTextStream() : frame->textstream();
 }
 
+/// Its place for them, or the longest other text: in old presentations they may stand in any box.
+static VynIndividualShape *notesIn(INotesPage *page)
+{
+    const auto lengthOf = [](VynIndividualShape *shape) {
+        const drawing::AbstractTextFrame *frame = shape ? shape->textFrame() : nullptr;
+        return frame && frame->hasText() ? frame->textstream()->GetLength() - 1 : 0; // without the last mark
+    };
+    VynIndividualShape *found = GetPlaceholderShape(page, PlaceholderBody);
+    if (lengthOf(found))
+        return found;
+    for (drawing::AbstractShape *each : collectSlideShapes(page, [](drawing::AbstractShape *shape) { return !isHeaderFooterPlaceholder(shape); })) {
+        if (auto *shape = dynamic_cast<VynIndividualShape *>(each); lengthOf(shape) > lengthOf(found))
+            found = shape;
+    }
+    return lengthOf(found) ? found : nullptr;
+}
+
 void copyNotesText(ISlide *source, ISlide *copy)
 {
     INotesPage *page = source ? source->getNotesPage() : nullptr;
-    const VynIndividualShape *words = page ? GetPlaceholderShape(page, PlaceholderBody) : nullptr;
-    if (!words || !words->textFrame() || !words->textFrame()->hasText() || !notesText(copy, true))
+    const VynIndividualShape *words = page ? notesIn(page) : nullptr;
+    if (!words || !notesText(copy, true))
         return;
     VynIndividualShape *own = GetPlaceholderShape(copy->getNotesPage(), PlaceholderBody);
     if (!copyPlaceholderText(words, own))
