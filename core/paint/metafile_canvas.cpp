@@ -574,9 +574,11 @@ QImage MetafileCanvas::bitmap(const RecordReader &info, const RecordReader &pixe
     const qint64 height = std::abs(core ? qint64(info.u16(6)) : qint64(info.i32(8)));
     const uint32_t compression = core ? 0 : info.u32(16);
     constexpr uint32_t Jpeg = 4, Png = 5;
+    constexpr qint64 Usual = 1 << 20, PixelsOfByte = 500; // blank sheets shrink as much; few bytes that claim more were made to fill the memory
+    const qint64 most = std::min(MostPixels, std::max(Usual, pixels.size() * PixelsOfByte));
     if (compression == Jpeg || compression == Png) // what the record says of their size is no promise
-        return readKnownPicture(QByteArray(reinterpret_cast<const char *>(pixels.data()), int(pixels.size())), MostPixels);
-    if (width <= 0 || height <= 0 || width * height > MostPixels)
+        return readKnownPicture(QByteArray(reinterpret_cast<const char *>(pixels.data()), int(pixels.size())), most);
+    if (width <= 0 || height <= 0 || width * height > most)
         return {};
     constexpr uint32_t Masks = 3; // after the header or at its end, which is the same place
     const bool usual = compression == 0
