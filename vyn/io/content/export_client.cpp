@@ -334,7 +334,8 @@ void KExportClient::writeShape(AbstractShape *shape)
         return;
     }
     auto *single = dynamic_cast<VynIndividualShape *>(shape);
-    if (!single)
+    const bool isNowhere = !shape->hasTransform2D() && placeOf(shape).isNull(); // old files would show it in the corner
+    if (!single || isNowhere)
         return;
     m_out.start(content::Shape);
     KAttributes list;
