@@ -290,6 +290,7 @@ void WholeLinks::apply(IPresentation *receiver) const
     const bool isOfStrangers = isForStrangers(m_source.folder) && (isForArrivals(m_source.folder) || QStorageInfo(m_source.folder) != QStorageInfo(places.path()));
     const bool knowsGuests = m_source.known.knowsGuests && isForArrivals(m_source.folder);
     const QSet<QString> own = ownTargets(receiver ? receiver : m_document, receiver ? INT_MAX : m_hyperlinks, places);
+    QSet<QString> trusted;
     for (int i = m_hyperlinks; i < links->GetCount(); ++i) {
         tv_stdptr<IKHyperlink> link;
         links->GetItem(i, link.put());
@@ -299,6 +300,8 @@ void WholeLinks::apply(IPresentation *receiver) const
         const QString now = movedLink(address, m_source.folder, {}, m_known), here = meaningOfClick(address, places);
         const bool isKnownOwn = knowsGuests && leadsOut(address) && !m_known.hasMoved(nameOfClick(markOfBox(address)));
         const bool isOfGuest = (isOfStrangers && !isKnownOwn) || m_known.hasMoved(nameOfClick(address));
+        if (isKnownOwn && !isOfGuest)
+            trusted.insert(address);
         if (isOfGuest && !m_source.isSame && !now.isEmpty() && !isFileLink(now) && !own.contains(nameOfClick(address))) // it stays what it is, but see PageLinks
             places.moveLink(nameOfClick(address), now);
         // Between presentations side by side, and within one, it goes on saying the way.
@@ -327,6 +330,8 @@ void WholeLinks::apply(IPresentation *receiver) const
         places.moveLink(nameOfClick(name), isLost ? wholePathOfLink(now, {}) : now);
         link->SetAddress(wstr(name));
     }
+    if (!trusted.isEmpty())
+        trustLinksTo(receiver ? receiver : m_document, trusted);
 }
 
 void WholeLinks::dropGuests(IPresentation *document)

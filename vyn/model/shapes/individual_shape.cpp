@@ -1,5 +1,6 @@
 #include "vyn/model/shapes/individual_shape.h"
 
+#include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/ink.h"
 #include "core/drawing/picture_crop.h"
@@ -19,6 +20,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/master_text.h"
 
 using drawing::AbstractShape;
@@ -389,10 +391,13 @@ drawing::AbstractTextFrame *VynIndividualShape::textFrame()
 
 void VynIndividualShape::onContentChanged(bool isAll)
 {
+    constexpr double Button = 0.05; // of the page
     ISlideBase *page = getSlideBase();
+    const QSizeF size = page ? slideSize(page->getPresentation()) * EmuPerTwip : QSizeF(), own = extents();
+    const bool isButton = !isPlaceholder() && own.width() * own.height() <= Button * size.width() * size.height();
     for (AbstractShape *shape = this; page && shape; shape = shape->parentGroup()) {
         if (const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData()))
-            endGuestActions(page->getPresentation(), data.get(), isAll);
+            endGuestActions(page->getPresentation(), data.get(), isAll, isButton);
     }
 }
 

@@ -20,6 +20,7 @@
 #include "vyn/model/slides/slide_base.h"
 
 #include <algorithm>
+#include <functional>
 
 using zbase::tv_stdptr;
 
@@ -49,7 +50,7 @@ static QString addressOf(IKActionSettingsImpl *actions, IKActionSettingsImpl::Ki
     return action && SUCCEEDED(action->GetHyperlink(link.put())) && link ? toQString(link->GetAddress()) : QString();
 }
 
-void endGuestActions(IPresentation *presentation, IKPresClientData *shape, bool isAll)
+void endGuestActions(IPresentation *presentation, IKPresClientData *shape, bool isAll, bool isButton)
 {
     tv_stdptr<IKActionSettingsImpl> actions, left;
     if (FAILED(shape->getActionSettings(actions.put())))
@@ -57,7 +58,8 @@ void endGuestActions(IPresentation *presentation, IKPresClientData *shape, bool 
     const auto ends = [&](IKActionSettingsImpl::Kind way) {
         const auto action = actionOf(actions.get(), way);
         const QString address = addressOf(actions.get(), way);
-        return isGuestLink(presentation, address) || (isAll && ((action && action->GetOfGuest()) || (leadsOut(address) && isGuestLink(presentation, markOfBox(address)))));
+        const bool isMarked = action && action->GetOfGuest() && !(isButton && address.isEmpty());
+        return isGuestLink(presentation, address) || (isAll && (isMarked || (leadsOut(address) && isGuestLink(presentation, markOfBox(address)))));
     };
     if (std::none_of(std::begin(kWays), std::end(kWays), ends) || FAILED(shape->createActionSettings(left.put(), 1)))
         return;
@@ -145,20 +147,33 @@ bool isSeenLink(AbstractModel *text, const IKActionSettingsImpl *actions)
     return isSeen;
 }
 
-void markGuestActions(IPresentation *presentation)
+static void visitAllActions(IPresentation *presentation, const std::function<void(IKActionSettingsImpl *actions, IKActionSettingImpl *action, IKActionSettingsImpl::Kind way)> &visit)
 {
-    const auto mark = [](IKActionSettingsImpl *actions) {
+    const auto visitBoth = [&visit](IKActionSettingsImpl *actions) {
         for (const auto way : kWays) {
             if (const auto action = actionOf(actions, way); action && action->GetAction() > NoAction)
-                action->SetOfGuest(1);
+                visit(actions, action.get(), way);
         }
     };
-    visitAllShapes(presentation, [&mark](drawing::AbstractShape *shape) {
-        visitLinkedWords(shape, [&mark](IKActionSettingsImpl *actions, const auto &) { mark(actions); });
+    visitAllShapes(presentation, [&visitBoth](drawing::AbstractShape *shape) {
+        visitLinkedWords(shape, [&visitBoth](IKActionSettingsImpl *actions, const auto &) { visitBoth(actions); });
         const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
         tv_stdptr<IKActionSettingsImpl> actions;
         if (data && SUCCEEDED(data->getActionSettings(actions.put())))
-            mark(actions.get());
+            visitBoth(actions.get());
+    });
+}
+
+void markGuestActions(IPresentation *presentation)
+{
+    visitAllActions(presentation, [](auto, IKActionSettingImpl *action, auto) { action->SetOfGuest(1); });
+}
+
+void trustLinksTo(IPresentation *presentation, const QSet<QString> &addresses)
+{
+    visitAllActions(presentation, [&addresses](IKActionSettingsImpl *actions, IKActionSettingImpl *action, IKActionSettingsImpl::Kind way) {
+        if (action->GetOfGuest() && addresses.contains(addressOf(actions, way)))
+            action->SetOfGuest(0);
     });
 }
 

@@ -13,12 +13,14 @@ struct IPresentation;
 bool isGuestLink(IPresentation *presentation, const QString &address);
 
 /// People change a shape's words or picture: what others made of a click ends. Nothing is seen of it, so in whatever these sent, people's own may not lead to
-/// them when nothing of the old ones is left. isAll: that is so.
-void endGuestActions(IPresentation *presentation, IKPresClientData *shape, bool isAll);
+/// them when nothing of the old ones is left. isAll: that is so. isButton: people see that it is one, and who translates it wants it to jump as before.
+void endGuestActions(IPresentation *presentation, IKPresClientData *shape, bool isAll, bool isButton);
 /// Whether it came with a slide or shape of others, perhaps to another computer.
 bool hasGuestAction(IKActionSettingsImpl *actions);
 /// Others made all actions of a presentation.
 void markGuestActions(IPresentation *presentation);
+/// People made these links themselves, though they came from where files of others arrive.
+void trustLinksTo(IPresentation *presentation, const QSet<QString> &addresses);
 /// Under which such a link is known that came with a mail or download.
 QString markOfBox(const QString &address);
 

@@ -116,8 +116,10 @@ static bool isMeant(ISlide *slide, const QString &mark)
 {
     if (slide && mark.startsWith(kGuest))
         return slide->getRecord()->rawParts().find(kGuest, mark);
+    constexpr int Most = 2; // as many as a slide has: who tries more guesses
     const QStringList marks = mark.split(QLatin1Char('-'), Qt::SkipEmptyParts);
-    return slide && !marks.isEmpty() && (marks.contains(markOfSlide(slide)) || marks.contains(markOfContent(slide)));
+    // What people hide is only found by who knows all of it.
+    return slide && !marks.isEmpty() && marks.size() <= Most && (marks.contains(markOfContent(slide)) || (!slide->isHidden() && marks.contains(markOfSlide(slide))));
 }
 
 SlideMark markOfPlace(IPresentation *presentation, const QString &place)
