@@ -886,6 +886,7 @@ TEST(Presentations, ActionsOfOthersEndWithTheirWords)
         while (slide->getShapeTree()->childCount() > 1)
             slide->getShapeTree()->removeChild(slide->getShapeTree()->childAt(0));
         write(QStringLiteral("Our partmers"), slide);
+        slide->getShapeTree()->childAt(0)->setExtents(slideSize(sent->coreDocument()) * EmuPerTwip / 3); // smaller ones are buttons, whatever stands on them
         step.done = 1;
     }
     ASSERT_EQ(saveAs(sent, program.file("sent.pptx")), S_OK); // among temporary files
