@@ -242,7 +242,7 @@ Diagram::~Diagram() = default;
 /// Whoever changes its slide reads all of its markup, several times. That of honest ones grows with what they show.
 static bool isReadable(GroupShape &group)
 {
-    constexpr int Definitions = 10000, EachShape = 400, EachParagraph = 200, Most = 200000; // tags
+    constexpr int Definitions = 10000, EachShape = 400, EachParagraph = 200, Most = 60000; // tags
     int left = Definitions + EachShape * group.childCount();
     for (int i = 0; i < group.childCount(); ++i) {
         const AbstractTextFrame *frame = group.childAt(i)->textFrame();

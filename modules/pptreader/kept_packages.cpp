@@ -213,6 +213,7 @@ struct ShapeFacts {
     QByteArray extensions; ///< of p:cNvPr, whose names and links are up to the records
     PlaceholderMark mark;
     QRectF place; ///< EMU
+    double degrees = 0;
     QStringList texts; ///< with a sign for each field, and without empty ones
 
 private:
@@ -296,6 +297,8 @@ void ShapeFacts::readPlaceholder(xml::Reader &r)
 
 void ShapeFacts::readTransform(xml::Reader &r)
 {
+    constexpr double PartsOfDegree = 60000;
+    degrees = r.number("rot"_x) / PartsOfDegree;
     for (xml::Children child(r); child.next();) {
         if (r.name() == "off"_x)
             place.moveTopLeft({ r.number("x"_x), r.number("y"_x) });
@@ -456,6 +459,10 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
     // Tables and diagrams don't stretch like the groups that stood for them.
     const QRectF now({}, shape.place.size() * kEmuPerUnit), before({}, facts.place.size());
     if (isPlacedAnew && shape.has(Shape::Group) && !isNear(now, before))
+        return false;
+    // Old programs get the outline of some as it is seen, which lies in another place than one that is turned.
+    const auto isTurnedBy = [&shape](double degrees) { return std::abs(std::remainder(degrees - shape.degrees(), 360)) < 1; };
+    if (isPlacedAnew && !isTurnedBy(facts.degrees) && !isTurnedBy(-facts.degrees))
         return false;
     xml::Writer &w = part.w;
     if (hasAlternatives && !texts && facts.id == part.shapeId(shape.number)) {
