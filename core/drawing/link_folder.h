@@ -37,6 +37,7 @@ struct KnownLinks {
     QStringList shown {}; ///< that it showed unasked when it lay elsewhere, and goes on showing
     QHash<QString, QString> moved {}; ///< by linkOfTarget, links from when the document lay elsewhere, and what they would be called here
     bool knowsGuests = false; ///< all web and mail links of others are among these, also where files of others arrive: the rest is people's own
+    bool isMadeHere = false; ///< people began it themselves, or kept it among their own files, before it came to where files of others arrive
 };
 
 /// Where links begin that name no whole path, and which files they may show: markup can name any, and what they show travels on with
@@ -50,7 +51,7 @@ public:
     KnownLinks known() const
     {
         const std::lock_guard lock(m_mutex);
-        return { m_allowed.values(), m_shown.values(), m_movedLinks, m_knowsGuests };
+        return { m_allowed.values(), m_shown.values(), m_movedLinks, m_knowsGuests, m_isMadeHere };
     }
     void learn(const KnownLinks &known);
     void setKnowsGuests()
@@ -58,6 +59,8 @@ public:
         const std::lock_guard lock(m_mutex);
         m_knowsGuests = true;
     }
+    bool isMadeHere() const { return m_isMadeHere; }
+    void setMadeHere() { m_isMadeHere = true; }
     /// An empty one: it means what it says again.
     void moveLink(const QString &link, const QString &meaning);
     bool hasMoved(const QString &link) const;
@@ -163,7 +166,7 @@ private:
     QString m_path;
     Moved m_moved;
     bool m_isOwn = false, m_knowsGuests = false, m_takesInStrangers = false, m_holdsOwnFiles = false;
-    std::atomic<bool> m_isOfStrangers { false };
+    std::atomic<bool> m_isOfStrangers { false }, m_isMadeHere { false };
     QHash<QString, QString> m_movedLinks;
     QSet<QString> m_allowed, m_shown; ///< without links in them; strangers' documents name thousands
 

@@ -289,12 +289,12 @@ QString fieldType(const Own &run, int kind)
 
 class TextWriter {
 public:
-    /// usual: the colour of letters that say none, where it is to be written; else null.
-    TextWriter(WriteContext &c, KTextStreamBase &stream, const Fill &usual)
+    /// withColors: also of letters that say none.
+    TextWriter(WriteContext &c, KTextStreamBase &stream, bool withColors)
         : c(c)
         , m_stream(stream)
         , m_data(stream.data())
-        , m_usual(usual)
+        , m_withColors(withColors)
     {
     }
 
@@ -416,11 +416,12 @@ private:
             startField(run, fieldType(run, 0));
         else
             c.xml.start("a:r");
-        if (m_usual.isNull() || run[Chp::TextColor]) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (!m_withColors || run[Chp::TextColor] || FAILED(m_stream.GetCurTextFont(m_stream.LocateSpanGCP(m_at), font.put(), nullptr))) {
             writeRun(c, "a:rPr", bag);
         } else {
             zav::KPropertyBagRef look = bag ? zav::KPropertyBagRef(const_cast<KPropertyBag *>(bag)) : zav::KPropertyBagRef(getDefaultTextPropTable());
-            const auto colour = zbase::adoptPtr(DlFill::NewInstance(m_usual));
+            const auto colour = zbase::adoptPtr(DlFill::NewInstance(font->GetTextFill()));
             look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(colour.get())));
             writeRun(c, "a:rPr", look.get());
         }
@@ -457,7 +458,7 @@ private:
     WriteContext &c;
     KTextStreamBase &m_stream;
     const TxData &m_data;
-    const Fill m_usual;
+    const bool m_withColors;
     int m_at = 0, m_span = 0, m_inSpan = 0;
     bool m_hasNumbers = false;
 };
@@ -578,8 +579,7 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     writeListStyle(c, "a:lstStyle", sheet, shape && c.host && c.host->isFooterOfItsOwn(shape));
     if (stream) {
         // Some programs take the colour of bent text from its letters alone.
-        const auto letters = bentLetters(frame);
-        TextWriter(c, *stream, letters ? letters->GetTextFill() : Fill()).write();
+        TextWriter(c, *stream, bentLetters(frame) != nullptr).write();
     } else {
         // As it will be once somebody looks at it: that alone must not change files.
         const QString own = languageTag(_zav_GetCurrentLanguage()), other = QStringLiteral("en-US");

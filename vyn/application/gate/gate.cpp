@@ -363,12 +363,18 @@ Gate::Answers Gate::answersOfCopy(const Asker &asker) { return only({ Wish::Read
 
 void Gate::inherit(const Asker &version, const Asker &document) { s_ofLife[version.m_life] = answersOf(document); }
 
+static QString nameOfMadeHere() { return nameOf(Asker::people(), Wish::OwnPages, QStringLiteral("made here")); }
+
 void Gate::noteLinks(const QString &path, const drawing::KnownLinks &links, Answers *answers)
 {
     if (const QString ownPages = nameOf(Asker::people(), Wish::OwnPages, {}); !KAxVynServer::isServedFile(path)) { // embedded ones stay what they are
+        const bool isAmongOthers = isForArrivals(QFileInfo(path).path());
         answers->remove(ownPages);
-        if (links.knowsGuests && isForArrivals(QFileInfo(path).path()))
+        answers->remove(nameOfMadeHere());
+        if (links.knowsGuests && isAmongOthers)
             answers->insert(ownPages, {});
+        if (links.isMadeHere && isAmongOthers)
+            answers->insert(nameOfMadeHere(), {});
     }
     for (const QString &file : links.shown)
         answers->insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
@@ -407,6 +413,7 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
         keep(asker, answers, asker.m_path, asker.m_contents);
     drawing::KnownLinks known;
     known.knowsGuests = answers.contains(nameOf(Asker::people(), Wish::OwnPages, {}));
+    known.isMadeHere = answers.contains(nameOfMadeHere());
     if (const QByteArray packed = answers.value(nameOfMeanings()).toLatin1(); !packed.isEmpty()) {
         QDataStream meanings(qUncompress(QByteArray::fromBase64(packed)));
         meanings >> known.moved;

@@ -167,7 +167,7 @@ WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     if (source.isSame)
         m_known.learn(m_places->known());
     m_folder = m_places->path();
-    m_places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame, source.isOfStranger || isPlaceOfStrangers(source.folder));
+    m_places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame, source.isOfStranger || (isPlaceOfStrangers(source.folder) && !source.known.isMadeHere));
 }
 
 WholeLinks::~WholeLinks()
@@ -287,7 +287,7 @@ void WholeLinks::apply(IPresentation *receiver) const
     if (receiver && m_places)
         places.learn({ {}, {}, m_places->known().moved });
     // All that lies on a stick came together.
-    const bool isOfStrangers = isForStrangers(m_source.folder) && (isForArrivals(m_source.folder) || QStorageInfo(m_source.folder) != QStorageInfo(places.path()));
+    const bool isOfStrangers = !m_source.known.isMadeHere && isForStrangers(m_source.folder) && (isForArrivals(m_source.folder) || QStorageInfo(m_source.folder) != QStorageInfo(places.path()));
     const bool knowsGuests = m_source.known.knowsGuests && isForArrivals(m_source.folder);
     const QSet<QString> own = ownTargets(receiver ? receiver : m_document, receiver ? INT_MAX : m_hyperlinks, places);
     QSet<QString> trusted;

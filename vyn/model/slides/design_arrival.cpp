@@ -51,7 +51,7 @@ bool isPlaceOfStrangers(const QString &folder)
 bool isFromStrangers(IPresentation *source, IPresentation *target)
 {
     const drawing::LinkFolder *from = placesOf(source), *to = placesOf(target);
-    return (from && (from->isOfStrangers() || isPlaceOfStrangers(from->path()))) || (to && to->isTakingInStrangers());
+    return (from && (from->isOfStrangers() || (isPlaceOfStrangers(from->path()) && !from->isMadeHere()))) || (to && to->isTakingInStrangers());
 }
 
 /// What people see in the window goes on being there.
@@ -154,12 +154,15 @@ static void keepOnButtons(ISlideBase *page, const std::vector<AbstractShape *> &
     }
 }
 
+/// A transition stays that only looks nice.
 static void dropTimes(ISlideBase *page)
 {
     zav::RawParts left;
     for (const zav::RawParts::Part &part : page->getRecord()->rawParts().parts()) {
         const QString place = part.owner.section(QLatin1Char('#'), 0, 0);
-        if (place != QLatin1String("timing") && place != QLatin1String("transition"))
+        const bool isTransition = place == QLatin1String("transition");
+        const QByteArray markup = isTransition && part.bytes ? part.bytes->read() : QByteArray();
+        if (place != QLatin1String("timing") && (!isTransition || (part.owner == place && !markup.contains("sndAc") && !markup.contains("advTm") && !markup.contains("advClick"))))
             left.append(part);
     }
     page->getRecord()->setRawParts(left);

@@ -101,6 +101,7 @@ HRESULT KVPresentation::New(bool withWindow)
     if (drawing::LinkFolder *places = placesOf(this)) {
         places->setHoldsOwnFiles(true);
         places->setKnowsGuests();
+        places->setMadeHere();
     }
     SetDefaultDocumentProperties(true, true);
     properties(BuiltinProperties)->SetSavesPreview(true);
@@ -179,6 +180,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
                 markGuestLinks(this, known.knowsGuests, args.untitled && formatMadeFrom(m_format));
             if (isForArrivals(folder) || !isForStrangers(folder)) // on sticks, nobody can tell
                 places.setKnowsGuests();
+            if (known.isMadeHere || !isForStrangers(folder))
+                places.setMadeHere();
         }
     }
     if (args.untitled || !isFile) {
