@@ -60,7 +60,7 @@ public:
         m_knowsGuests = true;
     }
     bool isMadeHere() const { return m_isMadeHere; }
-    void setMadeHere() { m_isMadeHere = true; }
+    void setMadeHere(bool isMadeHere = true) { m_isMadeHere = isMadeHere; }
     /// An empty one: it means what it says again.
     void moveLink(const QString &link, const QString &meaning);
     bool hasMoved(const QString &link) const;

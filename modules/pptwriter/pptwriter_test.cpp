@@ -1186,6 +1186,7 @@ TEST_F(OldPrograms, findAPreviewAndAPlaceForNotes)
     while (page->childCount())
         page->removeChild(page->childAt(0));
     page->createShapeForPlaceholder(0, -1);
+    page->childAt(0)->setExtents({ 100000, 100000 });
     ASSERT_TRUE(reopened());
     EXPECT_TRUE(again->coreDocument()->documentProperties(BuiltinProperties)->SavesPreview());
     ASSERT_EQ(notes(again)->childCount(), 2);

@@ -748,6 +748,7 @@ TEST(Presentations, StrangersDesignsBringLooksAndButtonsThatPeopleSee)
     for (const int panes : { 0, 6 }) { // together as large as the page
         TestProgram program;
         KVPresentation *source = program.addPresentation();
+        placesOf(source)->setMadeHere(false);
         addSlide(source, 2, oldapi::vyLayoutTitle);
         addShow(source, 1, QStringLiteral("More of us"));
         IMaster *master = source->coreDocument()->designs()->masterItem(0);
@@ -799,6 +800,7 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
     for (const bool isShow : { false, true }) {
         TestProgram program;
         KVPresentation *source = program.addPresentation();
+        placesOf(source)->setMadeHere(false);
         addSlide(source, 2, oldapi::vyLayoutTitle);
         addShow(source, 1, QStringLiteral("Salaries"));
         ISlide *first = source->coreDocument()->slides()->item(0), *second = source->coreDocument()->slides()->item(1);
@@ -864,6 +866,7 @@ TEST(Presentations, ActionsOfOthersEndWithTheirWords)
 {
     TestProgram program;
     KVPresentation *sent = program.addPresentation();
+    placesOf(sent)->setMadeHere(false);
     ISlide *slide = sent->coreDocument()->slides()->item(0);
     const auto actionsOf = [](drawing::AbstractShape *shape) {
         const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());

@@ -9,7 +9,6 @@
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
-#include "core/markup/xml_reader.h"
 #include "core/runtime/dirs.h"
 #include "core/store/atom.h"
 #include "core/text/text_frame.h"
@@ -125,7 +124,7 @@ static bool isUsualClick(AbstractShape *shape, IKActionSettingImpl *action, int 
 
 using IsMeant = std::function<bool(IKActionSettingImpl *action, int way)>;
 
-/// Only buttons go on doing that: people see them, and there is room beside them for clicks that go on. mostUnseen: part of the page that clear panes may
+/// Only buttons go on doing that: people see them, and beside those of a design there is room for clicks that go on. mostUnseen: part of the page that clear panes may
 /// cover together, as they lie over small pictures.
 static void keepOnButtons(ISlideBase *page, const std::vector<AbstractShape *> &shapes, double mostUnseen, const IsMeant &isMeant)
 {
@@ -140,7 +139,7 @@ static void keepOnButtons(ISlideBase *page, const std::vector<AbstractShape *> &
         visitActions(shape, [&](IKActionSettingImpl *action, int way) { acts = acts || isMeant(action, way); });
         return acts;
     });
-    if (areaOf(acting) <= Part * size.width() * size.height()) {
+    if (!page->isMasterKind() || areaOf(acting) <= Part * size.width() * size.height()) {
         const auto buttons = seenAmong(page, acting);
         const auto isButton = [&buttons](AbstractShape *shape) { return !shape->isPlaceholder() && buttons.count(shape); };
         acting.erase(std::remove_if(acting.begin(), acting.end(), isButton), acting.end());
@@ -166,36 +165,6 @@ static void dropTimes(ISlideBase *page)
             left.append(part);
     }
     page->getRecord()->setRawParts(left);
-}
-
-static QByteArray withTimes(const QByteArray &timing, uint64_t element, uint64_t attribute, int most)
-{
-    xml::Reader reader(timing);
-    if (!reader.readRoot())
-        return timing;
-    QByteArray changed;
-    const char *done = reader.document().constData(), *const end = done + reader.document().size();
-    for (const std::string_view time : reader.valuesOf(element, attribute)) {
-        if (QByteArray(time.data(), int(time.size())).toLongLong() <= most)
-            continue;
-        changed.append(done, int(time.data() - done)).append(QByteArray::number(most));
-        done = time.data() + time.size();
-    }
-    return changed.append(done, int(end - done));
-}
-
-/// What moves by itself on a copied slide does so while people look at it, not minutes later before their audience.
-static void hurryEffects(ISlideBase *page)
-{
-    using namespace xml::literals;
-    constexpr int LongestWait = 15000, LongestMove = 60000; // milliseconds
-    zav::RawParts parts;
-    for (zav::RawParts::Part part : page->getRecord()->rawParts().parts()) {
-        if (part.owner == QLatin1String("timing") && part.bytes)
-            part.bytes = zbase::byteSource(withTimes(withTimes(part.bytes->read(), "cond"_x, "delay"_x, LongestWait), "cTn"_x, "dur"_x, LongestMove), part.bytes->name());
-        parts.append(part);
-    }
-    page->getRecord()->setRawParts(parts);
 }
 
 static void guestsArrived(ISlideBase *page, int first, bool withSlides)
@@ -233,8 +202,6 @@ static void guestsArrived(ISlideBase *page, int first, bool withSlides)
         keepOnButtons(page, shapes, 0, [](IKActionSettingImpl *action, int) { return action->GetAction() > NoAction; });
     else
         keepOnButtons(page, shapes, OverPictures, jumpsAway);
-    if (!isDesign && !first)
-        hurryEffects(page);
 }
 
 void guestsArrived(ISlideBase *page, int first) { guestsArrived(page, first, false); }

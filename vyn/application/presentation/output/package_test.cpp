@@ -645,6 +645,7 @@ TEST_F(PackageTest, linkedChartsTakeTheOnlySheetOrSayThatTheirFiguresAreGone)
 
 TEST_F(PackageTest, slidesTakeTheirLinksAlong)
 {
+    placesOf(presentation)->setMadeHere(false); // others sent it
     write("one/notes.txt", "text");
     addLink("notes.txt");
     addLink("file:///I:/Talks/notes.txt"); // where it lay before somebody took both along
