@@ -117,7 +117,14 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
     Budget budget(Most);
     const Budget::Use measured(&budget);
     constexpr int LettersOfStep = 20;
-    if (file.size() / LettersOfStep + int64_t(file.count('<')) * Tag > Most)
+    int64_t letters = file.size();
+    for (int at = file.indexOf("base64,"); at >= 0; at = file.indexOf("base64,", at)) { // photos are no markup
+        const int begin = at;
+        while (at < file.size() && file[at] != '"' && file[at] != '\'')
+            ++at;
+        letters -= at - begin;
+    }
+    if (letters / LettersOfStep + int64_t(file.count('<')) * Tag > Most)
         return; // before trees are made of it
     QByteArray svg = completedSvg(file), whole = selfContainedSvg(svg);
     if (Budget::take(workToLoad(whole)))

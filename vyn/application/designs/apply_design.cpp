@@ -100,6 +100,8 @@ void adoptDesigns(KPresentation *read, bool areOfStrangers)
         for (int i = 0; i < master->followLayoutCount(); ++i)
             adopt(master->followLayout(i));
     }
+    for (ISlide *slide : areOfStrangers ? slidesOf(read) : std::vector<ISlide *>()) // people write their talk on them
+        guestsArrived(slide);
     if (areOfStrangers)
         forgetAwaited(read);
 }

@@ -1387,6 +1387,7 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
 static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, const QSizeF &page)
 {
     constexpr int Least = 12, Parts = 4, LinesOfPicture = 50; // of 255; in a row; one point of so many, as an arrow has
+    constexpr double Button = 0.05; // of the page; what is larger is seen where most of it is
     const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
     const auto &members = shape->children();
     if (shape->isHidden())
@@ -1402,19 +1403,22 @@ static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, cons
         const QColor shown = behind.isValid() && color.isValid() ? over(color, behind) : behind;
         return std::max({ std::abs(shown.red() - behind.red()), std::abs(shown.green() - behind.green()), std::abs(shown.blue() - behind.blue()) }) >= Least;
     };
+    const QSizeF own = coveredBy(*shape).size();
+    const bool isLarge = own.width() * own.height() > Button * page.width() * page.height();
     const drawing::OutlineFetcher line = single->outlineFetcher();
-    if (line.isVisible() && differs(meanColor(line.fill()), ground))
+    if (!isLarge && line.isVisible() && differs(meanColor(line.fill()), ground))
         return true;
     const QImage picture = single->picID() ? sampleOf(single->picture(), single->colorScheme(), { 0, 0, 1, 1 }) : QImage();
     int drawn = 0;
     for (int i = 0; i < picture.width() * picture.height(); ++i)
         drawn += differs(picture.pixelColor(i % picture.width(), i / picture.width()), ground);
-    if (drawn * LinesOfPicture > picture.width() * picture.height())
+    if (drawn * (isLarge ? 2 : LinesOfPicture) > picture.width() * picture.height())
         return true;
-    for (int i = 0; i < Parts * Parts; ++i) {
-        if (differs(colorAt(shape, { double(i % Parts) / Parts, double(i / Parts) / Parts, 1. / Parts, 1. / Parts }), ground))
-            return true;
-    }
+    int seen = 0;
+    for (int i = 0; i < Parts * Parts; ++i)
+        seen += differs(colorAt(shape, { double(i % Parts) / Parts, double(i / Parts) / Parts, 1. / Parts, 1. / Parts }), ground);
+    if (isLarge || seen)
+        return seen > (isLarge ? Parts * Parts / 2 : 0);
     const drawing::AbstractTextFrame *frame = shape->AbstractShape::textFrame();
     auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     const QColor fill = colorAt(shape, { 0, 0, 1, 1 });

@@ -195,7 +195,7 @@ static void guestsArrived(ISlideBase *page, int first, bool withSlides)
     makeStill(moving, data->pictureStore());
     const auto jumpsAway = [](IKActionSettingImpl *action, int way) {
         const int kind = action->GetAction();
-        return (kind >= PreviousSlide && kind <= EndShow) || (kind == NextSlide && way == IKActionSettingsImpl::MouseOver);
+        return (kind >= PreviousSlide && kind <= EndShow) || ((kind == NextSlide || kind == OpenLink || kind == CustomShow) && way == IKActionSettingsImpl::MouseOver);
     };
     constexpr double OverPictures = 0.05;
     if (isDesign)
