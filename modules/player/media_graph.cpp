@@ -12,6 +12,7 @@ void KMediaGraph::init(const MediaRequest &request)
     m_changed = request.changed;
     m_medium = request.medium;
     m_folder = request.folder;
+    m_mayPlay = request.mayPlay;
     m_frames.emplace([this] { tell(); });
     makePlayer();
     SetSettings(m_settings);
@@ -51,7 +52,7 @@ void KMediaGraph::open()
 {
     if (m_played)
         return;
-    m_played.emplace(m_medium.get(), m_folder);
+    m_played = m_mayPlay ? PlayedMedium(m_medium.get(), m_folder) : PlayedMedium();
     if (!m_player->open(*m_played))
         m_error = NotMade;
     m_sinceOpened.start();

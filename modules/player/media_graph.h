@@ -52,6 +52,7 @@ private:
     std::function<void()> m_changed;
     zbase::tv_stdptr<IKExObjAtom> m_medium;
     QString m_folder;
+    bool m_mayPlay = true;
     std::optional<PlayedMedium> m_played; ///< once it is open
     std::optional<VideoFrames> m_frames;
     std::unique_ptr<OfflinePlayer> m_player; // goes before what it paints on

@@ -3,6 +3,7 @@
 #include "core/base/file_units.h"
 #include "core/drawing/shape.h"
 #include "modules/player/media_graph.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/show/video/filmed_media.h"
@@ -28,7 +29,8 @@ public:
             [changed, here = std::weak_ptr<int>(m_here)] {
                 if (!here.expired())
                     changed();
-            } };
+            },
+            links::mayPlay(shape, folder) };
         if (film) {
             film->createGraph(shape, request, graph.put());
             return;

@@ -44,6 +44,7 @@ struct MediaRequest {
     QString folder {}; ///< from which linked files count
     MediaSettings settings {};
     std::function<void()> changed {}; ///< picture, position, state, length or error
+    bool mayPlay = true; ///< else it behaves as if it were lost
 };
 /// The entry "_pl_CreateMediaGraph" of the player module.
 using MediaGraphEntry = HRESULT(const MediaRequest *, IKMediaGraph **);

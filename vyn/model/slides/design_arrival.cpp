@@ -21,6 +21,7 @@
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/slide_base.h"
@@ -172,7 +173,7 @@ static void guestsArrived(ISlideBase *page, int first, bool withSlides)
     tv_stdptr<IKDrawingDataMgr> data;
     if (FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
         return;
-    std::vector<AbstractShape *> shapes, moving;
+    std::vector<AbstractShape *> shapes, moving, films;
     for (int i = first; i < page->getShapeTree()->childCount(); ++i) {
         shapes.push_back(page->getShapeTree()->childAt(i));
         if (auto *group = dynamic_cast<drawing::GroupShape *>(shapes.back()))
@@ -191,8 +192,16 @@ static void guestsArrived(ISlideBase *page, int first, bool withSlides)
         }
         if (isDesign && !drawing::movingPicture(shape).isNull())
             moving.push_back(shape);
+        if (const auto *single = dynamic_cast<const VynIndividualShape *>(shape); single && single->isVideoShape())
+            films.push_back(shape);
     }
     makeStill(moving, data->pictureStore());
+    for (AbstractShape *film : films) { // one that nobody sees could still fill the screen
+        constexpr double Least = 0.001; // of the page
+        const QRectF whole(QPointF(), slideSize(page->getPresentation()) * EmuPerTwip), place = coveredBy(*film) & whole;
+        if (film->isHidden() || place.width() * place.height() < Least * whole.width() * whole.height())
+            film->setMedia(nullptr);
+    }
     const auto jumpsAway = [](IKActionSettingImpl *action, int way) {
         const int kind = action->GetAction();
         return (kind >= PreviousSlide && kind <= EndShow) || ((kind == NextSlide || kind == OpenLink || kind == CustomShow) && way == IKActionSettingsImpl::MouseOver);

@@ -157,6 +157,14 @@ static void letRead(AbstractShape *shape, const QString &source)
     Gate::allow(Asker::of(documentOf(shape)), Wish::ReadFile, file);
 }
 
+bool mayPlay(const AbstractShape *shape, const QString &folder)
+{
+    if (shape->media()->data() || !isForArrivals(folder) || placesOfPictures(shape).isMadeHere())
+        return true;
+    const QString file = fileOfMedium(folder, shape->media());
+    return isAddress(file) || cameAlong(file, folder) || mayTravel(shape, file);
+}
+
 bool mayTravel(const AbstractShape *shape, const QString &file)
 {
     return placesOfPictures(shape).takes(storedLinkOf(shape), file);
