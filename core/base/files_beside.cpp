@@ -6,6 +6,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
+#include <QHash>
 #include <QRegularExpression>
 #include <QStandardPaths>
 #include <QStorageInfo>
@@ -16,6 +17,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <utility>
 
 /// place: of a folder, without links in it.
 static bool liesBelow(const QString &file, const QString &place)
@@ -32,22 +34,40 @@ bool liesBeside(const QString &file, const QString &folder)
     return liesBelow(file, place) && (place != QDir::home().canonicalPath() || QFileInfo(QFileInfo(file).canonicalFilePath()).path() == place);
 }
 
+static thread_local QHash<QString, QString> *s_places = nullptr;
+
+KnownPlaces::KnownPlaces()
+    : m_outer(std::exchange(s_places, s_places ? s_places : &m_places))
+{
+}
+
+KnownPlaces::~KnownPlaces() { s_places = m_outer; }
+
+/// Of a folder, without links.
+static QString knownPlace(const QString &folder)
+{
+    if (!s_places)
+        return QFileInfo(folder).canonicalFilePath();
+    const auto known = s_places->constFind(folder);
+    return known != s_places->constEnd() ? *known : *s_places->insert(folder, QFileInfo(folder).canonicalFilePath());
+}
+
 /// Without links. Programs delete the folders that they unpacked while people still look at what lay there.
 static QString realPlace(const QString &place)
 {
-    QString there = place, real = QFileInfo(there).canonicalFilePath();
+    QString there = place, real = knownPlace(there);
     while (real.isEmpty() && there.contains(QLatin1Char('/'))) {
         there.truncate(there.lastIndexOf(QLatin1Char('/')));
-        real = QFileInfo(there).canonicalFilePath();
+        real = knownPlace(there);
     }
     return real.isEmpty() ? QString() : real + place.midRef(there.size());
 }
 
 static bool isBelow(const QString &folder, const QString &place)
 {
-    const QString real = realPlace(place), whole = QFileInfo(folder).canonicalFilePath();
+    const QString real = realPlace(place), whole = knownPlace(folder);
     // For people who deleted their folder of downloads, desktops name all of home.
-    return !real.isEmpty() && !whole.isEmpty() && whole != QDir::home().canonicalPath() && (real + QLatin1Char('/')).startsWith(whole + QLatin1Char('/'));
+    return !real.isEmpty() && !whole.isEmpty() && whole != knownPlace(QDir::homePath()) && (real + QLatin1Char('/')).startsWith(whole + QLatin1Char('/'));
 }
 
 static bool isBelowDownloads(const QString &place) { return isBelow(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), place); }
@@ -84,7 +104,7 @@ static bool isOfMails(const QString &real)
 
 bool isForArrivals(const QString &folder)
 {
-    const QString real = realPlace(folder), home = QDir::home().canonicalPath(); // that itself may be hidden
+    const QString real = realPlace(folder), home = knownPlace(QDir::homePath()); // that itself may be hidden
     return isAmongDownloads(folder) || isSentOrLoaded(real) || (real.startsWith(QLatin1String("/run/user/")) && !isDesktopsShare(real))
         || real.midRef(real.startsWith(home + QLatin1Char('/')) ? home.size() : 0).contains(QLatin1String("/."));
 }
@@ -161,7 +181,7 @@ bool cameAlong(const QString &file, const QString &folder)
         return all;
     }();
     // Strangers' documents name thousands of files, so the disk is asked for no more than it takes.
-    const QString place = wouldCallHost(file, folder) ? QString() : QFileInfo(folder).canonicalFilePath();
+    const QString place = wouldCallHost(file, folder) ? QString() : knownPlace(folder);
     // In their other folders among downloads people work, and add photos for weeks. Single files of mails and chats belong to nothing.
     return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place) && !isOfMails(place)
         && (!isEmptiedLater(place) || cameWithFolder(file, place)) && (QFileInfo(QFileInfo(file).canonicalFilePath()).path() == place || isOnStick(place) || !isWholeDisk(place)); // whole courses travel on sticks

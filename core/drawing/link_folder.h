@@ -1,6 +1,7 @@
 #pragma once
 // What linked pictures may show of other files.
 #include "core/base/byte_source.h"
+#include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/ptr.h"
 #include "core/base/types.h"
@@ -195,6 +196,7 @@ private:
     friend class LinkFolder;
     const QStringList m_handedOn;
     const WrittenForOthers *const m_outer;
+    const KnownPlaces m_places;
 };
 
 LinkFolder &linkFolderOf(IKPictureStore *store);

@@ -269,6 +269,7 @@ static QSet<QString> ownTargets(IPresentation *document, int count, const drawin
 
 void WholeLinks::apply(IPresentation *receiver) const
 {
+    const KnownPlaces known;
     if (!m_source.isOther)
         return;
     const auto media = mediaOf(m_document);

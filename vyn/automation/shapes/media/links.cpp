@@ -159,7 +159,8 @@ static void letRead(AbstractShape *shape, const QString &source)
 
 bool mayPlay(const AbstractShape *shape, const QString &folder)
 {
-    if (shape->media()->data() || !isForArrivals(folder) || placesOfPictures(shape).isMadeHere())
+    const bool isAmongOthers = isForArrivals(folder) && !placesOfPictures(shape).isMadeHere();
+    if (shape->media()->data() || !(isAmongOthers || isGuessedLink(storedLinkOf(shape))))
         return true;
     const QString file = fileOfMedium(folder, shape->media());
     return isAddress(file) || cameAlong(file, folder) || mayTravel(shape, file);

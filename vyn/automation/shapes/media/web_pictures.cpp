@@ -63,6 +63,7 @@ std::vector<AbstractShape *> KImgDownLoadMgr::waitingPictures(KVPresentation *pr
 
 std::vector<AbstractShape *> KImgDownLoadMgr::hiddenPictures(KVPresentation *presentation)
 {
+    const KnownPlaces places;
     std::vector<AbstractShape *> found = KVynOleLinks(presentation).CollectLinks();
     // Of a large album, each photo is read when somebody looks at it. Among what came from others, some may be too large to be read unasked.
     const bool isLimited = isForArrivals(Asker::of(presentation).alone().folder());
