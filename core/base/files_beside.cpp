@@ -1,5 +1,6 @@
 #include "core/base/files_beside.h"
 
+#include "core/base/known_places.h"
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
 

@@ -1,5 +1,4 @@
 #pragma once
-#include <QHash>
 #include <QString>
 
 #include <sys/types.h>
@@ -12,18 +11,6 @@ bool cameAlong(const QString &file, const QString &folder);
 /// The same for what an audience or others may get to see of people's own, such as their presentations: clouds, shares and second disks have their
 /// folders directly below home or on top of the disk, and hold whatever people have.
 bool cameWithTalk(const QString &file, const QString &folder);
-/// While it lives, folders lie where they lay when this thread first asked: each look reads all those above them, and strangers' documents name thousands
-/// of files.
-class KnownPlaces {
-public:
-    KnownPlaces();
-    ~KnownPlaces();
-    KnownPlaces(const KnownPlaces &) = delete;
-
-private:
-    QHash<QString, QString> m_places, *const m_outer;
-};
-
 /// Who a file is for: programs hide theirs, and what the system tells of itself looks like files, too.
 enum class FileOwner { People, Programs, System };
 /// Links are followed. folder: where people work, however that is hidden; home by default.

@@ -1,7 +1,7 @@
 #pragma once
 // What linked pictures may show of other files.
 #include "core/base/byte_source.h"
-#include "core/base/files_beside.h"
+#include "core/base/known_places.h"
 #include "core/base/link_address.h"
 #include "core/base/ptr.h"
 #include "core/base/types.h"

@@ -3,6 +3,7 @@
 #include "core/base/file_endings.h"
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
+#include "core/base/known_places.h"
 #include "core/base/link_address.h"
 #include "core/base/server_files.h"
 #include "core/base/strings.h"

@@ -1,6 +1,7 @@
 #include "vyn/automation/shapes/media/web_pictures.h"
 
 #include "core/base/files_beside.h"
+#include "core/base/known_places.h"
 #include "core/base/playable_medium.h"
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
