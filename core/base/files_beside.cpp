@@ -1,6 +1,7 @@
 #include "core/base/files_beside.h"
 
 #include "core/base/known_places.h"
+#include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
 
@@ -23,7 +24,7 @@
 /// place: of a folder, without links in it.
 static bool liesBelow(const QString &file, const QString &place)
 {
-    const QString real = place.isEmpty() ? QString() : QFileInfo(file).canonicalFilePath();
+    const QString real = place.isEmpty() ? QString() : placeWithoutLinks(file);
     return real.startsWith(place + QLatin1Char('/')) && !real.midRef(place.size()).contains(QLatin1String("/."));
 }
 
@@ -31,8 +32,8 @@ bool liesBeside(const QString &file, const QString &folder)
 {
     if (wouldCallHost(file, folder))
         return false;
-    const QString place = QFileInfo(folder).canonicalFilePath();
-    return liesBelow(file, place) && (place != QDir::home().canonicalPath() || QFileInfo(QFileInfo(file).canonicalFilePath()).path() == place);
+    const QString place = placeWithoutLinks(folder);
+    return liesBelow(file, place) && (place != QDir::home().canonicalPath() || QFileInfo(placeWithoutLinks(file)).path() == place);
 }
 
 static thread_local QHash<QString, QString> *s_places = nullptr;
@@ -48,9 +49,9 @@ KnownPlaces::~KnownPlaces() { s_places = m_outer; }
 static QString knownPlace(const QString &folder)
 {
     if (!s_places)
-        return QFileInfo(folder).canonicalFilePath();
+        return placeWithoutLinks(folder);
     const auto known = s_places->constFind(folder);
-    return known != s_places->constEnd() ? *known : *s_places->insert(folder, QFileInfo(folder).canonicalFilePath());
+    return known != s_places->constEnd() ? *known : *s_places->insert(folder, placeWithoutLinks(folder));
 }
 
 /// Without links. Programs delete the folders that they unpacked while people still look at what lay there.
@@ -150,8 +151,8 @@ QString ownFileBehind(const QString &file)
 {
     for (QString place = QFileInfo(file).absoluteFilePath(); place.size() > 1; place = QFileInfo(place).path()) {
         const QString folder = QFileInfo(place).path();
-        if (QFileInfo(place).isSymLink() && isForStrangers(folder) && !liesBelow(file, QFileInfo(folder).canonicalFilePath()))
-            return QFileInfo(file).canonicalFilePath();
+        if (QFileInfo(place).isSymLink() && isForStrangers(folder) && !liesBelow(file, placeWithoutLinks(folder)))
+            return placeWithoutLinks(file);
     }
     return hasOlderName(file) && isForArrivals(QFileInfo(file).path()) ? file : QString(); // on sticks people have backups
 }
@@ -177,15 +178,15 @@ bool cameAlong(const QString &file, const QString &folder)
         QStringList all;
         for (const auto kind : { QStandardPaths::HomeLocation, QStandardPaths::DesktopLocation, QStandardPaths::DocumentsLocation, QStandardPaths::DownloadLocation,
                  QStandardPaths::PicturesLocation, QStandardPaths::MusicLocation, QStandardPaths::MoviesLocation, QStandardPaths::TempLocation })
-            all.append(QFileInfo(QStandardPaths::writableLocation(kind)).canonicalFilePath());
-        all.append(QFileInfo(temporaryFolderOfOthers()).canonicalFilePath());
+            all.append(placeWithoutLinks(QStandardPaths::writableLocation(kind)));
+        all.append(placeWithoutLinks(temporaryFolderOfOthers()));
         return all;
     }();
     // Strangers' documents name thousands of files, so the disk is asked for no more than it takes.
     const QString place = wouldCallHost(file, folder) ? QString() : knownPlace(folder);
     // In their other folders among downloads people work, and add photos for weeks. Single files of mails and chats belong to nothing.
     return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place) && !isOfMails(place)
-        && (!isEmptiedLater(place) || cameWithFolder(file, place)) && (QFileInfo(QFileInfo(file).canonicalFilePath()).path() == place || isOnStick(place) || !isWholeDisk(place)); // whole courses travel on sticks
+        && (!isEmptiedLater(place) || cameWithFolder(file, place)) && (QFileInfo(placeWithoutLinks(file)).path() == place || isOnStick(place) || !isWholeDisk(place)); // whole courses travel on sticks
 }
 
 bool cameWithTalk(const QString &file, const QString &folder)
@@ -217,7 +218,7 @@ static QStringList foldersSharing(const QString &own)
 
 bool cameToBackup(const QString &file, const QString &document, bool (*came)(const QString &file, const QString &folder))
 {
-    const QFileInfo own(QFileInfo(document).canonicalFilePath());
+    const QFileInfo own(placeWithoutLinks(document));
     if (!hasOlderName(own.filePath()) || isForArrivals(own.path()) || wouldCallHost(file, own.path()))
         return false;
     static thread_local struct {
@@ -227,7 +228,7 @@ bool cameToBackup(const QString &file, const QString &document, bool (*came)(con
     } last;
     if (last.document != own.filePath() || last.changed != own.metadataChangeTime())
         last = { own.filePath(), own.metadataChangeTime(), foldersSharing(own.filePath()) };
-    const QString real = QFileInfo(file).canonicalFilePath(), way = own.dir().relativeFilePath(real);
+    const QString real = placeWithoutLinks(file), way = own.dir().relativeFilePath(real);
     return std::any_of(last.folders.begin(), last.folders.end(), [&](const QString &folder) {
         const QString there = QDir(folder).filePath(way);
         return isSameFile(there, real) && isSameFile(QDir(folder).filePath(own.fileName()), own.filePath()) && came(there, folder);
@@ -238,8 +239,8 @@ FileOwner ownerOf(const QString &file, const QString &folder)
 {
     static const QRegularExpression ofSystem(QStringLiteral("^/(proc|sys|dev)/")), hidden(QStringLiteral("(^|/)\\.[^./]"));
     // The system has names of its own that lead to people's home, whatever that is called.
-    const QString found = QFileInfo(file).canonicalFilePath(), real = found.isEmpty() ? file : found;
-    const QString place = QFileInfo(folder.isEmpty() ? QDir::homePath() : folder).canonicalFilePath();
+    const QString found = placeWithoutLinks(file), real = found.isEmpty() ? file : found;
+    const QString place = placeWithoutLinks(folder.isEmpty() ? QDir::homePath() : folder);
     if (QDir::cleanPath(file).contains(ofSystem) || real.contains(ofSystem))
         return FileOwner::System;
     return QDir(place).relativeFilePath(real).contains(hidden) ? FileOwner::Programs : FileOwner::People;
@@ -274,7 +275,7 @@ static bool isKeptFromOthers(const QString &place)
 
 bool mayComeFromOthers(const QString &file)
 {
-    const QString real = QFileInfo(file).canonicalFilePath();
+    const QString real = placeWithoutLinks(file);
     if (real.isEmpty() || isAmongDownloads(real))
         return true;
     if (!knowsItsWriters(real) || isOnStick(real))

@@ -5,6 +5,7 @@
 #include "core/base/files_beside.h"
 #include "core/base/mounts.h"
 #include "core/base/old_file.h"
+#include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/base/strings.h"
 #include "core/base/temporary_files.h"
@@ -212,7 +213,7 @@ static bool leadsIntoHiding(const QString &path)
     for (int i = 0; i < Deepest && QFileInfo(place).isSymLink(); ++i)
         place = QFileInfo(place).symLinkTarget();
     const QFileInfo end(place);
-    return place != path && !path.contains(hidden) && QString(QFileInfo(end.path()).canonicalFilePath() + QLatin1Char('/') + end.fileName()).contains(hidden);
+    return place != path && !path.contains(hidden) && QString(placeWithoutLinks(end.path()) + QLatin1Char('/') + end.fileName()).contains(hidden);
 }
 
 /// What lies under a name itself, from one look: others may put a link there, or take it away, at any moment.
@@ -244,14 +245,14 @@ static bool isStrangersLink(const LinkAtName &link, const QString &folder, const
 /// As the folder is called itself. The file may be yet to come.
 static QString placeOf(const QFileInfo &file)
 {
-    const QString folder = QFileInfo(file.path()).canonicalFilePath();
+    const QString folder = placeWithoutLinks(file.path());
     return folder.isEmpty() ? file.filePath() : QDir(folder).filePath(file.fileName());
 }
 
 /// Where nothing is yet, people can't be asked whether to replace it. Only a disk that is away may have their file there.
 static bool wouldBeginElsewhere(const QString &behind, const QString &folder)
 {
-    return QFileInfo::exists(QFileInfo(behind).path()) && !behind.startsWith(QFileInfo(folder).canonicalFilePath() + QLatin1Char('/'));
+    return QFileInfo::exists(QFileInfo(behind).path()) && !behind.startsWith(placeWithoutLinks(folder) + QLatin1Char('/'));
 }
 
 /// Which file is replaced under that name. A link stays a link: it is the file behind it, also when its disk is away. But a stranger's link,
@@ -262,7 +263,7 @@ static QString replacedFile(const QFileInfo &wanted)
     const LinkAtName link = linkAt(wanted.filePath());
     if (link.target.isEmpty())
         return placeOf(wanted);
-    const QString real = QFileInfo(link.target).canonicalFilePath(), behind = real.isEmpty() ? placeOf(QFileInfo(link.target)) : real;
+    const QString real = placeWithoutLinks(link.target), behind = real.isEmpty() ? placeOf(QFileInfo(link.target)) : real;
     const bool isNobodys = real.isEmpty() && wouldBeginElsewhere(behind, wanted.path());
     return (isNobodys || leadsIntoHiding(wanted.filePath()) || isStrangersLink(link, wanted.path(), behind)) && !isHeldHere(behind) ? wanted.filePath() : behind;
 }

@@ -2,9 +2,16 @@
 
 #include "core/base/files.h"
 
+#include <QFile>
 #include <QFileInfo>
 #include <QHash>
 #include <QMutex>
+
+#include <climits>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 static QMutex s_mutex;
 
@@ -14,9 +21,25 @@ static QHash<QString, QString> &known()
     return *paths;
 }
 
+QString placeWithoutLinks(const QString &path)
+{
+    const int place = path.isEmpty() ? -1 : ::open(QFile::encodeName(path).constData(), O_PATH | O_CLOEXEC);
+    if (place < 0)
+        return {};
+    struct stat facts {};
+    char name[PATH_MAX];
+    const ssize_t length = ::readlink(("/proc/self/fd/" + QByteArray::number(place)).constData(), name, sizeof name);
+    const bool isGone = !::fstat(place, &facts) && !facts.st_nlink;
+    ::close(place);
+    if (isGone)
+        return {};
+    // Without that folder of the system, as in some closed rooms.
+    return length > 0 && name[0] == '/' ? QFile::decodeName(QByteArray(name, int(length))) : QFileInfo(path).canonicalFilePath();
+}
+
 QString realPath(const QString &path)
 {
-    const QString clean = stdPath(path), found = QFileInfo(clean).canonicalFilePath(), real = found.isEmpty() ? clean : found;
+    const QString clean = stdPath(path), found = placeWithoutLinks(clean), real = found.isEmpty() ? clean : found;
     const QMutexLocker lock(&s_mutex);
     known().insert(clean, real);
     return real;

@@ -5,6 +5,7 @@
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/memory_turn.h"
+#include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
 #include "core/base/unpacked.h"
@@ -369,7 +370,7 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
 void LinkFolder::allow(const QString &file)
 {
     mayCallHost(file);
-    const QString real = QFileInfo(file).canonicalFilePath();
+    const QString real = placeWithoutLinks(file);
     const std::lock_guard lock(m_mutex);
     if (!real.isEmpty())
         m_allowed.insert(real);
@@ -377,7 +378,7 @@ void LinkFolder::allow(const QString &file)
 
 void LinkFolder::showAgain(const QString &file)
 {
-    const QString real = wouldCallHost(file, path()) ? QString() : QFileInfo(file).canonicalFilePath();
+    const QString real = wouldCallHost(file, path()) ? QString() : placeWithoutLinks(file);
     const std::lock_guard lock(m_mutex);
     if (!real.isEmpty())
         m_shown.insert(real);
@@ -429,13 +430,13 @@ QString LinkFolder::meaningOf(const QString &link) const
 
 bool LinkFolder::mayRead(const QString &file, bool isGuessed) const
 {
-    const QString real = wouldCallHost(file, path()) ? QString() : QFileInfo(file).canonicalFilePath();
+    const QString real = wouldCallHost(file, path()) ? QString() : placeWithoutLinks(file);
     return !real.isEmpty() && ((!isGuessed && cameAlong(file, path())) || mayShow(real));
 }
 
 bool LinkFolder::isChosen(const QString &link, const QString &file) const
 {
-    return !file.isEmpty() && !isGuessedLink(link) && !hasMoved(link) && isAllowed(QFileInfo(file).canonicalFilePath());
+    return !file.isEmpty() && !isGuessedLink(link) && !hasMoved(link) && isAllowed(placeWithoutLinks(file));
 }
 
 static thread_local const WrittenForOthers *s_forOthers = nullptr;
@@ -450,7 +451,7 @@ bool WrittenForOthers::isNow() { return s_forOthers; }
 bool LinkFolder::takes(const QString &link, const QString &file) const
 {
     const bool isHandedOn = s_forOthers && !s_forOthers->m_handedOn.isEmpty() && !wouldCallHost(file, path())
-        && s_forOthers->m_handedOn.contains(QFileInfo(file).canonicalFilePath());
+        && s_forOthers->m_handedOn.contains(placeWithoutLinks(file));
     return isHandedOn || (mayRead(file, isExactLink(meaningOf(link))) && (!s_forOthers || isChosen(link, file)));
 }
 

@@ -6,6 +6,7 @@
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/new_file.h"
+#include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/drawing/link_folder.h"
 #include "core/layer/document.h"
@@ -118,7 +119,7 @@ drawing::LinkFolder *Asker::places() const
 
 QString Asker::realFile(const QString &path) const
 {
-    const QString real = wouldCallHost(path, folder()) ? QString() : QFileInfo(path).canonicalFilePath();
+    const QString real = wouldCallHost(path, folder()) ? QString() : placeWithoutLinks(path);
     return real.isEmpty() ? path : real;
 }
 
@@ -162,7 +163,7 @@ QString Gate::placeOf(const QString &path)
     const QFileInfo file(path);
     if (KAxVynServer::isServedFile(path))
         return file.fileName();
-    const QString folder = file.isAbsolute() ? QFileInfo(file.path()).canonicalFilePath() : QString();
+    const QString folder = file.isAbsolute() ? placeWithoutLinks(file.path()) : QString();
     return folder.isEmpty() ? path : QDir(folder).filePath(file.fileName());
 }
 

@@ -1,5 +1,6 @@
 #include "vyn/application/gate/handed_on.h"
 
+#include "core/base/real_path.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/package.h"
 #include "core/runtime/log.h"
@@ -29,7 +30,7 @@ QStringList agreedFiles(const Asker &owner, const QStringList &files)
     QStringList agreed;
     for (const Pass &pass : files.isEmpty() ? QVector<Pass>() : Gate::ask(owner, Wish::HandOnFile, files)) {
         if (pass)
-            agreed.append(QFileInfo(pass.target()).canonicalFilePath());
+            agreed.append(placeWithoutLinks(pass.target()));
     }
     return agreed;
 }

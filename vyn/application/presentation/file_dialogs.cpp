@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/notify_records.h"
+#include "core/base/real_path.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/format_guard.h"
 #include "core/layer/shell_service.h"
@@ -357,7 +358,7 @@ QString placeOfCopy(KVPresentation *presentation, const QString &ending)
     const QFileInfo own(presentation->fullPath());
     const QString folder = folderOfCopies(presentation), name = own.completeBaseName();
     const QFileInfo there(QDir(folder), name + ending);
-    const bool isBeside = presentation->hasFile() && QFileInfo(folder).canonicalFilePath() == QFileInfo(own.path()).canonicalFilePath();
+    const bool isBeside = presentation->hasFile() && placeWithoutLinks(folder) == placeWithoutLinks(own.path());
     const bool mayBeOther = there.isSymLink() || (there.exists() && !isBeside);
     return QDir(folder).filePath((mayBeOther ? freeName(folder, name) : name) + ending);
 }

@@ -4,6 +4,7 @@
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/list_place.h"
+#include "core/base/real_path.h"
 #include "core/base/strings.h"
 #include "core/runtime/log.h"
 #include "core/runtime/name_list.h"
@@ -142,7 +143,7 @@ HRESULT KVynAddIn::read()
 /// Whether nobody but who looks after the computer can have put it there. For who always works as he does, all files look so.
 static bool isOfAdministrator(const QString &path)
 {
-    const QString real = QFileInfo(path).canonicalFilePath();
+    const QString real = placeWithoutLinks(path);
     if (real.isEmpty() || !::getuid() || !knowsItsWriters(real))
         return false;
     for (QString place = real;; place = QFileInfo(place).path()) {

@@ -2,6 +2,7 @@
 
 #include "core/base/file_endings.h"
 #include "core/base/files_beside.h"
+#include "core/base/real_path.h"
 #include "core/layer/clipboard.h"
 #include "core/layer/input.h"
 #include "vyn/io/clipboard/browser_data.h"
@@ -75,7 +76,7 @@ bool isPicture(PasteFormatKind format) { return format != F::None && (bit(format
 static bool isSecret(const QString &file)
 {
     static const QRegularExpression ofChats(QStringLiteral("^(/[^./][^/]*)+/\\.(cache|var)(?=/)")), seen(QStringLiteral("^(image|audio|video)/"));
-    const QString real = QFileInfo(file).canonicalFilePath(); // chats keep what people drag from them in these two
+    const QString real = placeWithoutLinks(file); // chats keep what people drag from them in these two
     const FileOwner owner = ownerOf(file, ofChats.match(real).captured());
     return owner == FileOwner::System || (owner == FileOwner::Programs && !kindByName(real).name().contains(seen));
 }

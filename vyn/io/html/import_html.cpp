@@ -1,6 +1,7 @@
 #include "vyn/io/html/import_html.h"
 
 #include "core/base/files_beside.h"
+#include "core/base/real_path.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/number_format.h"
 #include "core/text/fonts.h"
@@ -99,7 +100,7 @@ QString fileOfPicture(QString reference, const QUrl &base)
 bool belongsToPage(const QString &picture, const QFileInfo &page)
 {
     static const QRegularExpression ending(QStringLiteral("^([_.]files|[_.-]Dateien|_fichiers|_archivos|_arquivos|_ficheiros|_file|_bestanden|_pliki)/|^_html_\\w+\\.\\w+$"));
-    const QString real = QFileInfo(picture).canonicalFilePath(), start = QFileInfo(page.path()).canonicalFilePath() + QLatin1Char('/') + page.completeBaseName();
+    const QString real = placeWithoutLinks(picture), start = placeWithoutLinks(page.path()) + QLatin1Char('/') + page.completeBaseName();
     const bool isNamedSo = real.startsWith(start) && ending.match(real.mid(start.size())).hasMatch() && !hasOlderName(picture);
     // Another page that was sent later may have the name of one that people saved themselves.
     return isNamedSo && (!isForArrivals(page.path()) || cameTogether(picture, page.filePath()));

@@ -5,6 +5,7 @@
 #include "core/base/files_beside.h"
 #include "core/base/known_places.h"
 #include "core/base/link_address.h"
+#include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
@@ -54,7 +55,7 @@ QString shownFile(const QString &link, const QString &folder, const drawing::Lin
     const QString meaning = known.meaningOf(link);
     // Of a copied folder, the one that it was copied from may still be there.
     const auto isSeen = [&](const QFileInfo &file) {
-        return (!isExactLink(meaning) && cameAlong(file.absoluteFilePath(), folder)) || known.mayShow(file.canonicalFilePath());
+        return (!isExactLink(meaning) && cameAlong(file.absoluteFilePath(), folder)) || known.mayShow(placeWithoutLinks(file.filePath()));
     };
     return isFileLink(meaning) ? localFile(meaning, folder, isSeen) : QString();
 }
@@ -108,7 +109,7 @@ QString movedSource(const QString &link, const QString &file, const QString &fro
     if (waits)
         return guessedLink(file);
     // What people copy there later, perhaps with its folder, is found by its name, which nothing else has.
-    const auto isOther = [&file](const QFileInfo &there) { return there.canonicalFilePath() != QFileInfo(file).canonicalFilePath(); };
+    const auto isOther = [&file](const QFileInfo &there) { return placeWithoutLinks(there.filePath()) != placeWithoutLinks(file); };
     const bool isFree = !to.isEmpty() && localFile(file.mid(1).section(QLatin1Char('/'), -3), to, isOther).isEmpty();
     return isFree ? file : exactLink(file);
 }
@@ -214,7 +215,7 @@ drawing::IncomingLink WholeLinks::moved(const QString &picture) const
     const QString file = shownThere(picture);
     const auto isTaken = [&](const QString &real) { return m_known.isChosen(picture, real) || m_source.handedOn.contains(real); };
     QString real;
-    const zbase::ByteSourcePtr copy = !file.isEmpty() && isTaken(QFileInfo(file).canonicalFilePath()) ? pictureIn(file, &real) : nullptr;
+    const zbase::ByteSourcePtr copy = !file.isEmpty() && isTaken(placeWithoutLinks(file)) ? pictureIn(file, &real) : nullptr;
     if (!file.isEmpty() && m_source.isSame) // it showed that
         m_places->showAgain(file);
     return { movedHere(picture, file), copy && isTaken(real) ? copy : nullptr };

@@ -4,6 +4,7 @@
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
+#include "core/base/real_path.h"
 #include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/drawing/blip.h"
@@ -133,7 +134,7 @@ QStringList guessedFiles(KVPresentation *presentation, bool withMedia, const QLi
     const drawing::LinkFolder &places = *placesOf(presentation);
     const auto add = [&](const QString &link, const QString &file) {
         if (!file.isEmpty() && !places.isChosen(link, file) && !hasParts(file))
-            files.append(QFileInfo(file).canonicalFilePath());
+            files.append(placeWithoutLinks(file));
     };
     for (const IKBlipAtom *picture : shapes.isEmpty() ? seenPictures(presentation) : picturesOn(shapes)) {
         if (isOnlyLinked(picture))
@@ -285,7 +286,7 @@ static QString nearLink(const QString &file, const QString &folder)
     const QString link = QDir(folder).relativeFilePath(file);
     const int above = link.count(QLatin1String("../"));
     const QString shared = QDir(folder).absolutePath().section(QLatin1Char('/'), 0, -1 - above);
-    const bool leadsThere = QFileInfo(QDir(folder), link).canonicalFilePath() == QFileInfo(file).canonicalFilePath();
+    const bool leadsThere = placeWithoutLinks(QDir(folder).filePath(link)) == placeWithoutLinks(file);
     return leadsThere && !QDir::homePath().startsWith(shared) ? link : file;
 }
 
@@ -307,7 +308,7 @@ QString MovedLinks::source(const QString &address)
             m_meanings.insert(linkOfTarget(address), there);
         if (!isOwn && m_isNoted)
             places->moveLink(address, there);
-        if (const QString real = QFileInfo(file).canonicalFilePath(); !real.isEmpty())
+        if (const QString real = placeWithoutLinks(file); !real.isEmpty())
             m_shown.insert(real);
     }
     return m_sources.value(address, address);
@@ -401,7 +402,7 @@ void showSharedPictures(KVPresentation *presentation)
     drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
     QSet<QString> files; // thousands of links may name the same
     for (const auto &picture : drawing::linkedPictures(data->pictureStore()))
-        files.insert(QFileInfo(meantFile(picture->fileName(), QFileInfo(path).path(), places)).canonicalFilePath());
+        files.insert(placeWithoutLinks(meantFile(picture->fileName(), QFileInfo(path).path(), places)));
     for (const QString &file : qAsConst(files)) {
         if (!file.isEmpty() && cameToBackup(file, path, cameAlong))
             places.showAgain(file);

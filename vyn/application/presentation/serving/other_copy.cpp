@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/serving/other_copy.h"
 
 #include "core/base/files.h"
+#include "core/base/real_path.h"
 #include "core/base/strings.h"
 #include "core/base/temporary_files.h"
 #include "core/base/units.h"
@@ -43,7 +44,7 @@ bool OtherCopy::connectTo(const QString &socket, const QString &path)
     const int found = all ? objectIn(call(all, "Item", { path })) : 0;
     // It may be another file of that name.
     const QString open = found ? read(found, "FullName").toString() : QString();
-    if (!open.isEmpty() && QFileInfo(open).canonicalFilePath() == QFileInfo(path).canonicalFilePath())
+    if (!open.isEmpty() && placeWithoutLinks(open) == placeWithoutLinks(path))
         m_presentation = found;
     return m_presentation;
 }
