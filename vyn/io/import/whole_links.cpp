@@ -238,6 +238,7 @@ QStringList WholeLinks::unaskedPictures(const opc::Package &pages, const Source 
     QStringList files;
     if (!source.isOther || source.isOfStranger || source.isSame || source.folder.isEmpty())
         return files;
+    const KnownPlaces places;
     drawing::LinkFolder known;
     known.learn(source.known);
     for (const QString &part : pages.partNames()) {
