@@ -415,9 +415,11 @@ public:
             drawn.setWidthF(std::max(1.0, pen.widthF()));
         const QPainterPathStroker stroker(drawn);
         const QPainterPath line = isThin ? stroker.createStroke(toPage.map(path)) : toPage.map(stroker.createStroke(path));
-        // Some programs leave out what overlaps, whatever the rule. Merging very long lines takes too long.
-        constexpr int MostMerged = 20000;
-        const bool isMerged = line.elementCount() < MostMerged;
+        // Some programs leave out what overlaps, whatever the rule. Merging takes too long for very long lines, and for such that cross themselves thousands
+        // of times.
+        constexpr int MostMerged = 20000, MostWays = 70; // across all of it
+        const QRectF bounds = path.controlPointRect();
+        const bool isMerged = line.elementCount() < MostMerged && path.length() < MostWays * std::hypot(bounds.width(), bounds.height());
         fill(isMerged ? line.simplified() : line, isMerged ? Qt::OddEvenFill : Qt::WindingFill, pen.brush(), [&](QPainter &p) { p.strokePath(path, pen); });
     }
 
