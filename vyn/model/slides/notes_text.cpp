@@ -53,8 +53,9 @@ void copyNotesText(ISlide *source, ISlide *copy)
     VynIndividualShape *own = GetPlaceholderShape(copy->getNotesPage(), PlaceholderBody);
     if (!copyPlaceholderText(words, own))
         return;
-    zav::KPropertyBagRef links(getDefaultTextPropTable());
-    links.set(Chp::Actions, 0);
+    zav::KPropertyBagRef others(getDefaultTextPropTable()); // raised letters would stand on the slide's picture above
+    others.set(Chp::Actions, 0);
+    others.set(Chp::Position, 0);
     AbstractTextStream *text = own->textFrame()->textstream();
-    text->SetTextProp({ 0, text->GetLength() }, links.get(), TxRemoveIds, 0, 0, nullptr);
+    text->SetTextProp({ 0, text->GetLength() }, others.get(), TxRemoveIds, 0, 0, nullptr);
 }
