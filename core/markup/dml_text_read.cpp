@@ -407,8 +407,7 @@ void KTextAcceptor::readField()
     } else if (type.startsWith(QLatin1String("datetime"))) {
         const int format = type.midRef(8).toInt();
         kind = format > 0 && format <= kDateFormats ? TxFieldDateFirst + format - 1 : kShortDate;
-        if (FAILED(_TxCreateDateTimeText(reinterpret_cast<const WCHAR *>(type.utf16()), filter.put())))
-            kind = TxFieldNone;
+        _TxCreateDateTimeText(reinterpret_cast<const WCHAR *>(type.utf16()), filter.put());
     }
     // A field of a kind that nobody knows stays the text that it was, and remembers what it is.
     bag.setText(Chp::FieldId, id);

@@ -195,13 +195,6 @@ HRESULT _TxCreateDateTime(int formatIndex, int update, KPlaceholderFilter **out)
     return S_OK;
 }
 
-/// Of others, it may be "Price 3", which is "Price 4" an hour later.
-static bool isOfDates(QString format)
-{
-    static const QRegularExpression dates(QStringLiteral("[dMyhHmsaApP]")), others(QStringLiteral("[\\p{N}\\p{Sc}]|\\p{L}{3}"));
-    return !format.remove(dates).contains(others);
-}
-
 HRESULT _TxCreateDateTimeText(const WCHAR *format, KPlaceholderFilter **out)
 {
     const QString text = format ? toQString(format) : QString();
@@ -215,9 +208,7 @@ HRESULT _TxCreateDateTimeText(const WCHAR *format, KPlaceholderFilter **out)
         *out = new KRtfDateTimeFilter(number - 1, true);
     else if (rest.isEmpty() || rest.compare(QLatin1String("FigureOut"), Qt::CaseInsensitive) == 0)
         *out = new KRtfDateTimeFilter(0, true);
-    else if (isOfDates(rest))
-        *out = new KRtfDateTimeFilter(rest);
     else
-        return E_FAIL;
+        *out = new KRtfDateTimeFilter(rest);
     return S_OK;
 }
