@@ -1,6 +1,7 @@
 #include "core/base/real_path.h"
 
 #include "core/base/files.h"
+#include "core/base/server_files.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -8,6 +9,7 @@
 #include <QMutex>
 
 #include <climits>
+#include <memory>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -21,9 +23,9 @@ static QHash<QString, QString> &known()
     return *paths;
 }
 
-QString placeWithoutLinks(const QString &path)
+static QString lookedUp(const QString &path)
 {
-    const int place = path.isEmpty() ? -1 : ::open(QFile::encodeName(path).constData(), O_PATH | O_CLOEXEC);
+    const int place = ::open(QFile::encodeName(path).constData(), O_PATH | O_CLOEXEC);
     if (place < 0)
         return {};
     struct stat facts {};
@@ -35,6 +37,13 @@ QString placeWithoutLinks(const QString &path)
         return {};
     // Without that folder of the system, as in some closed rooms.
     return length > 0 && name[0] == '/' ? QFile::decodeName(QByteArray(name, int(length))) : QFileInfo(path).canonicalFilePath();
+}
+
+QString placeWithoutLinks(const QString &path)
+{
+    const auto found = std::make_shared<QString>();
+    const bool hasAnswer = !path.isEmpty() && askServer(path, [=] { *found = lookedUp(path); });
+    return hasAnswer ? *found : QString();
 }
 
 QString realPath(const QString &path)
