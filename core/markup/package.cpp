@@ -146,7 +146,8 @@ const Relationship *Relationships::find(const QString &id) const
     const int at = m_byId.value(id, Reserved);
     const Relationship *const found = at == Reserved ? nullptr : &m_list[size_t(at)];
     constexpr int Usual = 256, LettersOfStep = 10; // thousands may name one long address, and each keeps it
-    return found && (found->target.size() <= Usual || Budget::take(found->target.size() / LettersOfStep)) ? found : nullptr;
+    constexpr int MostNames = 100; // who looks for a file looks at each; others go in and out of folders to hold people up
+    return found && (found->target.size() <= Usual || found->target.count(QLatin1Char('/')) <= MostNames) && (found->target.size() <= Usual || Budget::take(found->target.size() / LettersOfStep)) ? found : nullptr;
 }
 
 bool isPagePart(const QString &contentType)
