@@ -147,7 +147,8 @@ const Relationship *Relationships::find(const QString &id) const
     const Relationship *const found = at == Reserved ? nullptr : &m_list[size_t(at)];
     constexpr int Usual = 256, LettersOfStep = 10; // thousands may name one long address, and each keeps it
     constexpr int MostNames = 100; // who looks for a file looks at each; others go in and out of folders to hold people up
-    return found && (found->target.size() <= Usual || found->target.count(QLatin1Char('/')) <= MostNames) && (found->target.size() <= Usual || Budget::take(found->target.size() / LettersOfStep)) ? found : nullptr;
+    const bool isLong = found && found->target.size() > Usual;
+    return isLong && (found->target.count(QLatin1Char('/')) > MostNames || !Budget::take(found->target.size() / LettersOfStep)) ? nullptr : found;
 }
 
 bool isPagePart(const QString &contentType)
