@@ -511,44 +511,27 @@ void KCTChartLayer::scaleContent(double factor)
             all->make(part);
         if (Node *usual = all->make("a:p/a:pPr/a:defRPr"); usual->attribute("sz").isEmpty())
             usual->setAttribute("sz", "1000");
-        std::vector<Node *> open { &root };
-        while (!open.empty()) {
-            Node *node = open.back();
-            open.pop_back();
-            const int size = node->attribute("sz").toInt();
-            if (size && (node->is("a:defRPr") || node->is("a:rPr") || node->is("a:endParaRPr")))
-                node->setAttribute("sz", QString::number(std::clamp(int(std::lround(size * factor / 10)) * 10, 100, 400000)));
+        eachNode(root, [factor](Node &node) {
+            const int size = node.attribute("sz").toInt();
+            if (size && (node.is("a:defRPr") || node.is("a:rPr") || node.is("a:endParaRPr")))
+                node.setAttribute("sz", QString::number(std::clamp(int(std::lround(size * factor / 10)) * 10, 100, 400000)));
             for (const auto &lengths : kLengths) {
-                for (const char *length : node->is(lengths.element) ? lengths.attributes : std::vector<const char *>()) {
-                    if (const QString value = node->attribute(length); !value.isEmpty())
-                        node->setAttribute(length, QString::number(std::lround(value.toDouble() * factor)));
+                for (const char *length : node.is(lengths.element) ? lengths.attributes : std::vector<const char *>()) {
+                    if (const QString value = node.attribute(length); !value.isEmpty())
+                        node.setAttribute(length, QString::number(std::lround(value.toDouble() * factor)));
                 }
             }
-            if (node->is("c:marker") && node->find("c:size"))
-                node->set("c:size", std::clamp(int(std::lround(node->number("c:size") * factor)), SmallestMarker, LargestMarker));
-            for (const auto &child : node->children())
-                open.push_back(child.get());
-        }
+            if (node.is("c:marker") && node.find("c:size"))
+                node.set("c:size", std::clamp(int(std::lround(node.number("c:size") * factor)), SmallestMarker, LargestMarker));
+        });
         return S_OK;
     });
-}
-
-static void visitAll(Node &root, const std::function<void(Node &)> &visit)
-{
-    std::vector<Node *> open { &root };
-    while (!open.empty()) {
-        Node *node = open.back();
-        open.pop_back();
-        visit(*node);
-        for (const auto &child : node->children())
-            open.push_back(child.get());
-    }
 }
 
 void KCTChartLayer::renameFonts(const std::function<QString(const QString &)> &newName)
 {
     QHash<QString, QString> names;
-    visitAll(const_cast<Node &>(shown()), [&](const Node &node) {
+    eachNode(const_cast<Node &>(shown()), [&](const Node &node) {
         const QString name = node.attribute("typeface"), other = name.isEmpty() || names.contains(name) ? name : newName(name);
         if (other != name)
             names.insert(name, other);
@@ -556,7 +539,7 @@ void KCTChartLayer::renameFonts(const std::function<QString(const QString &)> &n
     if (names.isEmpty())
         return;
     edit([&names](Node &root) {
-        visitAll(root, [&names](Node &node) {
+        eachNode(root, [&names](Node &node) {
             if (const auto other = names.constFind(node.attribute("typeface")); other != names.constEnd())
                 node.setAttribute("typeface", *other);
         });

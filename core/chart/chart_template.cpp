@@ -31,18 +31,6 @@ QString templatePath(const QString &name)
     return path.endsWith(QLatin1String(".crtx"), Qt::CaseInsensitive) ? path : path + QLatin1String(".crtx");
 }
 
-static void eachNode(Node &root, const std::function<void(Node &)> &visit)
-{
-    std::vector<Node *> open { &root };
-    while (!open.empty()) {
-        Node *node = open.back();
-        open.pop_back();
-        visit(*node);
-        for (const auto &child : node->children())
-            open.push_back(child.get());
-    }
-}
-
 /// Calls visit for all elements that name a picture.
 static void eachPicture(Node &root, const std::function<void(Node &)> &visit)
 {

@@ -394,4 +394,16 @@ Node *Node::set(const char *path, double value)
     return set(path, QString::number(value, 'g', 15));
 }
 
+void eachNode(Node &root, const std::function<void(Node &)> &visit)
+{
+    std::vector<Node *> open { &root };
+    while (!open.empty()) {
+        Node *node = open.back();
+        open.pop_back();
+        visit(*node);
+        for (const auto &child : node->children())
+            open.push_back(child.get());
+    }
+}
+
 }

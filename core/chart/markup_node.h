@@ -75,4 +75,7 @@ private:
     std::vector<std::unique_ptr<Node>> m_children;
 };
 
+/// The element and all that is in it.
+void eachNode(Node &root, const std::function<void(Node &)> &visit);
+
 }
