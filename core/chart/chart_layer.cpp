@@ -511,7 +511,7 @@ void KCTChartLayer::scaleContent(double factor)
             all->make(part);
         if (Node *usual = all->make("a:p/a:pPr/a:defRPr"); usual->attribute("sz").isEmpty())
             usual->setAttribute("sz", "1000");
-        eachNode(root, [factor](Node &node) {
+        eachNode(root, [&](Node &node) {
             const int size = node.attribute("sz").toInt();
             if (size && (node.is("a:defRPr") || node.is("a:rPr") || node.is("a:endParaRPr")))
                 node.setAttribute("sz", QString::number(std::clamp(int(std::lround(size * factor / 10)) * 10, 100, 400000)));
