@@ -99,6 +99,8 @@ zbase::ByteSourcePtr withOwnPictures(const Kept &kept, const QString &part, QHas
             pictures->insert(way.id, { {}, way.type, QLatin1String(format->contentType), zbase::byteSource(picture, name) });
         }
     }
+    if (!pictures->isEmpty() && !xml::isReadable(markup))
+        pictures->clear();
     return pictures->isEmpty() ? bytes : zbase::byteSource(markup, bytes->name());
 }
 

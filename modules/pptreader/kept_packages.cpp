@@ -471,8 +471,10 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
         std::swap(w, properties);
         writeProperties(part, shape, facts.title, kept.adopted(part, facts.extensions));
         std::swap(w, properties);
-        const QByteArray own = properties.finish(), left = withoutProperties(isPlacedAnew ? placed(whole, shape.place) : whole, facts.id);
-        w.raw(kept.adopted(part, left).replace(kPropertiesMark, own.mid(own.indexOf("<p:"))));
+        const QByteArray all = properties.finish(), own = all.mid(all.indexOf("<p:")), left = withoutProperties(isPlacedAnew ? placed(whole, shape.place) : whole, facts.id);
+        if (!xml::isReadable(QByteArray(left).replace(kPropertiesMark, own)))
+            return false;
+        w.raw(kept.adopted(part, left).replace(kPropertiesMark, own));
         return true;
     }
     xml::Reader r(markup);
