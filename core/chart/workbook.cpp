@@ -547,11 +547,16 @@ QByteArray Workbook::withNewStyles(const QByteArray &styles) const
         text.replace(QLatin1String("</numFmts>"), QString::fromUtf8(patterns) + QLatin1String("</numFmts>"));
     else if (!patterns.isEmpty())
         text.insert(start.match(text).capturedEnd(), QLatin1String("<numFmts>") + QString::fromUtf8(patterns) + QLatin1String("</numFmts>"));
-    return text.toUtf8();
+    const QByteArray all = text.toUtf8();
+    Workbook now;
+    now.readStyles(all);
+    return now.m_styles.size() == m_styles.size() ? all : QByteArray();
 }
 
 QByteArray Workbook::write() const
 {
+    // Old markup may be written in ways that no change fits in. Its cells are written without it then.
+    bool isReadable = true;
     const auto old = m_file.isNull() ? nullptr : opc::Package::fromBytes(m_file);
     if (!m_file.isNull() && !old)
         return {};
@@ -639,6 +644,10 @@ QByteArray Workbook::write() const
         for (const opc::Relationship *way : sheet.changed ? old->relationships(sheet.part).all("table") : std::vector<const opc::Relationship *>())
             tables[way->target] = withColumnNames(old->read(way->target), named.edit(sheet.name), [this](const Cell &cell) { return shownText(cell); });
     }
+    const auto add = [&](const QString &part, const QString &type, const QByteArray &changed) {
+        isReadable = isReadable && (xml::isReadable(changed) || !xml::isReadable(old->read(part)));
+        writer.add(part, type, changed);
+    };
     for (const QString &part : old->partNames()) {
         const auto sheet = std::find_if(named.m_sheets.begin(), named.m_sheets.end(), [&](const Sheet &each) { return each.part == part; });
         if (part.endsWith(QLatin1String("calcChain.xml")) || part.endsWith(QLatin1String(".rels"))
@@ -646,15 +655,15 @@ QByteArray Workbook::write() const
             continue;
         const QString type = old->contentType(part);
         if (sheet != named.m_sheets.end() && sheet->changed)
-            writer.add(part, type, sheetMarkup(*sheet, old->read(part)));
+            add(part, type, sheetMarkup(*sheet, old->read(part)));
         else if (hasChanged && common && common->target == part)
-            writer.add(part, type, withoutOtherTexts(old->read(part), texts));
+            add(part, type, withoutOtherTexts(old->read(part), texts));
         else if (styles && styles->target == part)
-            writer.add(part, type, withNewStyles(old->read(part)));
+            add(part, type, withNewStyles(old->read(part)));
         else if (tables.contains(part))
-            writer.add(part, type, tables[part]);
+            add(part, type, tables[part]);
         else if (hasChanged && (type.endsWith(QLatin1String(".chart+xml")) || type.endsWith(QLatin1String(".chartex+xml"))))
-            writer.add(part, type, withoutCopies(old->read(part), showsChanges));
+            add(part, type, withoutCopies(old->read(part), showsChanges));
         else
             writer.add(part, type, old->source(part));
         const opc::Relationships ways = withoutOld(old->relationships(part));
@@ -662,6 +671,11 @@ QByteArray Workbook::write() const
             writer.setRelationships(part, ways);
     }
     writer.setRelationships(QString(), withoutOld(old->relationships(QString())));
+    if (!isReadable) {
+        Workbook cells = *this;
+        cells.m_file = QByteArray();
+        return cells.write();
+    }
     return writer.finish() ? file : QByteArray();
 }
 

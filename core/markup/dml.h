@@ -135,7 +135,9 @@ public:
 void keepElement(ReadContext &, const char *place);
 /// The same, but leaves out elements of other formats. Only their page says that programs may pass over these, and others refuse a page that doesn't.
 void keepKnownElement(ReadContext &, const char *place);
-/// The same with all the forms that the writer gave the element.
+/// False where an alternative holds several: each of them would bring all others back as they were. Also for none.
+bool isForOneElement(const QByteArray &alternate);
+/// keepElement with all the forms that the writer gave the element.
 void keepElement(ReadContext &, const xml::Children &, const char *place);
 /// The same for markup that was read already. `name` is its element's.
 void keepMarkup(ReadContext &, const char *place, const QByteArray &markup, const QString &name);

@@ -8,6 +8,7 @@
 #include "core/drawing/link_folder.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/page_parts.h"
+#include "core/markup/shape_markup.h"
 #include "core/markup/slide_ways.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
@@ -18,7 +19,6 @@
 #include <cstring>
 
 #include <QSet>
-#include <QXmlStreamReader>
 
 namespace dml {
 
@@ -99,6 +99,8 @@ zbase::ByteSourcePtr withOwnPictures(const Kept &kept, const QString &part, QHas
             pictures->insert(way.id, { {}, way.type, QLatin1String(format->contentType), zbase::byteSource(picture, name) });
         }
     }
+    if (!pictures->isEmpty() && !xml::isReadable(markup))
+        pictures->clear();
     return pictures->isEmpty() ? bytes : zbase::byteSource(markup, bytes->name());
 }
 
@@ -152,12 +154,13 @@ zbase::ByteSourcePtr withNewIds(const zav::RawParts::Part &part, const NewIds &i
 {
     if (!part.name.endsWith(QLatin1String("/diagramData")))
         return part.bytes;
-    QByteArray bytes = part.bytes->read();
-    const int from = bytes.indexOf("relId=\"") + 7, to = bytes.indexOf('"', from);
-    const QString old = QString::fromUtf8(bytes.mid(from, to - from)), now = ids.value(old, old);
-    if (from < 7 || to < 0 || now == old)
+    const xml::Reader model(xml::plainDocument(part.bytes->read()));
+    const std::string_view id = drawingOfDiagram(model);
+    const QString old = QString::fromUtf8(id.data(), int(id.size())), now = ids.value(old, old);
+    if (now == old)
         return part.bytes;
-    return zbase::byteSource(bytes.replace(from, to - from, now.toUtf8()), part.bytes->name());
+    QByteArray bytes = model.document();
+    return zbase::byteSource(bytes.replace(int(id.data() - bytes.constData()), int(id.size()), now.toUtf8()), part.bytes->name());
 }
 
 /// The relationship that leads to a kept part, which is written the first time it is needed.
@@ -276,8 +279,7 @@ void keepElement(ReadContext &c, const char *place)
     keepMarkup(c, place, c.xml.fragment(), name);
 }
 
-/// Else each of its elements would bring all others back as they were.
-static bool isForOneElement(const QByteArray &alternate)
+bool isForOneElement(const QByteArray &alternate)
 {
     xml::Reader reader(alternate);
     if (!reader.readRoot())
@@ -295,7 +297,7 @@ static bool isForOneElement(const QByteArray &alternate)
 void keepElement(ReadContext &c, const xml::Children &child, const char *place)
 {
     const QByteArray alternate = child.alternate();
-    if (alternate.isNull() || !isForOneElement(alternate)) {
+    if (!isForOneElement(alternate)) {
         keepElement(c, place);
         return;
     }
@@ -329,16 +331,6 @@ void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, con
     }
 }
 
-/// This program reads more than others do, who refuse all of a page for the sake of one sign.
-static bool isReadable(const QByteArray &markup)
-{
-    QXmlStreamReader xml(markup);
-    xml.setNamespaceProcessing(false); // the page declares the usual ones
-    while (!xml.atEnd())
-        xml.readNext();
-    return !xml.hasError();
-}
-
 QByteArray keptMarkup(WriteContext &c, const char *place)
 {
     if (!c.raw || c.raw->isEmpty())
@@ -352,7 +344,7 @@ QByteArray keptMarkup(WriteContext &c, const char *place)
             continue;
         const QByteArray markup = part.bytes->read();
         xml::Reader reader(markup);
-        if (!reader.readRoot() || (c.package && !isReadable(markup)))
+        if (!reader.readRoot() || (c.package && !xml::isReadable(markup)))
             continue;
         if (std::exchange(isFirst, false))
             ids = writeParts(c, owner);

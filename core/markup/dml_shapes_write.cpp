@@ -259,8 +259,11 @@ void writeGroup(WriteContext &c, const char *name, GroupShape *group)
     c.xml.end();
 }
 
-void writeFrame(WriteContext &c, AbstractShape *frame)
+/// Frames whose content can't be written are the picture that is seen of them.
+bool writeFrame(WriteContext &c, AbstractShape *frame)
 {
+    c.xml.raw({}); // ends the tag around it
+    const int begin = c.xml.size();
     c.xml.start(kFrame.shape);
     writeNonVisual(c, kFrame, frame);
     ShapeLook look;
@@ -270,10 +273,13 @@ void writeFrame(WriteContext &c, AbstractShape *frame)
         look.transform = looseTransform(frame);
     writeTransform(c, "p:xfrm", look);
     c.xml.start("a:graphic");
-    writeGraphicData(c, frame);
+    const bool isWritten = writeGraphicData(c, frame);
     c.xml.end();
     writeKept(c, "graphicFrame");
     c.xml.end();
+    if (!isWritten)
+        c.xml.takeBack(begin);
+    return isWritten;
 }
 
 /// Programs that know no equations get another form of shapes and tables with some.
@@ -405,15 +411,18 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
         zav::RawParts updated;
         if (c.package && !isLoosened && shape->hasSmartArt() && diagramUpdater() && diagramUpdater()(group, updated)) {
             const zav::RawParts *outer = std::exchange(c.raw, &updated);
-            writeFrame(c, shape);
+            const bool isWritten = writeFrame(c, shape);
             c.raw = outer;
-            return;
+            if (isWritten)
+                return;
         }
         writeGroup(c, kGroup.shape, group);
         return;
     }
-    if (isGraphicFrame(shape)) {
-        writeFrame(c, shape);
+    if (isGraphicFrame(shape) && writeFrame(c, shape))
+        return;
+    if (shape->isGroupShape()) {
+        writeGroup(c, kGroup.shape, static_cast<GroupShape *>(shape));
         return;
     }
     const bool hasText = shape->hasTextFrame() && shape->textFrame()->hasText();
@@ -705,11 +714,8 @@ QByteArray changedForms(const QByteArray &alternate, const CommonMarkup &common)
     }
     around.append(done, int(end - done));
     all.append(done, int(end - done));
-    xml::Reader changed(all);
-    if (!changed.readRoot() || around.count("AlternateContent") != 2) // more forms within one
-        return {};
-    changed.skip();
-    return changed.failed() ? QByteArray() : all;
+    const bool isPlain = around.count("AlternateContent") == 2; // no more forms within one
+    return isPlain && xml::isReadable(all) ? all : QByteArray();
 }
 
 StandIn::StandIn(AbstractShape *shape)

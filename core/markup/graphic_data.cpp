@@ -11,6 +11,7 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/old_diagram.h"
 #include "core/markup/shape_look.h"
+#include "core/markup/shape_markup.h"
 #include "core/store/raw_parts.h"
 
 #include <QtEndian>
@@ -226,6 +227,12 @@ static QByteArray withLinksOfModel(QByteArray drawing, const QByteArray &model)
     return drawing;
 }
 
+std::string_view drawingOfDiagram(xml::Reader data)
+{
+    const std::vector<std::string_view> ids = data.readRoot() ? data.valuesOf("dataModelExt"_x, "relId"_x) : std::vector<std::string_view>();
+    return ids.empty() ? std::string_view() : ids.front();
+}
+
 static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, const QSizeF &size, const AbstractShape *page)
 {
     const opc::Relationships &relationships = c.package->relationships(c.part);
@@ -235,9 +242,8 @@ static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, co
     };
     const QString data = partOf("dm"_x);
     const QByteArray model = c.package->read(data);
-    const int from = model.indexOf("relId=\"") + 7;
-    const opc::Relationship *way = from < 7 ? nullptr
-                                            : relationships.find(QString::fromUtf8(model.mid(from, model.indexOf('"', from) - from)));
+    const std::string_view id = drawingOfDiagram(xml::Reader(model));
+    const opc::Relationship *way = relationships.find(QString::fromUtf8(id.data(), int(id.size())));
     // In files that lost the drawing its number may lead to something else by now.
     if (way && (way->external || !opc::Relationships::isType(*way, "diagramDrawing")))
         way = nullptr;
@@ -303,50 +309,66 @@ bool isGraphicFrame(const AbstractShape *shape)
 static void addOwnPicture(WriteContext &c, const AbstractShape *frame, QByteArray &markup)
 {
     const IKBlipAtom *picture = frame->picture().blip().blipAtom();
-    if (!c.withPictures || !c.package || !picture)
+    xml::Reader reader(markup);
+    if (!c.withPictures || !c.package || !picture || !reader.readRoot())
         return;
-    const int start = markup.indexOf(":oleObj "), shape = markup.indexOf(" spid=\"", start);
-    const int tagEnd = markup.indexOf('>', start), end = markup.lastIndexOf("</p:oleObj>");
-    if (start < 0 || shape < 0 || shape > tagEnd || end < 0 || markup.contains("<p:pic"))
+    if (!xml::Children(reader).next() || reader.name() != "oleObj"_x || !reader.has("spid"_x))
         return;
+    const std::string_view shape = reader.raw("spid"_x), whole = reader.whole();
+    const size_t end = whole.rfind("</");
+    if (end == std::string_view::npos)
+        return;
+    for (xml::Children part(reader); part.next();) {
+        if (reader.name() == "pic"_x)
+            return;
+    }
     const Transform2D *place = frame->transform2D();
     const QByteArray image = c.relate(const_cast<IKBlipAtom *>(picture)).toUtf8();
     const auto number = [](double value) { return QByteArray::number(qint64(value)); };
-    markup.insert(end,
+    const char *const begin = reader.document().constData();
+    markup.insert(int(whole.data() + end - begin),
         "<p:pic><p:nvPicPr><p:cNvPr id=\"0\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed=\"" + image
             + "\"/><a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr><a:xfrm><a:off x=\"" + number(place ? frame->offset().x() : 0)
             + "\" y=\"" + number(place ? frame->offset().y() : 0) + "\"/><a:ext cx=\"" + number(frame->extents().width()) + "\" cy=\""
             + number(frame->extents().height()) + "\"/></a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom></p:spPr></p:pic>");
-    markup.remove(shape, markup.indexOf('"', shape + int(strlen(" spid=\""))) + 1 - shape);
+    const int value = int(shape.data() - begin), name = markup.lastIndexOf("spid", value) - 1;
+    markup.remove(name, value + int(shape.size()) + 1 - name);
 }
 
 namespace {
 
 /// What an object says of its picture and the frame around it, and where.
 struct PictureLook {
+    explicit PictureLook(xml::Reader reader)
+    {
+        if (reader.readRoot())
+            find(reader);
+    }
+
     ShapeLook frame;
     Fill picture;
     std::string_view framePlace, picturePlace;
-};
+    int frames = 0, pictures = 0;
 
-bool findPictureLook(xml::Reader &reader, PictureLook *look)
-{
-    for (xml::Children child(reader); child.next();) {
-        ReadContext c { reader };
-        if (reader.name() == "spPr"_x && reader.ns() == xml::Ns::Presentation) {
-            look->framePlace = reader.whole();
-            look->frame = readShapeLook(c);
-            return true;
-        }
-        if (reader.name() == "blipFill"_x && reader.ns() == xml::Ns::Presentation) {
-            look->picturePlace = reader.whole();
-            look->picture = readFill(c);
-        } else if (findPictureLook(reader, look)) {
-            return true;
+private:
+    void find(xml::Reader &reader)
+    {
+        for (xml::Children child(reader); child.next();) {
+            ReadContext c { reader };
+            if (reader.name() == "spPr"_x && reader.ns() == xml::Ns::Presentation) {
+                ++frames;
+                framePlace = reader.whole();
+                frame = readShapeLook(c);
+            } else if (reader.name() == "blipFill"_x && reader.ns() == xml::Ns::Presentation) {
+                ++pictures;
+                picturePlace = reader.whole();
+                picture = readFill(c);
+            } else {
+                find(reader);
+            }
         }
     }
-    return false;
-}
+};
 
 /// Crop, brightness and the like, whatever the picture shows.
 Fill withoutImage(Fill picture)
@@ -359,8 +381,8 @@ Fill withoutImage(Fill picture)
 
 }
 
-/// The look of an object belongs to the picture that it brings along.
-static void updatePictureLook(WriteContext &c, const AbstractShape *frame, QByteArray &markup)
+/// The look of an object belongs to the picture that it brings along. False where nobody could tell which one that is.
+static bool updatePictureLook(WriteContext &c, const AbstractShape *frame, QByteArray &markup)
 {
     const auto written = [&c](opc::PackageWriter *package, const std::function<void(WriteContext &)> &write) {
         xml::Writer out;
@@ -394,12 +416,17 @@ static void updatePictureLook(WriteContext &c, const AbstractShape *frame, QByte
         picture.setStretched(true);
     if (!c.package) { // only compared
         markup += writtenFrame(own, nullptr) + writtenPicture(withoutImage(picture), nullptr);
-        return;
+        return true;
     }
-    xml::Reader reader(markup);
-    PictureLook look;
-    if (!markup.contains("oleObj") || !reader.readRoot() || !findPictureLook(reader, &look))
-        return;
+    xml::Reader all(markup);
+    if (!markup.contains("oleObj") || !all.readRoot())
+        return true;
+    // Others would go by the alternatives, such as the page's old drawing, which show it as it was.
+    QByteArray changed = all.withoutAlternatives();
+    const xml::Reader reader(changed.isNull() ? markup : changed);
+    PictureLook look(reader);
+    if (!look.frames)
+        return true;
     ShapeLook was;
     take(was, look.frame);
     const bool hasOtherFrame = writtenFrame(was, nullptr) != writtenFrame(own, nullptr);
@@ -409,18 +436,17 @@ static void updatePictureLook(WriteContext &c, const AbstractShape *frame, QByte
     const QRectF place = frame->transform2D()->rect(), old = look.frame.transform.rect();
     const bool isMoved = std::max({ std::abs(place.x() - old.x()), std::abs(place.y() - old.y()), std::abs(place.right() - old.right()), std::abs(place.bottom() - old.bottom()) }) > EmuPerPoint;
     if (!hasOtherFrame && !hasOtherPicture && !isMoved)
-        return;
+        return true;
+    if (changed.isNull() || look.frames != 1 || look.pictures > 1 || look.picturePlace.data() > look.framePlace.data())
+        return false;
     take(look.frame, own);
     look.frame.transform = *frame->transform2D();
     const char *start = reader.document().constData();
-    markup.replace(int(look.framePlace.data() - start), int(look.framePlace.size()), writtenFrame(look.frame, c.package));
+    changed.replace(int(look.framePlace.data() - start), int(look.framePlace.size()), writtenFrame(look.frame, c.package));
     if (hasOtherPicture) // stands before the frame
-        markup.replace(int(look.picturePlace.data() - start), int(look.picturePlace.size()), writtenPicture(picture, c.package));
-    // Others would go by the page's old drawing, which shows it as it was.
-    const int from = markup.indexOf("<mc:AlternateContent"), inside = markup.indexOf('>', markup.indexOf("<mc:Fallback", from)) + 1;
-    const int end = markup.indexOf("</mc:Fallback>", inside), behind = markup.indexOf("</mc:AlternateContent>", end);
-    if (from >= 0 && inside > from && end > 0 && behind > 0)
-        markup = markup.left(from) + markup.mid(inside, end - inside) + markup.mid(behind + int(strlen("</mc:AlternateContent>")));
+        changed.replace(int(look.picturePlace.data() - start), int(look.picturePlace.size()), writtenPicture(picture, c.package));
+    markup = changed;
+    return PictureLook(xml::Reader(markup)).frames == 1 && xml::isReadable(markup);
 }
 
 /// Pictures that objects bring along are numbered like shapes. A copied object has that of the original, which may also
@@ -450,25 +476,27 @@ static void numberPictures(WriteContext &c, const AbstractShape *frame, QByteArr
     markup = out.append(done, int(reader.document().constData() + reader.document().size() - done));
 }
 
-void writeGraphicData(WriteContext &c, AbstractShape *frame)
+bool writeGraphicData(WriteContext &c, AbstractShape *frame)
 {
     if (frame->hasGraphicData()) {
         for (const Kind &kind : kinds()) {
             c.xml.start("a:graphicData").attribute("uri", kind.uri);
             if (kind.writer && kind.writer(c, frame)) {
                 c.xml.end();
-                return;
+                return true;
             }
             c.xml.cancel();
         }
     }
     QByteArray markup = keptMarkup(c, "graphicData");
     if (markup.isEmpty())
-        return;
+        return false;
     addOwnPicture(c, frame, markup);
-    updatePictureLook(c, frame, markup);
+    if (!updatePictureLook(c, frame, markup))
+        return false;
     numberPictures(c, frame, markup);
     c.xml.raw(markup);
+    return true;
 }
 
 }

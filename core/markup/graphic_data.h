@@ -25,6 +25,7 @@ struct FrameShapes {
 FrameShapes findFrameShapes(const ReadContext &, const drawing::AbstractShape *page);
 /// False when the shape is no graphic frame.
 bool isGraphicFrame(const drawing::AbstractShape *shape);
-void writeGraphicData(WriteContext &, drawing::AbstractShape *frame);
+/// False where nothing can be written that all programs read.
+bool writeGraphicData(WriteContext &, drawing::AbstractShape *frame);
 
 }

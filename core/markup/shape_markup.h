@@ -1,6 +1,7 @@
 #pragma once
 // What reading and writing shapes share.
 #include "core/drawing/group_shape.h"
+#include "core/markup/xml_reader.h"
 
 struct IKFontTable;
 namespace zav {
@@ -34,6 +35,8 @@ bool hasPhotoLetters(const drawing::AbstractShape *);
 IKFontTable *fontsOf(const drawing::AbstractShape *);
 /// Behind an element of that name, which has none like itself inside. at: in its start tag.
 int endOfElement(const QByteArray &markup, int at, const QByteArray &name);
+/// The relationship that leads to the drawing of a diagram, as it stands in its data. Empty where they name none.
+std::string_view drawingOfDiagram(xml::Reader data);
 /// Equal as long as the shape would be written alike. raw: its own where tags and embedded files count, too.
 QString shapeDigest(drawing::AbstractShape *, const zav::RawParts *raw = nullptr);
 /// The shape is what the file's other forms of it say, until people change it.

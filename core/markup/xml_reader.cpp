@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include <QTextCodec>
+#include <QXmlStreamReader>
 
 namespace xml {
 
@@ -184,6 +185,17 @@ QByteArray plainDocument(const QByteArray &document)
         done = at = after ? after : end; // broken: read as far as it is good
     }
     return plain.append(done, int(end - done));
+}
+
+bool isReadable(const QByteArray &element)
+{
+    QXmlStreamReader xml(element);
+    xml.addExtraNamespaceDeclarations({ { QStringLiteral("a"), QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/main") },
+        { QStringLiteral("p"), QStringLiteral("http://schemas.openxmlformats.org/presentationml/2006/main") },
+        { QStringLiteral("r"), QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships") } });
+    while (!xml.atEnd())
+        xml.readNext();
+    return !xml.hasError();
 }
 
 template <class Take> static void forEachWord(std::string_view text, Take take)
@@ -484,12 +496,56 @@ std::string_view Reader::whole() const
     if (m_pendingEnd || m_failed)
         return { m_elementBegin, size_t(m_at - m_elementBegin) };
     const std::string_view name = m_open.back(), rest(m_at, size_t(m_end - m_at));
-    for (size_t at = rest.find("</"); at != std::string_view::npos; at = rest.find("</", at + 2)) {
-        if (rest.substr(at + 2, name.size()) == name && rest.size() > at + 2 + name.size()
-            && rest[at + 2 + name.size()] == '>')
-            return { m_elementBegin, size_t(m_at - m_elementBegin) + at + 3 + name.size() };
+    const auto isNamed = [&](size_t at) {
+        const size_t behind = at + name.size();
+        return behind < rest.size() && rest.substr(at, name.size()) == name && !kNameCharacter[uint8_t(rest[behind])];
+    };
+    // Nearly all end with the first end tag of their name.
+    for (size_t at = rest.find('<'); at + 1 < rest.size(); at = rest.find('<', at + 1)) {
+        const char second = rest[at + 1];
+        if (second == '!' || second == '?' || isNamed(at + 1))
+            break;
+        if (second == '/' && isNamed(at + 2))
+            return { m_elementBegin, size_t(m_at - m_elementBegin) + rest.find('>', at) + 1 };
     }
-    return {};
+    Reader ahead(*this);
+    ahead.skip();
+    return ahead.m_failed ? std::string_view() : std::string_view(m_elementBegin, size_t(ahead.m_at - m_elementBegin));
+}
+
+QByteArray Reader::withoutAlternatives()
+{
+    QByteArray plain;
+    return appendPlain(plain, depth() - 1) ? plain : QByteArray();
+}
+
+bool Reader::appendPlain(QByteArray &out, int around)
+{
+    const int depth = this->depth();
+    const std::string_view whole = this->whole(), name = m_open.back();
+    const auto isOfAlternatives = [=](const Binding &each) { return each.depth > around && each.depth < depth; };
+    if (whole.empty() || std::any_of(m_ignorable.begin(), m_ignorable.end(), isOfAlternatives)) // nobody would say any more what may be left out
+        return false;
+    const char *const nameEnd = name.data() + name.size();
+    out.append(m_elementBegin, int(nameEnd - m_elementBegin));
+    for (const Binding &each : m_bindings) {
+        if (!isOfAlternatives(each) || binding(each.prefix) != &each || whole.find(std::string(each.prefix) + (each.prefix.empty() ? "" : ":")) == std::string_view::npos)
+            continue;
+        out += each.prefix.empty() ? " xmlns" : " xmlns:";
+        out.append(each.prefix.data(), int(each.prefix.size())).append("=\"").append(each.uri.data(), int(each.uri.size())).append('"');
+    }
+    if (whole.find("AlternateContent") == std::string_view::npos) {
+        skipWhole(whole);
+        out.append(nameEnd, int(whole.data() + whole.size() - nameEnd));
+        return true;
+    }
+    out.append(nameEnd, int(m_at - nameEnd));
+    for (Children child(*this); child.next();) {
+        if (!appendPlain(out, depth))
+            return false;
+    }
+    out.append("</").append(name.data(), int(name.size())).append('>');
+    return !m_failed;
 }
 
 void Reader::skipWhole(std::string_view whole)

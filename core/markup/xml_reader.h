@@ -25,6 +25,10 @@ constexpr uint64_t operator""_x(const char *text, size_t size) { return nameCode
 /// The same without remarks, orders to programs and texts that look like markup. So whoever searches the text of a document finds only elements.
 QByteArray plainDocument(const QByteArray &document);
 
+/// Whether all programs can read an element, on a page that declares a:, p: and r:. This one reads more than others do, who refuse all of a page
+/// for the sake of one sign. Whoever puts markup together asks before it is written.
+bool isReadable(const QByteArray &element);
+
 /// Namespaces that readers tell apart.
 enum class Ns : uint8_t {
     None,
@@ -87,10 +91,12 @@ public:
     /// The element as XML that can stand alone: it declares the prefixes that it uses. Stands at its end afterwards.
     QByteArray fragment();
     void skip();
-    /// The element as it stands in the file; only for elements that never hold one of their own name.
+    /// The element as it stands in the file. Null when it never ends.
     std::string_view whole() const;
     /// Passes over that text, which is faster than skip().
     void skipWhole(std::string_view whole);
+    /// The element with what Children find, and nothing else of its alternatives: those wouldn't learn of a change. Null where that can't be said.
+    QByteArray withoutAlternatives();
     /// The relationship ids that the element and its contents name, in order. They point into document(), so that
     /// other ids can be put in their place. Stands at its end afterwards.
     std::vector<std::string_view> relationIds();
@@ -116,6 +122,8 @@ private:
         int depth;
     };
 
+    /// around: the depth of the element that holds this one there.
+    bool appendPlain(QByteArray &out, int around);
     Token next();
     Token readStart();
     Token readEnd();

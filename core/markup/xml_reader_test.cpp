@@ -130,6 +130,25 @@ TEST(XmlReader, alternateContentGivesTheChoiceThatIsKnown)
     EXPECT_TRUE(child.alternate().isNull());
 }
 
+TEST(XmlReader, elementsEndWhereTheyDo)
+{
+    for (const char *element : { "<a>x</a>", "<a><b/><a>in</a>out</a>", "<a><ab>1</ab></a >", "<a><!--</a>--></a>", "<a/>" }) {
+        xml::Reader reader(QByteArray("<r>") + element + "<a>next</a></r>");
+        ASSERT_TRUE(reader.readRoot() && xml::Children(reader).next());
+        EXPECT_EQ(element, std::string(reader.whole()));
+    }
+}
+
+TEST(XmlReader, takesElementsOutOfTheirAlternatives)
+{
+    const QByteArray root = "<r xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\">";
+    xml::Reader reader(root + "<mc:AlternateContent xmlns:x=\"urn:x\" xmlns:y=\"urn:y\"><mc:Choice Requires=\"x\"><a/></mc:Choice><mc:Fallback><b x:k=\"1\">"
+        "<mc:AlternateContent><mc:Choice Requires=\"y\"><c/></mc:Choice><mc:Fallback><d>words</d></mc:Fallback></mc:AlternateContent></b>"
+        "</mc:Fallback></mc:AlternateContent><e/></r>");
+    ASSERT_TRUE(reader.readRoot());
+    EXPECT_EQ(root + "<b xmlns:x=\"urn:x\" x:k=\"1\"><d>words</d></b><e/></r>", reader.withoutAlternatives());
+}
+
 // Shapes went with all behind them where a remark held the end of an element.
 TEST(XmlReader, plainDocumentsHoldNothingButElements)
 {

@@ -56,6 +56,12 @@ void Writer::cancel()
     m_tag = Tag::None;
 }
 
+void Writer::takeBack(int size)
+{
+    m_out.truncate(size);
+    m_tag = Tag::None;
+}
+
 Writer &Writer::attribute(const char *name, const char *value)
 {
     m_out.append(' ').append(name).append("=\"").append(value).append('"');

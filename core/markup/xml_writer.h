@@ -22,6 +22,9 @@ public:
     /// Takes the element back that was started last. Nothing may have been written inside.
     void cancel();
 
+    /// Takes back all behind that size, which is complete in itself.
+    void takeBack(int size);
+
     /// Attributes belong to the element started last.
     Writer &attribute(const char *name, const char *value);
     /// Without characters that XML writes otherwise.

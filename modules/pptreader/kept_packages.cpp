@@ -111,10 +111,11 @@ QString KAdditionImporter::copyLinked(Part &part, const QString &from, const QBy
 QString KAdditionImporter::copyDiagram(Part &part, const QString &data) const
 {
     QByteArray bytes = m_package->read(data);
-    const int start = bytes.indexOf("relId=\"") + 7, end = bytes.indexOf('"', start);
-    const opc::Relationship *drawing = start < 7 ? nullptr : m_ways.find(QString::fromUtf8(bytes.mid(start, end - start)));
+    const xml::Reader model(bytes);
+    const std::string_view id = dml::drawingOfDiagram(model);
+    const opc::Relationship *drawing = m_ways.find(QString::fromUtf8(id.data(), int(id.size())));
     if (drawing && !drawing->external)
-        bytes.replace(start, end - start, part.relateAs(drawing->type, copyLinked(part, drawing->target, m_package->read(drawing->target))).toUtf8());
+        bytes.replace(int(id.data() - model.document().constData()), int(id.size()), part.relateAs(drawing->type, copyLinked(part, drawing->target, m_package->read(drawing->target))).toUtf8());
     return copyLinked(part, data, bytes);
 }
 
@@ -470,8 +471,10 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
         std::swap(w, properties);
         writeProperties(part, shape, facts.title, kept.adopted(part, facts.extensions));
         std::swap(w, properties);
-        const QByteArray own = properties.finish(), left = withoutProperties(isPlacedAnew ? placed(whole, shape.place) : whole, facts.id);
-        w.raw(kept.adopted(part, left).replace(kPropertiesMark, own.mid(own.indexOf("<p:"))));
+        const QByteArray all = properties.finish(), own = all.mid(all.indexOf("<p:")), left = withoutProperties(isPlacedAnew ? placed(whole, shape.place) : whole, facts.id);
+        if (!xml::isReadable(QByteArray(left).replace(kPropertiesMark, own)))
+            return false;
+        w.raw(kept.adopted(part, left).replace(kPropertiesMark, own));
         return true;
     }
     xml::Reader r(markup);

@@ -251,12 +251,26 @@ bool areThreadsAsRead(const std::vector<ISlide *> &slides, const zav::RawParts &
 }
 
 /// A list of extensions without theirs; empty when there is no other.
-static QByteArray withoutExtension(QByteArray list)
+static QByteArray withoutExtension(const QByteArray &markup)
 {
-    const int start = list.lastIndexOf('<', list.indexOf(kThreadsExtension)), close = list.indexOf("ext>", start);
-    if (start > 0 && close > 0)
-        list.remove(start, close + 4 - start);
-    return list.contains("uri=") ? list : QByteArray();
+    xml::Reader reader(markup);
+    const QByteArray list = reader.readRoot() ? reader.withoutAlternatives() : QByteArray();
+    xml::Reader extensions(list);
+    if (list.isNull() || !extensions.readRoot())
+        return {};
+    QByteArray rest;
+    const char *done = list.constData();
+    int count = 0;
+    for (xml::Children child(extensions); child.next();) {
+        if (extensions.string("uri"_x) != QLatin1String(kThreadsExtension)) {
+            ++count;
+            continue;
+        }
+        const std::string_view whole = extensions.whole();
+        rest.append(done, int(whole.data() - done));
+        done = whole.data() + whole.size();
+    }
+    return count ? rest + done : QByteArray();
 }
 
 zav::RawParts withoutThreads(const zav::RawParts &raw)
@@ -282,8 +296,11 @@ QByteArray withThreads(const QByteArray &extensions, const opc::Relationships &w
         return extensions;
     const QByteArray own = QByteArray("<p:ext uri=\"") + kThreadsExtension + "\"><p188:commentRel xmlns:p188=\"" + kSpace + "\" r:id=\""
         + way->id.toUtf8() + "\"/></p:ext>";
-    const int end = extensions.lastIndexOf("</");
-    return end < 0 ? "<p:extLst>" + own + "</p:extLst>" : QByteArray(extensions).insert(end, own);
+    xml::Reader reader("<all>" + extensions + "</all>");
+    QByteArray all = reader.readRoot() ? reader.withoutAlternatives() : QByteArray();
+    all = all.mid(int(strlen("<all>")), all.size() - int(strlen("<all></all>")));
+    const int end = all.lastIndexOf("</");
+    return end >= 0 && xml::isReadable(all.insert(end, own)) ? all : "<p:extLst>" + own + "</p:extLst>";
 }
 
 // ---- Writing

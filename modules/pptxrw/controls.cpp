@@ -19,24 +19,22 @@ static const char kPlace[] = "control";
 static const char kGuest[] = "urn:vyn:guest:"; ///< the mark follows
 static const char kOrder[] = "urn:vyn:order:"; ///< its number among the shapes, as files list controls above all of them
 
-/// The one that brings a picture.
-static const Node *controlIn(const Node &parent)
+/// One control with one picture, without alternatives; else null. Nobody could tell what people change of any other.
+static std::unique_ptr<Node> controlIn(const QByteArray &markup)
 {
-    for (const auto &child : parent.children()) {
-        const Node *found = child->is("p:control") && child->find("p:pic") ? child.get() : controlIn(*child);
-        if (found)
-            return found;
-    }
-    return nullptr;
+    xml::Reader reader("<all>" + markup + "</all>");
+    const std::unique_ptr<Node> all = reader.readRoot() ? Node::parse(reader.withoutAlternatives()) : nullptr;
+    const Node *control = all && all->children().size() == 1 ? all->find("p:control") : nullptr;
+    if (!control || control->all("p:pic").size() != 1 || !xml::isReadable(control->toFragment()))
+        return nullptr;
+    return all->take(control);
 }
 
 /// What its own element says, not what a stranger writes into a text.
 static QString extensionIn(const QByteArray &markup, const char *kind)
 {
-    Node root("p:controls");
-    if (std::unique_ptr<Node> whole = markup.contains(kind) ? Node::parse(markup) : nullptr)
-        root.put(std::move(whole));
-    const Node *control = controlIn(root), *extensions = control ? control->find("p:pic/p:nvPicPr/p:cNvPr/a:extLst") : nullptr;
+    const std::unique_ptr<Node> control = markup.contains(kind) ? controlIn(markup) : nullptr;
+    const Node *extensions = control ? control->find("p:pic/p:nvPicPr/p:cNvPr/a:extLst") : nullptr;
     for (const Node *each : extensions ? extensions->all("a:ext") : std::vector<Node *>()) {
         if (const QString name = each->attribute("uri"); name.startsWith(QLatin1String(kind)))
             return name.mid(int(strlen(kind)));
@@ -84,20 +82,21 @@ void readControls(dml::ReadContext &c, drawing::GroupShape *page)
 {
     for (xml::Children child(c.xml); child.next();) {
         const QByteArray alternate = child.alternate(), own = c.xml.fragment();
-        const QByteArray &markup = alternate.isNull() ? own : alternate;
+        const QByteArray &markup = dml::isForOneElement(alternate) ? alternate : own;
         xml::Reader reader(own);
         const int before = page->childCount();
-        if (own.contains("<p:pic") && reader.readRoot()) {
+        if (reader.readRoot()) {
             dml::ReadContext inner { reader, c.package, c.part, c.pictures, c.fonts, c.host, c.cache };
             const QString name = reader.string("name"_x);
             dml::readShapes(inner, page);
             if (page->childCount() == before + 1)
                 page->childAt(before)->setNameValue(name);
         }
-        if (page->childCount() != before + 1) {
+        if (page->childCount() == before)
             dml::keepMarkup(c, "cSld/controls", markup, QStringLiteral("control"));
+        // Pictures that nobody can change within their control are only that from now on.
+        if (page->childCount() != before + 1 || !controlIn(markup))
             continue;
-        }
         AbstractShape *shape = page->childAt(before);
         zav::RawParts raw = shape->rawParts();
         dml::ReadContext keeper = c;
@@ -124,18 +123,10 @@ static std::unique_ptr<Node> drawnControl(dml::WriteContext &c, AbstractShape *s
 /// As it looks now, without the old drawing, which has it as it was.
 static QByteArray changedControl(dml::WriteContext &c, const QByteArray &markup, AbstractShape *shape, const QString &mark, const QString &order)
 {
-    Node root("p:controls");
-    if (std::unique_ptr<Node> whole = Node::parse(markup))
-        root.put(std::move(whole));
-    const Node *found = controlIn(root);
-    const std::unique_ptr<Node> control = found ? found->clone() : nullptr;
+    const std::unique_ptr<Node> control = controlIn(markup);
     if (!control)
         return markup;
     control->removeAttribute("spid");
-    for (const auto &attribute : std::vector(control->attributes())) { // the page doesn't know what others called theirs
-        if (attribute.first.contains(':') && !attribute.first.startsWith("r:"))
-            control->removeAttribute(attribute.first.constData());
-    }
     control->setAttribute("name", shape->nameValue());
     const std::unique_ptr<Node> drawn = drawnControl(c, shape);
     const Node *const plain = drawn ? drawn->find("p:pic") : nullptr; // other shapes have a form for programs that know less

@@ -21,8 +21,9 @@
 
 using namespace pptxrw_test;
 
-/// macro: what a shape beside the control runs; words: of the control; hasForms: the shape comes in several, for newer and older programs.
-static QByteArray deckWithControl(const char *macro = "", const char *words = "", bool hasForms = false)
+/// macro: what a shape beside the control runs; words: of the control; hasForms: the shape comes in several, for newer and older programs;
+/// pictures: how the control tells its own.
+static QByteArray deckWithControl(const char *macro = "", const char *words = "", bool hasForms = false, const char *pictures = "%1")
 {
     const QString forms = hasForms ? QStringLiteral("<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Fallback>%1"
                                                     "</mc:Fallback></mc:AlternateContent>") : QStringLiteral("%1");
@@ -35,7 +36,7 @@ static QByteArray deckWithControl(const char *macro = "", const char *words = ""
         "</a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom></p:spPr></p:pic>";
     const QString controls = "<p:controls><mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\">"
                              "<mc:Choice xmlns:v=\"urn:schemas-microsoft-com:vml\" Requires=\"v\">"
-        + control.arg("spid=\"1026\" ", {}) + "</mc:Choice><mc:Fallback>" + control.arg(QString(), picture)
+        + control.arg("spid=\"1026\" ", {}) + "</mc:Choice><mc:Fallback>" + control.arg(QString(), QString(pictures).arg(picture))
         + "</mc:Fallback></mc:AlternateContent></p:controls>";
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
@@ -129,6 +130,33 @@ TEST(Controls, stayBelowWhatLiesOnThem)
     EXPECT_TRUE(third->slides()->item(0)->getShapeTree()->childAt(1)->isControlShape());
 }
 
+// A photo told in alternatives covered what people wrote on it, and one told twice came back when it was deleted.
+TEST(Controls, areOnlyWhatIsSeenHoweverTheirPictureIsTold)
+{
+    const struct { const char *pictures; int count; bool isControl; } cases[] = {
+        { "<mc:AlternateContent><mc:Choice Requires=\"v\" xmlns:v=\"urn:x\"/><mc:Fallback>%1</mc:Fallback></mc:AlternateContent>", 1, true },
+        { "%1%1", 2, false },
+        { "<mc:AlternateContent><mc:Fallback>%1%1</mc:Fallback></mc:AlternateContent>", 2, false },
+    };
+    for (const auto &each : cases) {
+        TestPresentation presentation, again, third;
+        ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl("", "", false, each.pictures)));
+        VynShapeTree *page = presentation->slides()->item(0)->getShapeTree();
+        ASSERT_EQ(1 + each.count, page->childCount()) << each.pictures;
+        EXPECT_EQ(each.isControl, page->childAt(1)->isControlShape()) << each.pictures;
+        const QString words = page->childAt(0)->nameValue();
+        page->moveChild(0, each.count);
+        ASSERT_EQ(S_OK, readBytes(again, savedBytes(presentation)));
+        page = again->slides()->item(0)->getShapeTree();
+        ASSERT_EQ(1 + each.count, page->childCount()) << each.pictures;
+        EXPECT_EQ(words, page->childAt(each.count)->nameValue()) << each.pictures;
+        for (int i = 0; i < each.count; ++i)
+            page->removeChild(page->childAt(0));
+        ASSERT_EQ(S_OK, readBytes(third, savedBytes(again)));
+        EXPECT_EQ(1, third->slides()->item(0)->getShapeTree()->childCount()) << each.pictures;
+    }
+}
+
 TEST(Controls, copiesHaveContentsOfTheirOwn)
 {
     TestPresentation presentation;
@@ -190,14 +218,14 @@ TEST(Controls, copiedWithoutTheirPageAskBeforeTheyRunMacrosOfPeople)
     }
 }
 
-TEST(Controls, stayPicturesWhereTheirMarkupWouldKeepTheirName)
+TEST(Controls, stayPicturesWhereNobodyElseReadsTheirMarkup)
 {
     for (const bool isOwn : { true, false }) {
         TestPresentation presentation;
         const TestStep step(presentation);
         const WholeLinks comes(presentation.document.get(), { !isOwn });
         ASSERT_EQ(S_OK, readBytes(presentation, deckWithControl("", "&#1;")));
-        EXPECT_EQ(isOwn, presentation.document->slides()->item(0)->getShapeTree()->childAt(1)->isControlShape());
+        EXPECT_FALSE(presentation.document->slides()->item(0)->getShapeTree()->childAt(1)->isControlShape());
     }
 }
 

@@ -299,7 +299,7 @@ TEST(DeckReader, diagramsMoveAfterLibreOfficeForgotTheirNumber)
             { { "slideMaster", "master.xml" } });
         file.add("master.xml", "slideMaster", page("sldMaster", box(4, {}) + diagram(5) + (isAlone ? QString() : diagram(6)), "<p:timing><p:spTgt spid=\"-1\"/></p:timing>"),
             { { "diagramData", "data.xml" }, { "diagramDrawing", "drawing.xml" } });
-        file.add("data.xml", "data", "<x relId=\"rId2\"/>");
+        file.add("data.xml", "data", "<x><dataModelExt relId=\"rId2\"/></x>");
         file.add("drawing.xml", "drawing", "<x xmlns:dsp=\"http://schemas.microsoft.com/office/drawing/2008/diagram\"><dsp:spTree><dsp:sp><dsp:spPr/></dsp:sp></dsp:spTree></x>");
         TestPresentation p;
         ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
@@ -319,7 +319,7 @@ TEST(DeckReader, drawingsOfDiagramsFindTheirLinksInTheData)
     file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
         { { "slideMaster", "master.xml" } });
     file.add("master.xml", "slideMaster", page("sldMaster", diagram(5)), { { "diagramData", "data.xml" }, { "diagramDrawing", "drawing.xml" } });
-    file.add("data.xml", "data", "<x>" + run("one", "rId1") + run("two", "rId2") + "<y relId=\"rId2\"/></x>", { { "hyperlink", "one.html" }, { "hyperlink", "two.html" } });
+    file.add("data.xml", "data", "<x>" + run("one", "rId1") + run("two", "rId2") + "<dataModelExt relId=\"rId2\"/></x>", { { "hyperlink", "one.html" }, { "hyperlink", "two.html" } });
     file.add("drawing.xml", "drawing", "<x xmlns:dsp=\"http://schemas.microsoft.com/office/drawing/2008/diagram\"><dsp:spTree><dsp:sp><dsp:spPr/><dsp:txBody><a:bodyPr/><a:p>"
             + run("two", "") + run("one", "") + "</a:p></dsp:txBody></dsp:sp></dsp:spTree></x>");
     TestPresentation p;

@@ -7,6 +7,7 @@
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/page_parts.h"
+#include "core/markup/xml_reader.h"
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/old_drawing.h"
@@ -625,7 +626,8 @@ static zbase::ByteSourcePtr withNumber(zbase::ByteSourcePtr page, int number)
         changed += markup.mid(done, begin - done) + now;
         done = end;
     }
-    return done ? zbase::byteSource(changed + markup.mid(done)) : page;
+    changed += markup.mid(done);
+    return done && xml::isReadable(changed) ? zbase::byteSource(changed) : page;
 }
 
 /// Writes the page byte for byte as it was read, but for its number. False when it has changed, or something that it leads to is

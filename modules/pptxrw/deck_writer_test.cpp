@@ -930,6 +930,42 @@ TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
     }
 }
 
+// Alternatives within an object's own took the end of the slide with them once it was moved.
+TEST(DeckWriter, movedObjectsLeaveTheirSlideWholeHoweverTheyAreTold)
+{
+    constexpr char object[] = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"2\" name=\"\"/><p:cNvGraphicFramePr/><p:nvPr/>"
+        "</p:nvGraphicFramePr><p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"999999\" cy=\"999999\"/></p:xfrm><a:graphic><a:graphicData "
+        "uri=\"http://schemas.openxmlformats.org/presentationml/2006/ole\"><mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\">"
+        "<mc:Choice xmlns:v=\"urn:v\" Requires=\"v\"><p:oleObj spid=\"_x1\" r:id=\"rId1\"><p:embed/></p:oleObj></mc:Choice>"
+        "<mc:Fallback><p:oleObj progId=\"X\" r:id=\"rId1\"><p:embed/>%1</p:oleObj></mc:Fallback></mc:AlternateContent></a:graphicData></a:graphic></p:graphicFrame>";
+    const QString picture = "<p:pic><p:nvPicPr><p:cNvPr id=\"0\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:spPr/></p:pic>";
+    const struct { const char *form; bool staysObject; } cases[] = { { "%1", true },
+        { "<mc:AlternateContent><mc:Choice xmlns:w=\"urn:w\" Requires=\"w\"><p:x/></mc:Choice><mc:Fallback>%1</mc:Fallback></mc:AlternateContent>", true },
+        { "%1%1", false }, { "<q:pic xmlns:q=\"http://schemas.openxmlformats.org/presentationml/2006/main\" xmlns:p=\"urn:p\"><q:spPr/></q:pic>", false } };
+    for (const auto &each : cases) {
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+        file.add("ppt/main.xml", "presentation.main",
+            "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "ppt/slides/slide1.xml" } });
+        const QString told = QString(object).arg(QString(each.form).arg(picture));
+        file.add("ppt/slides/slide1.xml", "slide", page("sld", told + box(3, {})), { { "oleObject", "ppt/o.bin" } });
+        file.addPlain("ppt/o.bin", "object");
+        TestPresentation p, again;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        {
+            const TransactionLockGuard unrecorded(p.document.get(), true);
+            p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 123456, 0 });
+        }
+        const QByteArray saved = savedBytes(p);
+        EXPECT_TRUE(xml::isReadable(opc::Package::fromBytes(saved)->read("ppt/slides/slide1.xml"))) << each.form;
+        ASSERT_EQ(S_OK, readBytes(again, saved));
+        VynShapeTree *shapes = again->slides()->item(0)->getShapeTree();
+        ASSERT_EQ(2, shapes->childCount()) << each.form;
+        EXPECT_EQ(QPointF(123456, 0), shapes->childAt(0)->offset()) << each.form;
+        EXPECT_EQ(each.staysObject, shapes->childAt(0)->isForeignFrame()) << each.form;
+    }
+}
+
 TEST(DeckWriter, oldDrawingsShowNothingThatMovedOrWent)
 {
     constexpr char object[] = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"2\" name=\"\"/><p:cNvGraphicFramePr/><p:nvPr/>"

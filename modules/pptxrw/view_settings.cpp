@@ -1,6 +1,7 @@
 #include "modules/pptxrw/view_settings.h"
 
 #include "core/base/units.h"
+#include "core/markup/xml_reader.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/io/content/shown_view.h"
 #include "vyn/model/document/document_data.h"
@@ -215,7 +216,8 @@ QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
     const bool showsComments = presentation->getDataFlag(DKPresentationData::ShowsComments);
     const auto updated = [&](const QByteArray &markup) {
         const QByteArray slides = withZoom(withSnapping(withGrid(markup, spacing, isUsual), snaps, shown.zoom > 0), shown.zoom);
-        return withView(withSwitch(slides, "<p:viewPr", "showComments", showsComments), shown.type);
+        const QByteArray now = withView(withSwitch(slides, "<p:viewPr", "showComments", showsComments), shown.type);
+        return xml::isReadable(now) ? now : markup;
     };
     for (zav::RawParts::Part part : zav::RawParts(raw).parts()) {
         if (!part.name.endsWith(QLatin1String("/viewProps")) || part.contentType.isEmpty())

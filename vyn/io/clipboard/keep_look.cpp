@@ -4,6 +4,7 @@
 #include "core/drawing/theme_agent.h"
 #include "core/markup/dml.h"
 #include "core/markup/replaced_values.h"
+#include "core/markup/xml_reader.h"
 
 #include <QBuffer>
 #include <QHash>
@@ -127,7 +128,8 @@ QByteArray withLook(QByteArray markup, const Look &look)
         return {};
     markup.replace("</a:schemeClr>", "</a:srgbClr>");
     markup = replacedValues(markup, font, [&](const QByteArray &name) { return font + look.fonts.value(name, name); });
-    return withNamedFonts(markup, look);
+    const QByteArray named = withNamedFonts(markup, look);
+    return xml::isReadable(named) ? named : QByteArray();
 }
 
 /// Tables have most colours from their styles, which go along under ids of their own: everybody has the usual ones.

@@ -9,6 +9,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
+#include "core/markup/xml_reader.h"
 #include "core/paint/variant_image.h"
 #include "core/store/raw_parts.h"
 #include "vyn/io/objects/object_sign.h"
@@ -204,17 +205,6 @@ QByteArray addressOf(const QString &file, const QString &item)
     return item.isEmpty() ? address : address + '!' + item.toUtf8();
 }
 
-/// Newer files tell an object twice: with a drawing for older programs, and with a picture of its own.
-Node *objectIn(const Node &parent)
-{
-    Node *found = nullptr;
-    for (const auto &child : parent.children()) {
-        Node *object = child->is("p:oleObj") ? child.get() : objectIn(*child);
-        found = object && (!found || object->find("p:pic")) ? object : found;
-    }
-    return found;
-}
-
 /// The element that shows it.
 std::unique_ptr<Node> pictureElement(const AbstractShape *frame, const QString &relation)
 {
@@ -305,8 +295,10 @@ KVynOleCoreObject::Markup KVynOleCoreObject::read() const
     static thread_local zbase::FoundOut<std::shared_ptr<const Node>> known;
     if (own != parts.end()) {
         markup.object = known.of(own->bytes, [&]() -> std::shared_ptr<const Node> {
-            const auto root = Node::parse(own->bytes->read());
-            const Node *object = root ? objectIn(*root) : nullptr;
+            // Newer files tell an object twice: with a drawing for older programs, and with a picture of its own.
+            xml::Reader reader(own->bytes->read());
+            const auto root = reader.readRoot() ? Node::parse(reader.withoutAlternatives()) : nullptr;
+            const Node *object = root ? root->find("p:oleObj") : nullptr;
             return object ? object->clone() : nullptr;
         });
     }
