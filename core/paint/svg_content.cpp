@@ -119,11 +119,14 @@ static QByteArray selfContained(const QByteArray &svg, Others others)
     QByteArray result;
     QXmlStreamWriter out(&result);
     bool isRoot = true;
+    constexpr int MostStops = 200; // the renderer sorts them anew for each, and nobody sees more
+    int stops = 0;
     while (!in.atEnd()) {
         switch (in.readNext()) {
         case QXmlStreamReader::StartElement:
+            stops = isOfKind(in.qualifiedName().toString(), "stop") ? stops + 1 : 0;
             if (const QString name = in.qualifiedName().toString();
-                isMovement(name) || (others != Others::Kept && isOnlyForOthers(name) && (others == Others::LeftOut || !isClipOrPattern(name)))) {
+                stops > MostStops || isMovement(name) || (others != Others::Kept && isOnlyForOthers(name) && (others == Others::LeftOut || !isClipOrPattern(name)))) {
                 in.skipCurrentElement();
                 break;
             }

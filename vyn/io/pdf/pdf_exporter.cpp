@@ -12,13 +12,16 @@
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comments.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/text/find_text.h"
 #include "vyn/view/images/slide_links.h"
 #include "vyn/view/printing/print_agent.h"
@@ -277,6 +280,9 @@ QString KVynPdfExporter::documentOf(drawing::AbstractShape *shape)
         const UnpackedCopy inner(file.bytes);
         PrintJob job;
         job.wholePage = job.plainSlides = job.choice.everySlide = true;
+        tv_stdptr<IPrintOption> options;
+        if (inner.get() && SUCCEEDED(inner.get()->getPrintOptions(options.put())))
+            options->setPrintHidden(0);
         const bool isDone = inner.slide() && SUCCEEDED(KVynPdfExporter(inner.get()).ExportOfdFile(path, job, nullptr));
         return isDone ? path : QString();
     }
@@ -291,7 +297,8 @@ void KVynPdfExporter::attachEmbeddedDocuments(IPrintService *pages, zpt::CommonG
         // The one in front gets the click.
         for (int i = tree->childCount() - 1; i >= 0; --i) {
             drawing::AbstractShape *shape = tree->childAt(i);
-            const QString path = documentOf(shape);
+            const bool isSeen = !shape->isHidden() && QRectF(QPointF(), slideSize(m_presentation) * EmuPerTwip).intersects(coveredBy(*shape));
+            const QString path = isSeen ? documentOf(shape) : QString();
             if (path.isEmpty())
                 continue;
             const QRectF place(shape->offset() / EmuPerTwip, shape->extents() / EmuPerTwip);
