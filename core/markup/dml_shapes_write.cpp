@@ -628,7 +628,7 @@ std::string_view placeIn(const xml::Reader &form)
     const std::string_view found = place->second.whole();
     const bool isPlain = who.size() == 3 && who[0].first == "cNvPr" && who[2].first == "nvPr" && where.size() == 2 && where[0].first == "off" && where[1].first == "ext";
     const char *const begin = form.localName().data();
-    return isPlain && !QByteArray::fromRawData(begin, int(found.data() + found.size() - begin)).contains("AlternateContent") ? found : std::string_view();
+    return isPlain && !found.empty() && !QByteArray::fromRawData(begin, int(found.data() + found.size() - begin)).contains("AlternateContent") ? found : std::string_view();
 }
 
 constexpr size_t MostInForm = 100; ///< values that change one by one; a drawing has few

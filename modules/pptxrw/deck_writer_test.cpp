@@ -229,6 +229,24 @@ TEST(DeckWriter, chartsOfNewerKindsFollowTheirLock)
     }
 }
 
+// Shapes went back where another program had put them.
+TEST(DeckWriter, shapesInTwoFormsStayWhereTheyAreMovedThoughTheirPlaceIsInTwo)
+{
+    const QString forms = QStringLiteral("<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\" xmlns:new=\"urn:new\">"
+                                         "<mc:Choice Requires=\"new\">%1</mc:Choice><mc:Fallback>%2</mc:Fallback></mc:AlternateContent>");
+    const QString place = forms.arg(QStringLiteral("<a:off x=\"5\" y=\"6\"/>"), QStringLiteral("<a:off x=\"100\" y=\"200\"/>"));
+    const QString shape = "<p:sp><p:nvSpPr><p:cNvPr id=\"7\" name=\"Both\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm>" + place
+        + "<a:ext cx=\"3000\" cy=\"4000\"/></a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr></p:sp>";
+    TestPresentation p, again;
+    ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, forms.arg(shape, shape))));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        p->slides()->item(0)->getShapeTree()->childAt(2)->setOffset({ 700, 800 });
+    }
+    ASSERT_EQ(S_OK, readBytes(again, savedBytes(p)));
+    EXPECT_EQ(QPointF(700, 800), again->slides()->item(0)->getShapeTree()->childAt(2)->offset());
+}
+
 TEST(DeckReader, threadsLieWhereTheirShapeOrWordsAre)
 {
     const QString group = "<p:grpSp><p:nvGrpSpPr><p:cNvPr id=\"20\" name=\"g\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm>"
