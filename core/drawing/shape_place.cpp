@@ -20,6 +20,11 @@ QRectF placeOf(const AbstractShape &shape)
     return shape.transform2D()->rect();
 }
 
+bool isNowhere(const AbstractShape &shape)
+{
+    return !shape.isPlaceholder() && !shape.hasTransform2D() && placeOf(shape).isNull();
+}
+
 PictureRoom pictureRoomOf(const AbstractShape &picture)
 {
     const auto *above = dynamic_cast<const IInheritedPlace *>(const_cast<AbstractShape &>(picture).GetClientAnchor());

@@ -31,6 +31,8 @@ protected:
 
 /// Place and size in the parent's space, EMU. Shapes that inherit theirs answer what their anchor says.
 QRectF placeOf(const AbstractShape &shape);
+/// Files may give a shape no place at all: nobody sees it.
+bool isNowhere(const AbstractShape &shape);
 PictureRoom pictureRoomOf(const AbstractShape &picture);
 
 /// From the shape's own box (0, 0 to width, height; EMU) through flips and turn to its parent's space.

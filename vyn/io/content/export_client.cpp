@@ -334,8 +334,7 @@ void KExportClient::writeShape(AbstractShape *shape)
         return;
     }
     auto *single = dynamic_cast<VynIndividualShape *>(shape);
-    const bool isNowhere = !shape->isPlaceholder() && !shape->hasTransform2D() && placeOf(shape).isNull(); // old files would show it in the corner
-    if (!single || isNowhere)
+    if (!single || isNowhere(*shape)) // old files would show it in the corner
         return;
     m_out.start(content::Shape);
     KAttributes list;
