@@ -334,7 +334,7 @@ void KExportClient::writeShape(AbstractShape *shape)
         return;
     }
     auto *single = dynamic_cast<VynIndividualShape *>(shape);
-    if (!single || isNowhere(*shape)) // old files would show it in the corner
+    if (!single || drawing::isNowhere(*shape)) // old files would show it in the corner
         return;
     m_out.start(content::Shape);
     KAttributes list;
