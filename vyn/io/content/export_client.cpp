@@ -14,6 +14,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/image_effects.h"
 #include "core/drawing/picture_crop.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/svg.h"
 #include "core/drawing/vml_geometry.h"
