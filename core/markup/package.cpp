@@ -146,9 +146,7 @@ const Relationship *Relationships::find(const QString &id) const
     const int at = m_byId.value(id, Reserved);
     const Relationship *const found = at == Reserved ? nullptr : &m_list[size_t(at)];
     constexpr int Usual = 256, LettersOfStep = 10; // thousands may name one long address, and each keeps it
-    constexpr int MostNames = 100; // who looks for a file looks at each; others go in and out of folders to hold people up
-    const bool isLong = found && found->target.size() > Usual;
-    return isLong && (found->target.count(QLatin1Char('/')) > MostNames || !Budget::take(found->target.size() / LettersOfStep)) ? nullptr : found;
+    return found && (found->target.size() <= Usual || Budget::take(found->target.size() / LettersOfStep)) ? found : nullptr;
 }
 
 bool isPagePart(const QString &contentType)
@@ -540,6 +538,7 @@ const Relationships &Package::relationships(const QString &part) const
     xml::Reader reader(m_data->read(relationsPart(part)));
     if (!reader.readRoot())
         return at->second;
+    constexpr int MostNames = 100; // who looks for a file looks at each; others go in and out of folders to hold people up
     for (xml::Children child(reader); child.next();) {
         Relationship relationship { reader.string("Id"_x), reader.string("Type"_x), reader.string("Target"_x),
             reader.code("TargetMode"_x) == "External"_x };
@@ -547,6 +546,8 @@ const Relationships &Package::relationships(const QString &part) const
             relationship.target = resolveTarget(part, relationship.target);
         else if (relationship.type.endsWith(QLatin1String("/hyperlink")) && isRelativeLink(relationship.target) && !relationship.target.startsWith(QLatin1Char('#')))
             relationship.target = m_data->fromBase(relationship.target);
+        if (relationship.target.count(QLatin1Char('/')) > MostNames)
+            relationship.target.clear();
         at->second.append(relationship);
     }
     return at->second;
