@@ -546,7 +546,7 @@ const Relationships &Package::relationships(const QString &part) const
             relationship.target = resolveTarget(part, relationship.target);
         else if (relationship.type.endsWith(QLatin1String("/hyperlink")) && isRelativeLink(relationship.target) && !relationship.target.startsWith(QLatin1Char('#')))
             relationship.target = m_data->fromBase(relationship.target);
-        if (relationship.target.count(QLatin1Char('/')) > MostNames)
+        if (relationship.target.count(QLatin1Char('/')) > MostNames && !relationship.target.startsWith(QLatin1String("data:")))
             relationship.target.clear();
         at->second.append(relationship);
     }
