@@ -182,7 +182,7 @@ public:
     QByteArray result;
 
 private:
-    static constexpr int MostBytes = 32 << 20;
+    static constexpr int MostBytes = 4 << 20; // the renderer keeps thirty times as much
 
     void learn(const SvgNode &node)
     {

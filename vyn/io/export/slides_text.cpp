@@ -60,7 +60,7 @@ bool isBeside(const AbstractShape *shape, const QRectF &slide)
 {
     const QRectF own(QPointF(), drawing::placeOf(*shape).size());
     const QRectF box = drawing::ownToPage(*shape).mapRect(own);
-    return drawing::isNowhere(*shape) || box.right() < slide.left() || box.left() > slide.right() || box.bottom() < slide.top() || box.top() > slide.bottom();
+    return box.right() < slide.left() || box.left() > slide.right() || box.bottom() < slide.top() || box.top() > slide.bottom();
 }
 
 /// In EMU.
