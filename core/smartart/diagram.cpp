@@ -362,15 +362,19 @@ void Diagram::takeOverShapes()
     const Element *tree = m_drawing.child("dsp:spTree");
     if (!tree)
         return;
+    QHash<QString, const Element *> drawnShapes;
+    for (const Element &drawn : tree->children) {
+        if (const QString id = drawn.attribute("modelId"); !drawnShapes.contains(id))
+            drawnShapes.insert(id, &drawn);
+    }
     std::vector<std::pair<AbstractShape *, const Element *>> changed;
     for (int i = 0; i < m_group->childCount(); ++i) {
         AbstractShape *shape = m_group->childAt(i);
         const bool isChanged = !isAsLaidOut(shape);
         const zav::RawParts::Part *origin = isChanged || !m_hasOwnWords ? dml::diagramOrigin(shape) : nullptr;
-        for (const Element &drawn : tree->children) {
-            if (origin && drawn.attribute("modelId") == origin->name && (isChanged || !saysWhatIsDrawn(model, drawn)))
-                changed.emplace_back(shape, &drawn);
-        }
+        const Element *drawn = origin ? drawnShapes.value(origin->name) : nullptr;
+        if (drawn && (isChanged || !saysWhatIsDrawn(model, *drawn)))
+            changed.emplace_back(shape, drawn);
     }
     m_isChanged = !changed.empty();
     if (m_isChanged) {
