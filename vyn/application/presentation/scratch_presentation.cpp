@@ -114,7 +114,7 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     if (SUCCEEDED(hr))
         links.apply(receiver ? receiver->coreDocument() : nullptr);
     tv_stdptr<IKDrawingDataMgr> data;
-    if (isPlaceOfStrangers(QFileInfo(path).absolutePath()) && SUCCEEDED(m_document->getDrawingDataManager(data.put())))
+    if (!source.known.isMadeHere && isPlaceOfStrangers(QFileInfo(path).absolutePath()) && SUCCEEDED(m_document->getDrawingDataManager(data.put())))
         drawing::linkFolderOf(data->pictureStore()).setOfStrangers();
     return hr;
 }

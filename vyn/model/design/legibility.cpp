@@ -1384,10 +1384,10 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
 }
 
 /// Its fill, picture, line, words or members.
-static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, const QSizeF &page)
+static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, const QSizeF &page, bool isOfDesign)
 {
     constexpr int Least = 12, Parts = 4, LinesOfPicture = 50; // of 255; in a row; one point of so many, as an arrow has
-    constexpr double Button = 0.05; // of the page; what is larger is seen where most of it is
+    constexpr double Button = 0.05; // of the page; what is larger on a design is seen where most of it is
     const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
     const auto &members = shape->children();
     if (shape->isHidden())
@@ -1395,7 +1395,7 @@ static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, cons
     if (!single) {
         return std::any_of(members.begin(), members.end(), [&](const AbstractModel *member) {
             const auto *inner = dynamic_cast<const drawing::AbstractShape *>(member);
-            return inner && isSeen(inner, below, page);
+            return inner && isSeen(inner, below, page, isOfDesign);
         });
     }
     const QColor ground = below->groundOf(shape, within({ {}, page }, coveredBy(*shape))).now;
@@ -1404,7 +1404,7 @@ static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, cons
         return std::max({ std::abs(shown.red() - behind.red()), std::abs(shown.green() - behind.green()), std::abs(shown.blue() - behind.blue()) }) >= Least;
     };
     const QSizeF own = coveredBy(*shape).size();
-    const bool isLarge = own.width() * own.height() > Button * page.width() * page.height();
+    const bool isLarge = isOfDesign && own.width() * own.height() > Button * page.width() * page.height();
     const drawing::OutlineFetcher line = single->outlineFetcher();
     if (!isLarge && line.isVisible() && differs(meanColor(line.fill()), ground))
         return true;
@@ -1441,7 +1441,7 @@ std::set<const drawing::AbstractShape *> seenAmong(ISlideBase *page, const std::
         return seen;
     ShapesBelow below(page);
     std::copy_if(shapes.begin(), shapes.end(), std::inserter(seen, seen.end()),
-        [&, size = slideSize(page->getPresentation()) * EmuPerTwip](const drawing::AbstractShape *shape) { return isSeen(shape, &below, size); });
+        [&, size = slideSize(page->getPresentation()) * EmuPerTwip](const drawing::AbstractShape *shape) { return isSeen(shape, &below, size, page->isMasterKind()); });
     return seen;
 }
 
