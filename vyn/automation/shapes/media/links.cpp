@@ -163,7 +163,8 @@ bool mayPlay(const AbstractShape *shape, const QString &folder)
     if (shape->media()->data() || !(isAmongOthers || isGuessedLink(storedLinkOf(shape))))
         return true;
     const QString file = fileOfMedium(folder, shape->media());
-    return isAddress(file) || cameAlong(file, folder) || mayTravel(shape, file);
+    // Mails bring a talk and its film one by one. What else lies among downloads is of others, too.
+    return isAddress(file) || isAmongDownloads(pathOfFile(file)) || cameAlong(file, folder) || mayTravel(shape, file);
 }
 
 bool mayTravel(const AbstractShape *shape, const QString &file)

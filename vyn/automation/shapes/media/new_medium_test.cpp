@@ -1,4 +1,6 @@
+#include "core/base/files_beside.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/web_page_medium.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/animation/model/slide_timing.h"
@@ -18,6 +20,7 @@
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QUrl>
 
@@ -119,6 +122,35 @@ TEST(LinkedMedia, areFoundWhereTheyAreNow)
         EXPECT_EQ(folder.filePath(QLatin1String(c.file)), links::fileOfMedium(folder.path(), QLatin1String(c.link))) << c.link;
     for (const char *gone : { "/gone/c.wav", "file:///I:\\Talks\\c.wav", "C:\\c.wav", "\\\\server\\c.wav" })
         EXPECT_EQ(QLatin1String(gone), links::fileOfMedium(folder.path(), QLatin1String(gone)));
+}
+
+TEST_F(ShapesTest, talksAmongDownloadsPlayWhatLiesThereToo)
+{
+    cameAlong({}, {}); // remembers the usual folders
+    const QByteArray before = qgetenv("TMPDIR");
+    const QTemporaryDir elsewhere;
+    qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
+    const QString downloads = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), own = QDir::homePath() + QStringLiteral("/Films");
+    const auto soundIn = [](const QString &folder) {
+        QFile sound(folder + QStringLiteral("/lesson%1.wav").arg(qHash(folder))); // one beside the talk would be meant
+        EXPECT_TRUE(QDir().mkpath(folder) && sound.open(QIODevice::WriteOnly) && sound.write(silence()) > 0);
+        return sound.fileName();
+    };
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(soundIn(program.file("sounds"))).get(), oldapi::zavTrue, oldapi::zavFalse, -1, -1, -1, -1, added.put()));
+    const drawing::AbstractShape *shape = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    ASSERT_TRUE(SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put())));
+    drawing::linkFolderOf(data->pictureStore()).setMadeHere(false);
+    const struct {
+        QString talk, sound;
+        bool plays;
+    } cases[] = { { downloads, downloads, true }, { downloads + "/Course/lessons", downloads + "/Course/films", true }, { downloads, own, false }, { own, own, true } };
+    for (const auto &c : cases) {
+        shape->media()->setText(MediaLink, soundIn(c.sound));
+        EXPECT_EQ(c.plays, links::mayPlay(shape, c.talk)) << qPrintable(c.talk) << " " << qPrintable(c.sound);
+    }
+    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }
 
 TEST_F(ShapesTest, onlineFilmsAndPagesAreLinks)
