@@ -1,7 +1,9 @@
 #include "vyn/application/presentation/scratch_presentation.h"
 
 #include "core/api/enums.h"
+#include "core/base/class_table.h"
 #include "core/base/filter_medium.h"
+#include "core/base/real_path.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
@@ -28,7 +30,9 @@
 #include "vyn/model/slides/slide_base.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QFileInfo>
+#include <QHash>
 
 using zbase::tv_stdptr;
 
@@ -60,6 +64,16 @@ PreparedFile prepareWhilePainting(const QString &path, const tv_stdptr<IKFilterE
     work.start(QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(path)), task, {});
     const HRESULT hr = work.wait();
     return SUCCEEDED(hr) ? reading->read : PreparedFile { hr, 0, {} };
+}
+
+/// Scripts take slide after slide: these find each other by it. No stranger can know it.
+QString originOf(const QString &path)
+{
+    static QHash<std::pair<QString, QDateTime>, QString> origins;
+    QString &origin = origins[{ placeWithoutLinks(path), QFileInfo(path).metadataChangeTime() }];
+    if (origin.isEmpty())
+        origin = guidToText(newGuid());
+    return origin;
 }
 
 }
@@ -108,6 +122,7 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     const WholeLinks links(m_document.get(), source);
     auto *document = static_cast<IPresentation *>(m_document.get());
     m_filter = prepared.filterId;
+    m_document->setOrigin(originOf(path));
     HRESULT hr = prepared.fill(document, questions.get());
     if (SUCCEEDED(hr) && !(rightsOf(readersOf(m_document.get())) & (PermissionEntry::Copy | PermissionEntry::FullControl)))
         hr = E_ACCESSDENIED;

@@ -127,6 +127,9 @@ public:
     bool canEdit() const { return m_rights.first != 0; }
     /// Tells open presentations apart, also those of other processes.
     const QString &identity() const { return m_identity; }
+    /// The same each time that a file is read for some of its slides.
+    const QString &origin() const { return m_origin.isEmpty() ? m_identity : m_origin; }
+    void setOrigin(const QString &origin) { m_origin = origin; }
     /// Null for a document without records.
     DKPageSetup *pageSetupRecord() const { return document() ? document()->objectProperty<DKPageSetup>(DKDocument::PageSetup) : nullptr; }
     ISlideLayouts *slideLayouts() { return &m_layouts; }
@@ -268,6 +271,7 @@ private:
     KRightInfoPart m_rightInfo { this };
 
     const QString m_identity;
+    QString m_origin;
     const zbase::tv_stdptr<IKDataLayer> m_layer;
     zbase::tv_stdptr<DKPresentationData> m_data;
     zbase::tv_stdptr<IPrintOption> m_printOptions;

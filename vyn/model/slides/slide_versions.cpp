@@ -101,7 +101,7 @@ SlideMark markOfGuest(const QString &identity, int number)
 
 SlideMark markOfGuest(IPresentation *source, int number)
 {
-    return markOfGuest(static_cast<KPresentation *>(source)->identity(), number);
+    return markOfGuest(static_cast<KPresentation *>(source)->origin(), number);
 }
 
 void setGuest(ISlide *copy, const SlideMark &there)
