@@ -38,6 +38,7 @@
 #include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -794,6 +795,15 @@ TEST(Presentations, StrangersDesignsBringLooksAndButtonsThatPeopleSee)
     }
 }
 
+static int targetOfLastLink(KPresentation *document)
+{
+    zbase::tv_stdptr<IKHyperlinkMgr> links;
+    zbase::tv_stdptr<IKHyperlink> link;
+    document->hyperlinkManager(links.put());
+    const bool leads = SUCCEEDED(links->GetItem(links->GetCount() - 1, link.put())) && toQString(link->GetAddress()).isEmpty();
+    return leads ? slideOfLink(document, 0, toQString(link->GetSubAddress())) : -2;
+}
+
 // People's own slide or show may be called as a stranger guesses.
 TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
 {
@@ -822,24 +832,24 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
             KPresentation *document = talk->coreDocument();
             addShow(talk, 0, QStringLiteral("Salaries"));
             bring(way, first, talk);
-            const auto target = [&] { // of the last link
-                zbase::tv_stdptr<IKHyperlinkMgr> links;
-                zbase::tv_stdptr<IKHyperlink> link;
-                document->hyperlinkManager(links.put());
-                const bool leads = SUCCEEDED(links->GetItem(links->GetCount() - 1, link.put())) && toQString(link->GetAddress()).isEmpty();
-                return leads ? slideOfLink(document, 0, toQString(link->GetSubAddress())) : -2;
-            };
-            EXPECT_EQ(-1, target()) << way.what << isShow;
+            EXPECT_EQ(-1, targetOfLastLink(document)) << way.what << isShow;
             if (!isSlide)
                 continue;
             INotesPage *notes = document->slides()->item(1)->getNotesPage();
             EXPECT_EQ("Slowly\r", notesText(document->slides()->item(1))->text().toStdString()) << way.what;
             EXPECT_TRUE(collectSlideShapes(notes, [](drawing::AbstractShape *shape) { return !shape->isPlaceholder(); }).empty()) << way.what;
             bring(way, second, talk);
-            EXPECT_EQ(isShow ? -1 : 1, target()) << way.what << ": it came from there, too";
+            EXPECT_EQ(isShow ? -1 : 1, targetOfLastLink(document)) << way.what << ": it came from there, too";
             bring(way, first, talk);
-            EXPECT_EQ(2, target()) << way.what << ": so does another copy's";
+            EXPECT_EQ(2, targetOfLastLink(document)) << way.what << ": so does another copy's";
         }
+        KVPresentation *talk = program.addPresentation();
+        for (const int slide : { 0, 1 }) { // as scripts take them
+            OpenFreePresentationFileHelper file;
+            ASSERT_EQ(S_OK, file.read(program.file("sent.pptx"), talk));
+            bring(kWaysIntoDecks[2], file.document()->slides()->item(slide), talk);
+        }
+        EXPECT_EQ(isShow ? -1 : 1, targetOfLastLink(talk->coreDocument())) << "they come from one file";
     }
 }
 

@@ -162,9 +162,10 @@ bool mayPlay(const AbstractShape *shape, const QString &folder)
     const bool isAmongOthers = isForArrivals(folder) && !placesOfPictures(shape).isMadeHere();
     if (shape->media()->data() || !(isAmongOthers || isGuessedLink(storedLinkOf(shape))))
         return true;
-    const QString file = fileOfMedium(folder, shape->media());
-    // Mails bring a talk and its film one by one. What else lies among downloads is of others, too.
-    return isAddress(file) || isAmongDownloads(pathOfFile(file)) || cameAlong(file, folder) || mayTravel(shape, file);
+    const QString file = fileOfMedium(folder, shape->media()), path = pathOfFile(file);
+    // Mails bring a talk and its film one by one, and lessons lie on sticks.
+    const bool isOfOthers = isForStrangers(QFileInfo(path).path()) && ownerOf(path, {}) == FileOwner::People;
+    return isAddress(file) || isOfOthers || cameAlong(file, folder) || mayTravel(shape, file);
 }
 
 bool mayTravel(const AbstractShape *shape, const QString &file)
