@@ -159,8 +159,7 @@ static void letRead(AbstractShape *shape, const QString &source)
 
 bool mayPlay(const AbstractShape *shape, const QString &folder)
 {
-    const bool isAmongOthers = isForArrivals(folder) && !placesOfPictures(shape).isMadeHere();
-    if (shape->media()->data() || !(isAmongOthers || isGuessedLink(storedLinkOf(shape))))
+    if (shape->media()->data() || !isForArrivals(folder) || placesOfPictures(shape).isMadeHere())
         return true;
     const QString file = fileOfMedium(folder, shape->media()), path = pathOfFile(file);
     // Mails bring a talk and its film one by one, and lessons lie on sticks.
