@@ -93,7 +93,7 @@ void adoptDesigns(KPresentation *read, bool areOfStrangers)
     const auto adopt = [areOfStrangers](ISlideBase *page) {
         for (drawing::AbstractShape *shape : collectSlideShapes(page, [](drawing::AbstractShape *) { return true; }))
             shape->setUserDrawn(false);
-        designArrived(page, areOfStrangers, true);
+        designArrived(page, areOfStrangers);
     };
     for (IMaster *master : mastersOf(read)) {
         adopt(master);

@@ -850,6 +850,25 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
             bring(kWaysIntoDecks[2], file.document()->slides()->item(slide), talk);
         }
         EXPECT_EQ(isShow ? -1 : 1, targetOfLastLink(talk->coreDocument())) << "they come from one file";
+        if (isShow)
+            continue;
+        {
+            KTransToolGuard step(&source->undo(), u"Menu");
+            addButton(masterOf(first), OpenLink, qPrintable(QString::number(numberOf(second)) + ",2,Salaries"), true)->setNameValue(QStringLiteral("menu"));
+            step.done = 1;
+        }
+        for (const bool withSlides : { true, false }) {
+            talk = program.addPresentation();
+            KPresentation *document = talk->coreDocument();
+            addShow(talk, 0, QStringLiteral("Salaries"));
+            KTransToolGuard step(&talk->undo(), u"Menu");
+            ASSERT_EQ(S_OK, withSlides ? insertSlides({ second }, document, 0, true) : applyDesign(document, masterOf(first), kDesignForAll, {}));
+            step.done = 1;
+            const auto menus = collectSlideShapes(masterOf(document->slides()->item(0)), [](drawing::AbstractShape *shape) { return shape->nameValue() == QLatin1String("menu"); });
+            ASSERT_EQ(1u, menus.size());
+            EXPECT_EQ(OpenLink, actionOf(menus.front()));
+            EXPECT_EQ(withSlides ? 0 : -1, targetOfLastLink(document)) << "people's own slide of that name isn't meant";
+        }
     }
 }
 

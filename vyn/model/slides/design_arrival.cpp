@@ -113,13 +113,13 @@ static void silence(IKActionSettingImpl *action)
     action->SetSound(nullptr);
 }
 
-/// On, back, to either end, out of the show, or to a page of the web, which asks first. Placeholders are for people's own words.
-static bool isUsualClick(AbstractShape *shape, IKActionSettingImpl *action, int way, bool withSlides)
+/// On, back, to either end or a slide, out of the show, or to a page of the web, which asks first. Placeholders are for people's own words.
+static bool isUsualClick(AbstractShape *shape, IKActionSettingImpl *action, int way)
 {
     tv_stdptr<IKHyperlink> link;
     const QString address = SUCCEEDED(action->GetHyperlink(link.put())) && link ? toQString(link->GetAddress()) : QString();
     const int kind = action->GetAction();
-    const bool isJump = ((kind >= NextSlide && kind <= LastSlide) || kind == EndShow || (withSlides && kind == OpenLink)) && address.isEmpty();
+    const bool isJump = ((kind >= NextSlide && kind <= LastSlide) || kind == EndShow || kind == OpenLink) && address.isEmpty();
     return way == IKActionSettingsImpl::MouseClick && !shape->isPlaceholder() && (isJump || (kind == OpenLink && leadsOut(address) && isSeenLink(shape, address)));
 }
 
@@ -168,7 +168,7 @@ static void dropTimes(ISlideBase *page)
     page->getRecord()->setRawParts(left);
 }
 
-static void guestsArrived(ISlideBase *page, int first, bool withSlides)
+void guestsArrived(ISlideBase *page, int first)
 {
     tv_stdptr<IKDrawingDataMgr> data;
     if (FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
@@ -183,8 +183,8 @@ static void guestsArrived(ISlideBase *page, int first, bool withSlides)
     for (AbstractShape *shape : shapes) {
         if (isDesign) {
             shape->setMedia(nullptr);
-            visitActions(shape, [shape, withSlides](IKActionSettingImpl *action, int way) {
-                if (isUsualClick(shape, action, way, withSlides))
+            visitActions(shape, [shape](IKActionSettingImpl *action, int way) {
+                if (isUsualClick(shape, action, way))
                     action->SetSound(nullptr);
                 else
                     silence(action);
@@ -213,13 +213,11 @@ static void guestsArrived(ISlideBase *page, int first, bool withSlides)
         keepOnButtons(page, shapes, OverPictures, jumpsAway);
 }
 
-void guestsArrived(ISlideBase *page, int first) { guestsArrived(page, first, false); }
-
-void designArrived(ISlideBase *page, bool isOfStrangers, bool withSlides)
+void designArrived(ISlideBase *page, bool isOfStrangers)
 {
     if (isOfStrangers) {
         dropTimes(page);
-        guestsArrived(page, 0, withSlides);
+        guestsArrived(page);
     } else if (animationKeeper()) {
         animationKeeper()->designArrived(page);
     }

@@ -12,9 +12,9 @@ bool isPlaceOfStrangers(const QString &folder);
 bool isFromStrangers(IPresentation *source, IPresentation *target);
 
 /// A layout or master came from another presentation, or with the template that people write in, within the caller's step. Its ornaments lie still
-/// from then on. Strangers' bring looks, and buttons that go on, back or to the web: nothing else that they do comes along.
-/// withSlides: theirs came, too, so that buttons may lead to them.
-void designArrived(ISlideBase *page, bool isOfStrangers, bool withSlides = false);
+/// from then on. Strangers' bring looks, and buttons that go on, back, to slides that came from there or to the web: nothing else that they do
+/// comes along.
+void designArrived(ISlideBase *page, bool isOfStrangers);
 /// Shapes of strangers came onto a page: those from the first one on. On slides, too, only buttons that people see end the show or jump
 /// to its ends. On masters and layouts they are part of a design.
 void guestsArrived(ISlideBase *page, int first = 0);
