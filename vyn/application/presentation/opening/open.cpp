@@ -469,7 +469,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         && isXmlPackage(type->format) == isXmlPackage(named->format);
     if (args.untitled && type && formatMadeFrom(type->format)) {
         const TransactionLockGuard unrecorded(m_model.get(), true);
-        adoptDesigns(m_model.get(), isFile && isPlaceOfStrangers(QFileInfo(path).absolutePath()));
+        adoptDesigns(m_model.get(), isFile && isPlaceOfStrangers(QFileInfo(path).absolutePath()) && !Gate::linksOf(Asker::ofFile(path, args.contents)).isMadeHere);
         // The day on which a template ends mustn't lock people out of what they wrote with it.
         if (const auto passwords = passwordsOf(m_model.get()); passwords && !passwords->readers().isEmpty()) {
             DocumentReaders readers = passwords->readers();
