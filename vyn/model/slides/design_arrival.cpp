@@ -2,7 +2,6 @@
 
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
-#include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
@@ -11,16 +10,11 @@
 #include "core/drawing/picture_tools.h"
 #include "core/runtime/dirs.h"
 #include "core/store/atom.h"
-#include "core/text/text_frame.h"
-#include "core/text/text_ids.h"
-#include "core/text/text_stream.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
-#include "vyn/model/records/hyperlinks.h"
-#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/guest_links.h"
@@ -72,40 +66,6 @@ static void makeStill(const std::vector<AbstractShape *> &shapes, IKPictureStore
     }
 }
 
-using Visit = std::function<void(IKActionSettingImpl *action, int way)>;
-
-static void visitBoth(IKActionSettingsImpl *actions, const Visit &visit)
-{
-    for (const int way : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
-        tv_stdptr<IKActionSettingImpl> action;
-        if (actions && SUCCEEDED(actions->GetItem(way, action.put())) && action)
-            visit(action.get(), way);
-    }
-}
-
-static void visitWords(AbstractModel *model, const Visit &visit)
-{
-    const auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
-    AbstractTextStream *text = frame ? frame->textstream() : nullptr;
-    zav::KPropertyBagRef look;
-    for (int span = 0; text && SUCCEEDED(text->GetCurChpx(span, look.put(), nullptr)); ++span)
-        visitBoth(zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(look.value(Chp::Actions))).get(), visit);
-    for (AbstractModel *child : model->children()) {
-        if (!dynamic_cast<AbstractShape *>(child))
-            visitWords(child, visit);
-    }
-}
-
-/// Of the shape itself and of its words.
-static void visitActions(AbstractShape *shape, const Visit &visit)
-{
-    tv_stdptr<IKActionSettingsImpl> actions;
-    if (const auto kept = zbase::queryInterface<IKPresClientData>(shape->GetClientData()))
-        kept->getActionSettings(actions.put());
-    visitBoth(actions.get(), visit);
-    visitWords(shape, visit);
-}
-
 static void silence(IKActionSettingImpl *action)
 {
     action->SetAction(NoAction);
@@ -116,8 +76,7 @@ static void silence(IKActionSettingImpl *action)
 /// On, back, to either end or a slide, out of the show, or to a page of the web, which asks first. Placeholders are for people's own words.
 static bool isUsualClick(AbstractShape *shape, IKActionSettingImpl *action, int way)
 {
-    tv_stdptr<IKHyperlink> link;
-    const QString address = SUCCEEDED(action->GetHyperlink(link.put())) && link ? toQString(link->GetAddress()) : QString();
+    const QString address = addressOf(action);
     const int kind = action->GetAction();
     const bool isJump = ((kind >= NextSlide && kind <= LastSlide) || kind == EndShow || kind == OpenLink) && address.isEmpty();
     return way == IKActionSettingsImpl::MouseClick && !shape->isPlaceholder() && (isJump || (kind == OpenLink && leadsOut(address) && isSeenLink(shape, address)));

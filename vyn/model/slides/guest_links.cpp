@@ -43,9 +43,8 @@ static tv_stdptr<IKActionSettingImpl> actionOf(IKActionSettingsImpl *actions, IK
     return action;
 }
 
-static QString addressOf(IKActionSettingsImpl *actions, IKActionSettingsImpl::Kind way)
+QString addressOf(IKActionSettingImpl *action)
 {
-    const auto action = actionOf(actions, way);
     tv_stdptr<IKHyperlink> link;
     return action && SUCCEEDED(action->GetHyperlink(link.put())) && link ? toQString(link->GetAddress()) : QString();
 }
@@ -57,7 +56,7 @@ void endGuestActions(IPresentation *presentation, IKPresClientData *shape, bool 
         return;
     const auto ends = [&](IKActionSettingsImpl::Kind way) {
         const auto action = actionOf(actions.get(), way);
-        const QString address = addressOf(actions.get(), way);
+        const QString address = addressOf(action.get());
         const bool isMarked = action && action->GetOfGuest() && !(isButton && address.isEmpty());
         return isGuestLink(presentation, address) || (isAll && (isMarked || (leadsOut(address) && isGuestLink(presentation, markOfBox(address)))));
     };
@@ -77,12 +76,12 @@ bool hasGuestAction(IKActionSettingsImpl *actions)
     });
 }
 
-QString clickedAddress(IKActionSettingsImpl *actions) { return addressOf(actions, IKActionSettingsImpl::MouseClick); }
+QString clickedAddress(IKActionSettingsImpl *actions) { return addressOf(actionOf(actions, IKActionSettingsImpl::MouseClick).get()); }
 
 QString anyAddress(IKActionSettingsImpl *actions)
 {
     const QString clicked = clickedAddress(actions);
-    return clicked.isEmpty() ? addressOf(actions, IKActionSettingsImpl::MouseOver) : clicked;
+    return clicked.isEmpty() ? addressOf(actionOf(actions, IKActionSettingsImpl::MouseOver).get()) : clicked;
 }
 
 bool hasLinksOut(IPresentation *presentation)
@@ -106,7 +105,7 @@ static bool looksLinked(KTextFontBase *font)
     return ink.underline && (!line.isValid() || (line.alpha() == 0xFF && drawing::contrast(line, ink.color) < Alike));
 }
 
-/// Of all words that lead somewhere. visit also gets what tells whether they look it, which takes longer.
+/// Of all words of one shape or text that lead somewhere. visit also gets what tells whether they look it, which takes longer.
 template <class Visit> static void visitLinkedWords(AbstractModel *model, const Visit &visit)
 {
     const auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
@@ -120,8 +119,10 @@ template <class Visit> static void visitLinkedWords(AbstractModel *model, const 
         if (const auto actions = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(look.value(Chp::Actions))))
             visit(actions.get(), isUnseen);
     }
-    for (AbstractModel *child : model->children())
-        visitLinkedWords(child, visit);
+    for (AbstractModel *child : model->children()) {
+        if (!dynamic_cast<drawing::AbstractShape *>(child))
+            visitLinkedWords(child, visit);
+    }
 }
 
 static void addUnseen(AbstractModel *model, QSet<QString> *found)
@@ -147,33 +148,38 @@ bool isSeenLink(AbstractModel *text, const IKActionSettingsImpl *actions)
     return isSeen;
 }
 
-static void visitAllActions(IPresentation *presentation, const std::function<void(IKActionSettingsImpl *actions, IKActionSettingImpl *action, IKActionSettingsImpl::Kind way)> &visit)
+void visitActions(drawing::AbstractShape *shape, const std::function<void(IKActionSettingImpl *action, int way)> &visit)
 {
     const auto visitBoth = [&visit](IKActionSettingsImpl *actions) {
         for (const auto way : kWays) {
-            if (const auto action = actionOf(actions, way); action && action->GetAction() > NoAction)
-                visit(actions, action.get(), way);
+            if (const auto action = actionOf(actions, way))
+                visit(action.get(), way);
         }
     };
-    visitAllShapes(presentation, [&visitBoth](drawing::AbstractShape *shape) {
-        visitLinkedWords(shape, [&visitBoth](IKActionSettingsImpl *actions, const auto &) { visitBoth(actions); });
-        const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
-        tv_stdptr<IKActionSettingsImpl> actions;
-        if (data && SUCCEEDED(data->getActionSettings(actions.put())))
-            visitBoth(actions.get());
-    });
+    tv_stdptr<IKActionSettingsImpl> actions;
+    if (const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData()))
+        data->getActionSettings(actions.put());
+    visitBoth(actions.get());
+    visitLinkedWords(shape, [&visitBoth](IKActionSettingsImpl *own, const auto &) { visitBoth(own); });
 }
 
 void markGuestActions(IPresentation *presentation)
 {
-    visitAllActions(presentation, [](auto, IKActionSettingImpl *action, auto) { action->SetOfGuest(1); });
+    visitAllShapes(presentation, [](drawing::AbstractShape *shape) {
+        visitActions(shape, [](IKActionSettingImpl *action, int) {
+            if (action->GetAction() > NoAction)
+                action->SetOfGuest(1);
+        });
+    });
 }
 
 void trustLinksTo(IPresentation *presentation, const QSet<QString> &addresses)
 {
-    visitAllActions(presentation, [&addresses](IKActionSettingsImpl *actions, IKActionSettingImpl *action, IKActionSettingsImpl::Kind way) {
-        if (action->GetOfGuest() && addresses.contains(addressOf(actions, way)))
-            action->SetOfGuest(0);
+    visitAllShapes(presentation, [&addresses](drawing::AbstractShape *shape) {
+        visitActions(shape, [&addresses](IKActionSettingImpl *action, int) {
+            if (action->GetOfGuest() && addresses.contains(addressOf(action)))
+                action->SetOfGuest(0);
+        });
     });
 }
 
@@ -181,9 +187,7 @@ QSet<QString> unseenAddresses(IPresentation *presentation)
 {
     QSet<QString> found;
     // Most have none, or few on a thousand slides.
-    for (ISlideBase *page : hasLinksOut(presentation) ? allPages(presentation) : std::vector<ISlideBase *>()) {
-        if (page->getShapeTree())
-            addUnseen(page->getShapeTree(), &found);
-    }
+    if (hasLinksOut(presentation))
+        visitAllShapes(presentation, [&found](drawing::AbstractShape *shape) { addUnseen(shape, &found); });
     return found;
 }

@@ -5,7 +5,13 @@
 #include <QSet>
 #include <QString>
 
+#include <functional>
+
 class AbstractModel;
+namespace drawing {
+class AbstractShape;
+}
+struct IKActionSettingImpl;
 struct IKActionSettingsImpl;
 struct IKPresClientData;
 struct IPresentation;
@@ -27,6 +33,9 @@ QString markOfBox(const QString &address);
 /// Whether anything leads to the web or a mail.
 bool hasLinksOut(IPresentation *presentation);
 
+/// Both of the shape itself, and those of its words. Members of groups have their own.
+void visitActions(drawing::AbstractShape *shape, const std::function<void(IKActionSettingImpl *action, int way)> &visit);
+QString addressOf(IKActionSettingImpl *action);
 /// Where a click leads outside; empty for other actions, and for none.
 QString clickedAddress(IKActionSettingsImpl *actions);
 /// The same, or else where the pointer leads by itself.
