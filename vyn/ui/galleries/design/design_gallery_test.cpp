@@ -1676,3 +1676,25 @@ TEST_F(PreviewTest, galleriesMayBePaintedAfterTheirPresentationWent)
             model->element(i)->drawItem(&painter, page.rect(), {});
     }
 }
+
+// As a script may undo it while people look for one.
+TEST_F(PreviewTest, layoutsThatWentMeanwhileAreNotApplied)
+{
+    KPresentation *document = second->coreDocument();
+    IMaster *master = document->designs()->masterItem(0);
+    {
+        KTransToolGuard step(&second->undo(), u"Layout");
+        tv_stdptr<ISlideLayout> layout;
+        ASSERT_EQ(S_OK, DuplicateLayout(master, master->followLayout(0), layout.put()));
+        step.done = 1;
+    }
+    KxGallerySlideLayoutCommand command(nullptr, nullptr);
+    KGalleryAbstractModel *gallery = command.dataSource();
+    gallery->fetchItems();
+    const int layouts = master->followLayoutCount();
+    ISlideBase *const former = document->slides()->item(0)->getFollowedSlide();
+    ASSERT_EQ(S_OK, second->Undo(1));
+    ASSERT_EQ(layouts - 1, master->followLayoutCount());
+    Q_EMIT gallery->indexClicked(gallery->count() - 1);
+    EXPECT_EQ(former, document->slides()->item(0)->getFollowedSlide());
+}

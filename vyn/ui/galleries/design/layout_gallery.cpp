@@ -299,7 +299,8 @@ QWidget *KxGallerySlideLayoutCommand::createExtendedWidget(QWidget *parent)
 
 void KxGallerySlideLayoutCommand::onIndexClicked(int index)
 {
-    if (const auto *item = dynamic_cast<KLayoutoutThumbnailItem *>(dataSource()->element(index)))
+    const auto *item = dynamic_cast<KLayoutoutThumbnailItem *>(dataSource()->element(index));
+    if (item && numberOfLayout(item->layout()) >= 0) // while the gallery is open, scripts may take layouts away
         applyLayout(item->layout());
 }
 
