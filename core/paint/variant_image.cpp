@@ -140,11 +140,11 @@ QSizeF dpiOf(const QImage &image)
                    : QSizeF(image.dotsPerMeterX() * MetersPerInch, image.dotsPerMeterY() * MetersPerInch);
 }
 
-/// Strip by strip: scaling makes four bytes of every pixel first, which for a large scan would be gigabytes.
+/// Strip by strip: scaling makes four bytes of every pixel first, or eight, which for a large scan would be gigabytes.
 QImage scaledInStrips(const QImage &image, const QSize &size)
 {
     constexpr qint64 MostPixelsOfStrip = 8 << 20, MostRows = 64;
-    if (pixels(image.size()) <= MostPixelsInMemory || size.height() >= image.height())
+    if (pixels(image.size()) * qMax(4, image.depth() / 8) <= MostBytesAtOnce || size.height() >= image.height())
         return image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     QImage result(size, image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
     if (result.isNull())

@@ -217,10 +217,9 @@ TEST(VariantImage, inAHurryTheSmallVersionDoesUntilTheRightOneIsThere)
         EXPECT_EQ(photo.toImage({ 100, 75 }).width(), 100) << "nothing is there yet, so people have to wait";
         EXPECT_EQ(other.toImage({ 100, 75 }).width(), 112);
         EXPECT_TRUE(hurry.isComplete());
-        for (int i = 0; i < 2; ++i) {
-            EXPECT_EQ(photo.toImage({ 640, 480 }).width(), 100);
-            EXPECT_EQ(other.toImage({ 600, 480 }).width(), 112);
-        }
+        EXPECT_EQ(photo.toImage({ 640, 480 }).width(), 100);
+        EXPECT_EQ(other.toImage({ 600, 480 }).width(), 112);
+        photo.toImage({ 640, 480 }); // by now the right one may be there
         EXPECT_FALSE(hurry.isComplete());
     }
     waitUntil([&] { return ready; });

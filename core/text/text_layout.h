@@ -191,6 +191,8 @@ private:
         int start = 0;
     };
 
+    /// That of the line in which a letter stands.
+    const Part *partWith(int pos) const;
     QFont fontOf(const TxCharFormat &format, const QString &family, bool heavy, double share = 1) const;
     QFont segmentFont(const TxSegment &segment, const QString &letter, bool plain, double letterSpacing) const;
     int layoutEnd(int from, int length) const;

@@ -942,24 +942,22 @@ int TxParagraph::posAt(int line, double x, bool nearest) const
     return qBound(box.start, pos, last);
 }
 
+const TxParagraph::Part *TxParagraph::partWith(int pos) const
+{
+    const auto behind = std::upper_bound(m_lines.begin(), m_lines.end(), pos, [](int at, const Line &line) { return at < line.start; });
+    return behind == m_lines.begin() ? nullptr : &m_parts.at(size_t(std::prev(behind)->part));
+}
+
 int TxParagraph::nextCluster(int pos) const
 {
-    for (const Part &part : m_parts) {
-        const int local = pos - part.start;
-        if (local >= 0 && local < part.layout->text().size())
-            return part.start + part.layout->nextCursorPosition(local);
-    }
-    return pos + 1;
+    const Part *part = partWith(pos);
+    return part && pos - part->start < part->layout->text().size() ? part->start + part->layout->nextCursorPosition(pos - part->start) : pos + 1;
 }
 
 int TxParagraph::previousCluster(int pos) const
 {
-    for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part) {
-        const int local = pos - part->start;
-        if (local > 0 && local <= part->layout->text().size())
-            return part->start + part->layout->previousCursorPosition(local);
-    }
-    return qMax(0, pos - 1);
+    const Part *part = partWith(pos - 1);
+    return part && pos - part->start <= part->layout->text().size() ? part->start + part->layout->previousCursorPosition(pos - part->start) : qMax(0, pos - 1);
 }
 
 int TxParagraph::toDisplay(int streamPos) const
