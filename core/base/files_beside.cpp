@@ -138,13 +138,29 @@ static bool cameWithFolder(const QString &file, const QString &folder)
     return !made.isValid() || isSoon(QFileInfo(file).metadataChangeTime(), made);
 }
 
-bool hasOlderName(const QString &file)
+/// Hard links; none where no file lies.
+static nlink_t namesOf(const QString &file)
 {
     struct stat facts {};
-    if (::stat(QFile::encodeName(file).constData(), &facts) || !S_ISREG(facts.st_mode) || facts.st_nlink < 2)
+    return !::stat(QFile::encodeName(file).constData(), &facts) && S_ISREG(facts.st_mode) ? facts.st_nlink : 0;
+}
+
+/// Backups of a home give another name to all that lies there, also to what each home begins with. Archives that are unpacked among downloads can't reach that.
+static bool isNameOfBackup(nlink_t names)
+{
+    const QStringList first { QStringLiteral(".profile"), QStringLiteral(".bashrc"), QStringLiteral(".bash_logout") };
+    return std::any_of(first.begin(), first.end(), [names](const QString &name) { return namesOf(QDir::home().filePath(name)) >= names; });
+}
+
+bool hasOlderName(const QString &file)
+{
+    const nlink_t names = namesOf(file);
+    if (names < 2)
         return false;
+    if (isAmongDownloads(file))
+        return !isNameOfBackup(names);
     const QDateTime made = QFileInfo(file).birthTime(), folder = QFileInfo(QFileInfo(file).path()).birthTime();
-    return isAmongDownloads(file) || (made.isValid() && folder.isValid() && made < folder);
+    return made.isValid() && folder.isValid() && made < folder;
 }
 
 QString ownFileBehind(const QString &file)

@@ -15,7 +15,7 @@ bool cameWithTalk(const QString &file, const QString &folder);
 enum class FileOwner { People, Programs, System };
 /// Links are followed. folder: where people work, however that is hidden; home by default.
 FileOwner ownerOf(const QString &file, const QString &folder = {});
-/// Archives may bring second names (hard links) of files that people had before. Among downloads, all second names count.
+/// Archives may bring second names (hard links) of files that people had before. Among downloads, all second names count that no backup of home explains.
 bool hasOlderName(const QString &file);
 /// The file that people had before and that strangers gave a harmless name, as archives bring links, too. Itself where only that second name is known;
 /// empty for most.

@@ -719,6 +719,31 @@ TEST(FilesBeside, namesThatStrangersGavePeoplesOwnFiles)
     EXPECT_EQ(QString(), ownFileBehind({}));
 }
 
+TEST(FilesBeside, backupsOfHomeMakeNoFileAStrangers)
+{
+    const QTemporaryDir folder; // among temporary files, which count like downloads
+    const QByteArray usual = qgetenv("HOME");
+    const QDir home(folder.filePath("home"));
+    qputenv("HOME", QFile::encodeName(home.path()));
+    ASSERT_TRUE(home.mkpath("Downloads/talk"));
+    const char *const names[] = { ".profile", "key", "Downloads/photo.png" };
+    for (const char *name : names)
+        fill(home.filePath(name), name);
+    const auto link = [&](const QString &from, const QString &to) { EXPECT_EQ(0, ::link(qPrintable(from), qPrintable(to))); };
+    const QString photo = home.filePath("Downloads/photo.png"), sent = home.filePath("Downloads/talk/agenda.docx");
+    link(home.filePath("key"), sent);
+    EXPECT_EQ(sent, ownFileBehind(sent));
+    for (const char *day : { "monday", "tuesday" }) {
+        for (int i = 0; i < 3; ++i)
+            link(home.filePath(names[i]), folder.filePath(day + QString::number(i)));
+        EXPECT_EQ(QString(), ownFileBehind(photo)) << day;
+        EXPECT_EQ(sent, ownFileBehind(sent)) << day;
+    }
+    link(photo, home.filePath("Downloads/again.png"));
+    EXPECT_EQ(photo, ownFileBehind(photo)) << "more names than backups give";
+    qputenv("HOME", usual);
+}
+
 TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
 {
     const QTemporaryDir folder;

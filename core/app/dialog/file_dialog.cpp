@@ -445,7 +445,7 @@ bool mayTakeIn(const QStringList &files)
     for (const QString &file : files) {
         const QString own = ownFileBehind(file);
         if (own == file)
-            lines.append(withFile(QFileDialog::tr("“%1” is a second name of a file that was here before."), file));
+            lines.append(withFile(QFileDialog::tr("“%1” has a second name on this disk, and may be a private file of yours."), file));
         else if (!own.isEmpty())
             lines.append(withNames(QFileDialog::tr("“%1” is a link to “%2”."), { QFileInfo(file).fileName(), own }));
     }
