@@ -84,7 +84,7 @@ DOORS = {
         "vyn/automation/shapes/media/sound_recorder",
         "vyn/show/video/media_tools",
         "vyn/show/video/video_file",
-        "vyn/io/filters/closed_room",  # where those work that read files
+        "core/runtime/closed_room",  # where those work that read files
         "vyn/io/filters/outside_program",  # those that settings name
         "vyn/ui/show/display_settings",
     },

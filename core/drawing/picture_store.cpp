@@ -8,8 +8,9 @@
 #include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
-#include "core/base/unpacked.h"
 #include "core/base/units.h"
+#include "core/base/unpacked.h"
+#include "core/drawing/picture_room.h"
 #include "core/paint/image_header.h"
 #include "core/paint/picture_colors.h"
 #include "core/paint/picture_formats.h"
@@ -217,11 +218,17 @@ static QImageIOHandler::Transformations turnOf(const QByteArray &bytes)
     return QImageReader(&source).transformation();
 }
 
+/// By the suffix of the file: such formats have no mark at their start, and pass for others.
+static bool isUnmarked(const QByteArray &suffix)
+{
+    const zpt::PictureFormat *named = zpt::pictureFormat(suffix);
+    return named && named->can(zpt::PictureFormat::Unmarked);
+}
+
 /// Upright photos of phones and the like, where this computer has a plug-in for them. Null for what must not be read this way.
-/// Suffix: of the file. Some formats have no mark at their start, and pass for others.
 static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, bool *isPhoto, std::optional<MemoryTurn> *turn)
 {
-    if (const zpt::PictureFormat *named = zpt::pictureFormat(suffix); named && named->can(zpt::PictureFormat::Unmarked))
+    if (isUnmarked(suffix))
         return zpt::readTarga(bytes);
     constexpr qint64 MostPixels = 128 << 20, MostPlain = 24 << 20, PixelsOfByte = 50;
     QBuffer source;
@@ -281,14 +288,33 @@ static QByteArray shownInFiles(const zpt::VariantImage &image)
     return format && format->can(zpt::PictureFormat::InFiles) ? zpt::withoutUnseenParts(image.rawData()) : QByteArray();
 }
 
+static PictureFile packed(BlipType type, const QByteArray &bytes) { return { type, bytes.isEmpty() ? nullptr : zbase::byteSource(bytes), E_FAIL }; }
+
+PictureFile readConverted(const QByteArray &bytes, const QByteArray &suffix)
+{
+    constexpr int Good = 92;
+    bool isPhoto = false;
+    std::optional<MemoryTurn> turn; // until it is packed anew
+    const QImage other = convertible(bytes, suffix, &isPhoto, &turn);
+    const BlipType type = isPhoto && !other.hasAlphaChannel() ? BlipJpeg : BlipPng;
+    return other.isNull() ? PictureFile() : packed(type, packedPicture(type, other, type == BlipJpeg ? Good : -1));
+}
+
+/// Formats that presentations don't have. Decoders of others read them.
+static bool isForPictureRoom(const QByteArray &bytes)
+{
+    QBuffer source;
+    source.setData(bytes);
+    source.open(QIODevice::ReadOnly);
+    const zpt::PictureFormat *format = zpt::pictureFormat(QImageReader::imageFormat(&source));
+    return format && format->can(zpt::PictureFormat::Converted);
+}
+
 PictureFile readPictureFile(const QString &path)
 {
     QFile file(path);
     if (!openToRead(file))
         return { BlipOther, nullptr, file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND };
-    const auto packed = [](BlipType type, const QByteArray &bytes) {
-        return PictureFile { type, bytes.isEmpty() ? nullptr : zbase::byteSource(bytes), E_FAIL };
-    };
     constexpr int Largest = 256 << 20, Shrunk = 20, BytesOfLetter = 10; // until a drawing is read
     QByteArray bytes = file.readAll();
     const bool isPacked = bytes.startsWith("\x1F\x8B");
@@ -307,13 +333,13 @@ PictureFile readPictureFile(const QString &path)
     }
     // Every program takes printing inks for other colours.
     if (image.isNull() || (image.isRaster() && (turnOf(bytes) || zpt::readImageHeader(bytes).hasInks))) {
-        constexpr int Good = 92;
-        bool isPhoto = false;
-        std::optional<MemoryTurn> turn; // until it is packed anew
-        const QImage other = convertible(bytes, QFileInfo(path).suffix().toLatin1(), &isPhoto, &turn);
-        const BlipType type = isPhoto && !other.hasAlphaChannel() ? BlipJpeg : BlipPng;
-        if (!other.isNull())
-            return packed(type, packedPicture(type, other, type == BlipJpeg ? Good : -1));
+        const QByteArray suffix = QFileInfo(path).suffix().toLatin1();
+        if (!isUnmarked(suffix) && isForPictureRoom(bytes)) {
+            const QByteArray known = readInPictureRoom(bytes);
+            return packed(typeOf(zpt::VariantImage::fromRawData(known)), known);
+        }
+        if (const PictureFile converted = readConverted(bytes, suffix); converted.bytes)
+            return converted;
         if (image.isNull())
             return {};
     }

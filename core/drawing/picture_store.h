@@ -62,6 +62,8 @@ struct PictureFile {
 };
 /// Any thread may ask.
 PictureFile readPictureFile(const QString &path);
+/// The same for one in a format that presentations don't have. suffix: of its file, as some formats have no mark.
+PictureFile readConverted(const QByteArray &bytes, const QByteArray &suffix);
 /// A picture from elsewhere without what nobody sees of it; where other programs wouldn't know it, in a format that they do.
 zbase::ByteSourcePtr inKnownFormat(const zbase::ByteSourcePtr &bytes);
 

@@ -1,9 +1,9 @@
 #include "modules/vynapi/api_server.h"
 
+#include "core/runtime/closed_room.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/event_listener.h"
 #include "modules/vynapi/script_session.h"
-#include "vyn/io/filters/closed_room.h"
 #include "vyn/io/filters/io_scheduler.h"
 
 #include <QApplication>

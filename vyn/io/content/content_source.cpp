@@ -314,8 +314,8 @@ void writeHyperlinks(KContentWriter &out, const KVynExportEnv &env)
             const SlideMark awaited = markOfPlace(env.presentation(), place);
             address = awaited.mark.isEmpty() ? QString() : awaitedAddress(awaited);
             place.clear();
-        } else if (slide && place.section(QLatin1Char(','), 1, 1) == QLatin1String("0")) { // others know slides by their titles
-            place = QStringLiteral("%1,0,").arg(number) + getSlideTitleText(slide);
+        } else if (slide) { // others know slides by their titles
+            place = placeNow(env.presentation(), place);
         }
         list.addInt(content::Index, int(i)).addString(content::LinkAddress, address);
         list.addString(content::LinkPlace, place).addString(content::LinkText, toQString(link->GetTextToDisplay()));

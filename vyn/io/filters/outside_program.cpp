@@ -1,8 +1,8 @@
 #include "vyn/io/filters/outside_program.h"
 
 #include "core/markup/content_events.h"
+#include "core/runtime/closed_room.h"
 #include "core/runtime/product.h"
-#include "vyn/io/filters/closed_room.h"
 
 #include <QElapsedTimer>
 #include <QFileInfo>

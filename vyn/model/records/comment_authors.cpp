@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 
 #include <algorithm>
+#include <limits>
 
 static constexpr KPropertyEntry kAuthor[]
     = { { 0xE0000000, 0 }, { 0xF0000001, 0 }, { 0xF0000002, 0 }, { 0xE0000003, 0 }, { 0xE0000004, 0 } };
@@ -46,14 +47,18 @@ const KCommentAuthors::Known &KCommentAuthors::known()
     for (int &i = m_known.count; i < m_count; ++i) {
         ICommentAuthor *author = authors()->at(i);
         const QString name = toQString(author->GetName());
-        if (!m_known.byId.contains(author->GetId())) // the first of an id counts
-            m_known.byId.insert(author->GetId(), i);
+        const int id = author->GetId();
+        m_known.colors.insert(author->GetColorIndex());
+        if (m_known.byId.contains(id)) // the first one has what is written under it
+            continue;
+        m_known.byId.insert(id, i);
         if (author->GetName() && !m_known.byName.contains(name))
             m_known.byName.insert(name, i);
         // One more than the largest, since after a removal the count may be the id of somebody else.
-        m_known.nextId = std::max(m_known.nextId, author->GetId() + 1);
-        m_known.colors.insert(author->GetColorIndex());
+        m_known.nextId = std::max(m_known.nextId, id);
     }
+    while (m_known.byId.contains(m_known.nextId))
+        m_known.nextId = m_known.nextId < std::numeric_limits<int>::max() ? m_known.nextId + 1 : 0;
     while (m_known.colors.contains(m_known.nextColor))
         ++m_known.nextColor;
     return m_known;

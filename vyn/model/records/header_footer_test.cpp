@@ -20,6 +20,7 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <set>
 
 using zbase::tv_stdptr;
@@ -297,6 +298,16 @@ TEST(Comments, DatesAndAuthors)
         colors.insert(one->GetColorIndex());
     }
     EXPECT_EQ(4u, colors.size()) << "each has a colour of his own";
+    tv_stdptr<ICommentAuthor> last, same; // nor may a file make people's words somebody else's
+    authors->New(last.put());
+    last->SetId(std::numeric_limits<int>::max());
+    authors->New(same.put());
+    same->SetId(ben);
+    same->SetName(u"Emil");
+    std::set<int> ids { ben, last->GetId() };
+    for (const WCHAR *name : { u"Emil", u"Fred", u"Gina" })
+        ids.insert(authors->FindOrAdd(name, u"X"));
+    EXPECT_EQ(5u, ids.size());
     comment->SetAuthorId(ben);
     EXPECT_EQ(std::u16string(comment->GetAuthorName()), u"Ben");
     comment->SetAuthorId(99);

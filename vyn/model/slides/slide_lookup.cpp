@@ -8,6 +8,8 @@
 #include "core/text/text_stream.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
@@ -16,6 +18,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/titles.h"
 
+#include <QCoreApplication>
 #include <QCryptographicHash>
 
 #include <set>
@@ -261,4 +264,32 @@ PlaceholderType VyPlaceholder2Placeholder(int type)
 {
     static constexpr int types[] = { 8, 0, 1, 2, 3, 0, 1, 8, 9, 15, 13, 12, 10, 5, 7, 6, 4, 8 };
     return type >= 0 && type <= 17 ? static_cast<PlaceholderType>(types[type]) : PlaceholderObject;
+}
+
+int numberOfPlace(const QString &place)
+{
+    return place.count(QLatin1Char(',')) >= 2 ? place.section(QLatin1Char(','), 0, 0).toInt() : 0;
+}
+
+QString placeOfSlide(IPresentation *presentation, int index)
+{
+    ISlide *slide = presentation->slides()->item(index);
+    if (!slide)
+        return {};
+    int number = 1;
+    presentation->pageSetup()->getFirstSlideNumber(&number);
+    number += index;
+    const QString title = getSlideTitleText(slide);
+    return QStringLiteral("%1,%2,%3")
+        .arg(numberOf(slide))
+        .arg(number)
+        .arg(title.isEmpty() ? QCoreApplication::translate("vyn_vynuil", "Slide %1").arg(number) : title);
+}
+
+QString placeNow(IPresentation *presentation, const QString &place)
+{
+    const int number = numberOfPlace(place);
+    ISlide *slide = number > 0 ? slideOfNumber(presentation, number) : nullptr;
+    int index = 0;
+    return slide && SUCCEEDED(slide->getIndex(&index)) ? placeOfSlide(presentation, index) : place;
 }

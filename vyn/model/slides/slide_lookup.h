@@ -51,6 +51,12 @@ unsigned freeLayoutIndex(ISlideBase *layout);
 void numberOnLayout(VynIndividualShape *placeholder);
 /// The text of the first title that has some, hidden or not; empty without. See titles.h.
 QString getSlideTitleText(ISlideBase *slide);
+/// As the place of a link: "id,number,title"; empty outside of the presentation. The index counts from 0.
+QString placeOfSlide(IPresentation *presentation, int index);
+/// The same place with the number and title that its slide has by now.
+QString placeNow(IPresentation *presentation, const QString &place);
+/// By which a place tells its slide; 0: it doesn't. What follows it may be out of date.
+int numberOfPlace(const QString &place);
 /// Without the closing paragraph mark.
 QString shapeText(drawing::AbstractShape *shape);
 

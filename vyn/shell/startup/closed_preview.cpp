@@ -1,7 +1,7 @@
 #include "vyn/shell/startup/closed_preview.h"
 
+#include "core/runtime/closed_room.h"
 #include "core/runtime/dirs.h"
-#include "vyn/io/filters/closed_room.h"
 
 #include <QFileInfo>
 

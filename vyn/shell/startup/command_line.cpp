@@ -1,5 +1,6 @@
 #include "vyn/shell/startup/command_line.h"
 
+#include "core/drawing/picture_room.h"
 #include "core/runtime/dirs.h"
 #include "vyn/shell/startup/closed_preview.h"
 
@@ -25,6 +26,7 @@ vyn --script [--visible] FILE.js [ARGUMENT...]
   --print       prints the files, without a window
   --convert     FROM TO [FROM TO...]: saves each file as the one behind it, in the format of its name (.pdf, .ppt, .png ...)
   --preview     FILE PICTURE SIZE: paints the first slide. The folder of the picture gets whatever else is written meanwhile
+  --picture     makes a PNG or JPEG of a phone's photo, an icon and the like, from its input to its output
   --mode=4      serves other programs, whose way in is the first line printed
   --hosted      for programs that run this one: both go by one setting for backups
   --cvt-ofd=NAME  turns presentations into OFD documents for the program that listens at that local socket
@@ -99,6 +101,10 @@ bool answerCommandLine(int argc, char **argv, int *exitCode)
     bool isScript = false, isConverter = false, isVisible = true;
     for (int i = 1; i < argc && qstrcmp(argv[i], "--") != 0; ++i) {
         const QByteArray argument = argv[i];
+        if (argument == "--picture") {
+            *exitCode = drawing::workInPictureRoom() ? Fine : WrongUse;
+            return true;
+        }
         if (argument == "--help" || argument == "-h")
             return end(Fine, stdout, Usage);
         if (argument == "--version")

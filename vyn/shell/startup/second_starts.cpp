@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/startup.h"
 #include "core/app/window/main_window.h"
+#include "core/runtime/closed_room.h"
 #include "core/runtime/dirs.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
@@ -10,7 +11,6 @@
 #include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
-#include "vyn/io/filters/closed_room.h"
 #include "vyn/io/filters/io_scheduler.h"
 
 #include <QCryptographicHash>

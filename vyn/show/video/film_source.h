@@ -1,5 +1,5 @@
 #pragma once
-#include "vyn/io/filters/closed_room.h"
+#include "core/runtime/closed_room.h"
 #include "vyn/show/video/media_tools.h"
 
 #include <QImage>

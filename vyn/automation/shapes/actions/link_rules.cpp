@@ -27,35 +27,6 @@ LinkKind classifyHyperlinkAddress(const QString &address)
     return ToFile;
 }
 
-/// By which a place tells its slide; 0: it doesn't. What follows it may be out of date.
-static int numberIn(const QString &place)
-{
-    return place.count(QLatin1Char(',')) >= 2 ? place.section(QLatin1Char(','), 0, 0).toInt() : 0;
-}
-
-QString placeOfSlide(IPresentation *presentation, int index)
-{
-    ISlide *slide = presentation->slides()->item(index);
-    if (!slide)
-        return {};
-    int number = 1;
-    presentation->pageSetup()->getFirstSlideNumber(&number);
-    number += index;
-    const QString title = getSlideTitleText(slide);
-    return QStringLiteral("%1,%2,%3")
-        .arg(numberOf(slide))
-        .arg(number)
-        .arg(title.isEmpty() ? QCoreApplication::translate("vyn_vynuil", "Slide %1").arg(number) : title);
-}
-
-QString placeNow(IPresentation *presentation, const QString &place)
-{
-    const int number = numberIn(place);
-    ISlide *slide = number > 0 ? slideOfNumber(presentation, number) : nullptr;
-    int index = 0;
-    return slide && SUCCEEDED(slide->getIndex(&index)) ? placeOfSlide(presentation, index) : place;
-}
-
 JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place)
 {
     static const QLatin1String relative("-1,-1,");
@@ -66,7 +37,7 @@ JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place)
         if (word == QLatin1String(name))
             return { action, relative + word };
     }
-    const int told = numberIn(place), position = place.toInt();
+    const int told = numberOfPlace(place), position = place.toInt();
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         if (told ? numberOf(slide) == told : position ? i + 1 == position : getSlideTitleText(slide) == place.simplified())
             return { OpenLink, told ? place : placeOfSlide(presentation, i), i ? ToSlide : ToFirstSlide };

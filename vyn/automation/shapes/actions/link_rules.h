@@ -18,7 +18,3 @@ struct JumpTarget {
 };
 /// People name slides by number and title, too.
 JumpTarget classifyJumpTarget(IPresentation *presentation, const QString &place);
-/// As the place of a link; empty outside of the presentation. The index counts from 0.
-QString placeOfSlide(IPresentation *presentation, int index);
-/// The same place with the number and title that its slide has by now.
-QString placeNow(IPresentation *presentation, const QString &place);

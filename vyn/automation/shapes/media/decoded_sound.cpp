@@ -1,8 +1,8 @@
 #include "vyn/automation/shapes/media/decoded_sound.h"
 
 #include "core/base/playable_medium.h"
+#include "core/runtime/closed_room.h"
 #include "vyn/animation/timing/sounds.h"
-#include "vyn/io/filters/closed_room.h"
 
 #include <QFileInfo>
 #include <QTemporaryDir>

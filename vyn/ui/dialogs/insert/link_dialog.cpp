@@ -13,6 +13,7 @@
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/ui/dialogs/dialogs.h"
 #include "vyn/ui/dialogs/insert/place_pickers.h"
 #include "vyn/ui/dialogs/insert/places.h"

@@ -10,6 +10,7 @@
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/show/player/slide_actions.h"
 
 using zbase::tv_stdptr;

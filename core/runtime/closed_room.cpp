@@ -1,4 +1,4 @@
-#include "vyn/io/filters/closed_room.h"
+#include "core/runtime/closed_room.h"
 
 #include "core/base/server_files.h"
 

@@ -1,4 +1,4 @@
-#include "vyn/io/filters/closed_room.h"
+#include "core/runtime/closed_room.h"
 
 #include "core/base/server_disk_for_tests.h"
 #include "core/runtime/server_for_tests.h"
