@@ -210,6 +210,15 @@ public:
             withoutEffectsShownBelow(page).store();
     }
 
+    void keepInPlace(ISlideBase *slide, const std::set<unsigned> &films) override
+    {
+        if (!timingBytes(slide))
+            return;
+        KEzuOperation timing(slide);
+        timing.keepInPlace(films);
+        timing.store();
+    }
+
     bool hasLockedPath(ISlideBase *slide, unsigned shape) override
     {
         if (!timingBytes(slide))

@@ -779,6 +779,20 @@ void KEzuOperation::copyMedium(const KEzuOperation &from, unsigned shape, unsign
     }
 }
 
+void KEzuOperation::keepInPlace(const std::set<unsigned> &films)
+{
+    const auto keep = [&films](MarkupElement &element) {
+        bool isMeant = false;
+        if (element.has("fullScrn"))
+            std::as_const(element).visit([&](const MarkupElement &inner) { isMeant |= inner.name == "p:spTgt" && films.count(unsigned(inner.number("spid"))); });
+        if (isMeant)
+            element.unset("fullScrn");
+    };
+    m_rest.visit(keep);
+    for (KEzuSequence &sequence : sequences)
+        sequence.markup.visit(keep);
+}
+
 // ---- What comes from layout and master ----
 
 constexpr char RootExtension[] = "{6F0C1E0B-3C8C-4E3B-9E0D-5B6C0B5B7A11}";

@@ -76,6 +76,8 @@ public:
     MarkupElement &ensureMedium(unsigned shape, bool isVideo);
     /// Lets the copy of a video or sound play as the original does.
     void copyMedium(const KEzuOperation &from, unsigned shape, unsigned copy);
+    /// They don't fill the screen, wherever the markup says so.
+    void keepInPlace(const std::set<unsigned> &films);
 
     /// Not 0: the slide has taken over what its layout and master animate, and gets nothing from there.
     int rootValue() const;
