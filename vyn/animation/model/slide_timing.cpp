@@ -377,6 +377,12 @@ void KEzuOperation::readMarkup(const MarkupElement *markup)
 
 KEzuOperation::~KEzuOperation() = default;
 
+void KEzuOperation::clear()
+{
+    sequences.clear();
+    readMarkup(nullptr);
+}
+
 void KEzuOperation::numberNodes(const KEzuOperation *former)
 {
     const auto lacksId = [](const MarkupElement &element) {
@@ -777,6 +783,20 @@ void KEzuOperation::copyMedium(const KEzuOperation &from, unsigned shape, unsign
             time->set("id", newId());
         rootList(m_rest)->add(std::move(element));
     }
+}
+
+void KEzuOperation::keepInPlace(const std::set<unsigned> &films)
+{
+    const auto keep = [&films](MarkupElement &element) {
+        bool isMeant = false;
+        if (element.has("fullScrn"))
+            std::as_const(element).visit([&](const MarkupElement &inner) { isMeant |= inner.name == "p:spTgt" && films.count(unsigned(inner.number("spid"))); });
+        if (isMeant)
+            element.unset("fullScrn");
+    };
+    m_rest.visit(keep);
+    for (KEzuSequence &sequence : sequences)
+        sequence.markup.visit(keep);
 }
 
 // ---- What comes from layout and master ----

@@ -59,6 +59,8 @@ public:
     /// With the ids that it had, which must be free. former: what it comes behind; when that isn't in the sequence, it comes first.
     KEzuEffect &putBack(KEzuEffect effect, KEzuSequence *sequence, int former);
     void remove(int id);
+    /// As if nothing had ever moved.
+    void clear();
     /// All that it does. What clicks on it played comes with a click on the slide, unless it comes otherwise, too.
     void RemoveShapeAnimations(unsigned shape);
 
@@ -76,6 +78,8 @@ public:
     MarkupElement &ensureMedium(unsigned shape, bool isVideo);
     /// Lets the copy of a video or sound play as the original does.
     void copyMedium(const KEzuOperation &from, unsigned shape, unsigned copy);
+    /// They don't fill the screen, wherever the markup says so.
+    void keepInPlace(const std::set<unsigned> &films);
 
     /// Not 0: the slide has taken over what its layout and master animate, and gets nothing from there.
     int rootValue() const;

@@ -5,7 +5,9 @@
 #include "core/base/memory.h"
 #include "core/base/module_loader.h"
 #include "core/base/units.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
+#include "core/drawing/picture_colors.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/encrypted_package_for_tests.h"
@@ -19,6 +21,8 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_target.h"
+#include "vyn/animation/presets/media_playback.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
@@ -763,14 +767,19 @@ TEST(Presentations, StrangersDesignsBringLooksAndButtonsThatPeopleSee)
             for (int i = 0; i < panes; ++i)
                 addButton(master, LastSlide, "", true)->setExtents(slideSize(source->coreDocument()) * EmuPerTwip / 3);
             addLateEffect(master);
+            KEzuOperation timing(master);
+            timing.find(addPreset(&timing, master->getShapeTree()->childAt(0), *findEffectCatalogueEntry(KEzuEffect::Entrance, 10)).front())->setDelay(600000);
+            timing.store();
             step.done = 1;
         }
         const QString path = program.file("sent.potx"); // among temporary files
         ASSERT_EQ(saveAs(source, path), S_OK);
         const auto check = [&](KVPresentation *talk, const char *way) {
             int found = 0;
+            std::vector<KEzuEffect> effects;
             for (IMaster *each : mastersOf(talk->coreDocument())) {
-                EXPECT_FALSE(each->getRecord()->rawParts().find(QStringLiteral("timing"), QStringLiteral("timing"))) << way;
+                const KEzuOperation timing(each);
+                effects.insert(effects.end(), timing.sequences.front().effects.begin(), timing.sequences.front().effects.end());
                 for (drawing::AbstractShape *shape : collectSlideShapes(each, [](drawing::AbstractShape *other) { return !other->isPlaceholder(); })) {
                     const auto *button = std::find_if(std::begin(buttons), std::end(buttons), [&](const auto &other) { return shape->nameValue() == QLatin1String(other.name); });
                     const bool isKept = !panes && button != std::end(buttons) && button->isKept;
@@ -779,6 +788,9 @@ TEST(Presentations, StrangersDesignsBringLooksAndButtonsThatPeopleSee)
                 }
             }
             EXPECT_GT(found, 0) << way;
+            ASSERT_EQ(1u, effects.size()) << way << ": titles come in as they did, and stay";
+            EXPECT_EQ(KEzuEffect::Entrance, effects.front().kind()) << way;
+            EXPECT_GT(10000, effects.front().delay()) << way << ": while people look at the slide";
         };
         for (const auto &way : kWaysIntoDecks) {
             KVPresentation *talk = program.addPresentation();
@@ -792,6 +804,91 @@ TEST(Presentations, StrangersDesignsBringLooksAndButtonsThatPeopleSee)
         KVPresentation *made = program.open(path, args);
         ASSERT_TRUE(made);
         check(made, "template");
+    }
+}
+
+/// On the page: a file with these bytes.
+static drawing::AbstractShape *addPicture(TestProgram &program, KVPresentation *presentation, ISlideBase *page, const char *name, const QByteArray &bytes)
+{
+    QFile file(program.file(name));
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
+    file.close();
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    zbase::tv_stdptr<vynoldapi::Shape> picture;
+    createShapes(presentation, page->getShapeTree(), shapes.put());
+    EXPECT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, 100, 100, picture.put()));
+    return getCoreShapeOfApiShape(picture.get());
+}
+
+/// Red, half blue for a moment, and red again.
+static QByteArray blinkingPicture()
+{
+    const QByteArray frame = "21f90400320000002c0000000002000100000202", blank = frame + "040a00", drawn = frame + "440a00";
+    return QByteArray::fromHex("47494638396102000100800000ff00000000ff" + blank + drawn + blank + "3b");
+}
+
+// A logo that draws itself begins as an empty sheet.
+TEST(Presentations, MovingPicturesOfStrangersDesignsStopWhereMostIsSeen)
+{
+    TestProgram program;
+    KVPresentation *source = program.addPresentation(), *talk = program.addPresentation();
+    placesOf(source)->setMadeHere(false);
+    addPicture(program, source, source->coreDocument()->designs()->masterItem(0), "logo.gif", blinkingPicture())->setNameValue(QStringLiteral("logo"));
+    ASSERT_EQ(saveAs(source, program.file("sent.potx")), S_OK); // among temporary files
+    bring(kWaysIntoDecks[0], source->coreDocument()->slides()->item(0), talk);
+    const auto logos = collectSlideShapes(masterOf(talk->coreDocument()->slides()->item(0)), [](drawing::AbstractShape *shape) { return shape->nameValue() == QLatin1String("logo"); });
+    ASSERT_EQ(1u, logos.size());
+    const zpt::VariantImage logo = drawing::pictureOf(logos.front()).blip().blipAtom()->image();
+    EXPECT_EQ(1, logo.frameCount());
+    EXPECT_EQ(QColor(Qt::red), logo.toImage().pixelColor(0, 0));
+    EXPECT_EQ(QColor(Qt::blue), logo.toImage().pixelColor(1, 0));
+}
+
+// Effects bring in what is parked beside a slide. On the whole screen it would surprise whoever took the slide.
+TEST(Presentations, StrangersFilmsThatNobodySeesPlayWhereTheyLie)
+{
+    const struct {
+        const char *name;
+        double place; ///< in widths of the page
+        bool isHidden, fillsScreen;
+    } films[] = { { "seen", 0.1, false, true }, { "parked", 1.1, false, false }, { "hidden", 0.1, true, false } };
+    TestProgram program;
+    for (const auto &film : films) {
+        KVPresentation *source = program.addPresentation();
+        placesOf(source)->setMadeHere(false);
+        ISlide *slide = source->coreDocument()->slides()->item(0);
+        {
+            KTransToolGuard step(&source->undo(), u"Film");
+            drawing::AbstractShape *shape = addPicture(program, source, slide, "poster.gif", blinkingPicture());
+            zbase::tv_stdptr<IKExObjAtom> medium;
+            ASSERT_EQ(S_OK, slide->getShapeTree()->drawingDataMgr()->createMedia(MediaVideo, medium.put()));
+            medium->setData(zbase::byteSource(QByteArray("film")));
+            shape->setMedia(medium.get());
+            shape->setOffset({ film.place * slideSize(source->coreDocument()).width() * EmuPerTwip, 0 });
+            shape->setHidden(film.isHidden);
+            while (slide->getShapeTree()->childCount() > 1)
+                slide->getShapeTree()->removeChild(slide->getShapeTree()->childAt(0));
+            KMovieInformation playback;
+            playback.startsByItself = playback.fillsScreen = true;
+            KEzuOperation timing(slide);
+            setMediaPlayback(timing, shape->id(), true, playback, 1000);
+            ASSERT_EQ(S_OK, timing.store());
+            step.done = 1;
+        }
+        ASSERT_EQ(saveAs(source, program.file("sent.pptx")), S_OK); // among temporary files
+        for (const auto &way : kWaysIntoDecks) {
+            if (way.what == QLatin1String("design"))
+                continue;
+            KVPresentation *talk = program.addPresentation();
+            bring(way, slide, talk);
+            ISlide *copy = talk->coreDocument()->slides()->item(way.what == QLatin1String("shape") ? 0 : 1);
+            const drawing::AbstractShape *shape = copy->getShapeTree()->childAt(copy->getShapeTree()->childCount() - 1);
+            KEzuOperation timing(copy);
+            EXPECT_TRUE(shape->media()) << way.what << film.name;
+            EXPECT_TRUE(mediaPlayback(timing, shape->id()).startsByItself) << way.what << film.name;
+            EXPECT_EQ(film.fillsScreen, mediaPlayback(timing, shape->id()).fillsScreen) << way.what << film.name;
+        }
+        source->Close(VARIANT_FALSE);
     }
 }
 

@@ -66,6 +66,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -525,6 +526,8 @@ private:
         if (tv_stdptr<ITimingRoot> timing; from != to && SUCCEEDED(copy.slide()->getTimingRoot(timing.put())))
             timing->ScaleWays(scale * from.width() / to.width(), scale * from.height() / to.height());
         animateCopies(KEzuOperation(copy.slide()), pairs, m_tree->getSlide(), isSamePage);
+        if (isFromStrangers(nullptr, m_tree->getSlide()->getPresentation())) // these effects weren't there when the shapes came
+            guestsArrived(m_tree->getSlide(), m_tree->childCount() - int(added.size()));
     }
     static bool contentKindIsText(const QMimeData *data) { return vynMimeData::readDataDescriptorFromMime(data) == vynMimeData::TextCopied; }
     /// Programs tell any low resolution for what they copy from the screen.

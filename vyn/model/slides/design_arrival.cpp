@@ -8,6 +8,7 @@
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/dirs.h"
 #include "core/store/atom.h"
 #include "vyn/model/design/legibility.h"
@@ -20,6 +21,9 @@
 #include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_resize.h"
+
+#include <QBuffer>
+#include <QImageReader>
 
 #include <algorithm>
 #include <functional>
@@ -48,19 +52,48 @@ bool isFromStrangers(IPresentation *source, IPresentation *target)
     return (from && (from->isOfStrangers() || (isPlaceOfStrangers(from->path()) && !from->isMadeHere()))) || (to && to->isTakingInStrangers());
 }
 
-/// What people see in the window goes on being there.
+/// Many begin blank and draw themselves. left: how many pixels may still be unpacked for it.
+static QImage fullestFrame(const zpt::VariantImage &moving, double *left)
+{
+    constexpr int Points = 64; // in a row
+    QImage fullest = moving.toImage();
+    QByteArray bytes = moving.rawData();
+    QBuffer buffer(&bytes);
+    QImageReader reader(&buffer, moving.format());
+    QRgb ground = 0;
+    int most = -1;
+    while (!fullest.isNull() && *left > 0) {
+        const QImage frame = reader.read();
+        if (frame.isNull())
+            break;
+        *left -= double(frame.width()) * frame.height() + Points * Points;
+        const auto at = [&frame](int x, int y) { return qPremultiply(frame.pixel(x * frame.width() / Points, y * frame.height() / Points)); };
+        if (most < 0)
+            ground = at(0, 0);
+        int drawn = 0;
+        for (int i = 0; i < Points * Points; ++i)
+            drawn += at(i % Points, i / Points) != ground;
+        if (drawn > most) {
+            most = drawn;
+            fullest = frame;
+        }
+    }
+    return fullest;
+}
+
 static void makeStill(const std::vector<AbstractShape *> &shapes, IKPictureStore *store)
 {
-    std::map<IKBlipAtom *, tv_stdptr<IKBlipAtom>> firsts; // one picture may stand there a thousand times
+    double pixels = 50e6; // less than a second
+    std::map<IKBlipAtom *, tv_stdptr<IKBlipAtom>> stills; // one picture may stand there a thousand times
     for (AbstractShape *shape : shapes) {
         drawing::Fill picture = drawing::pictureOf(shape);
         drawing::Blip blip = picture.blip();
-        const auto [first, isNew] = firsts.try_emplace(blip.blipAtom());
+        const auto [still, isNew] = stills.try_emplace(blip.blipAtom());
         if (isNew)
-            store->createFromImage(BlipPng, drawing::movingPicture(shape).toImage(), first->second.put());
-        if (!first->second)
+            store->createFromImage(BlipPng, fullestFrame(drawing::movingPicture(shape), &pixels), still->second.put());
+        if (!still->second)
             continue;
-        blip.setBlipAtom(first->second.get());
+        blip.setBlipAtom(still->second.get());
         picture.setBlip(blip);
         drawing::setPictureOf(shape, picture);
     }
@@ -121,10 +154,16 @@ static void dropTimes(ISlideBase *page)
         const QString place = part.owner.section(QLatin1Char('#'), 0, 0);
         const bool isTransition = place == QLatin1String("transition");
         const QByteArray markup = isTransition && part.bytes ? part.bytes->read() : QByteArray();
-        if (place != QLatin1String("timing") && (!isTransition || (part.owner == place && !markup.contains("sndAc") && !markup.contains("advTm") && !markup.contains("advClick"))))
+        if (!isTransition || (part.owner == place && !markup.contains("sndAc") && !markup.contains("advTm") && !markup.contains("advClick")))
             left.append(part);
     }
     page->getRecord()->setRawParts(left);
+}
+
+/// Itself, or with its group.
+static bool isHidden(const AbstractShape *shape)
+{
+    return shape && (shape->isHidden() || isHidden(dynamic_cast<const AbstractShape *>(shape->getParent())));
 }
 
 void guestsArrived(ISlideBase *page, int first)
@@ -155,12 +194,15 @@ void guestsArrived(ISlideBase *page, int first)
             films.push_back(shape);
     }
     makeStill(moving, data->pictureStore());
-    for (AbstractShape *film : films) { // one that nobody sees could still fill the screen
+    std::set<unsigned> unseen; // could fill the screen all the same; effects may bring them in
+    for (const AbstractShape *film : films) {
         constexpr double Least = 0.001; // of the page
         const QRectF whole(QPointF(), slideSize(page->getPresentation()) * EmuPerTwip), place = coveredBy(*film) & whole;
-        if (film->isHidden() || place.width() * place.height() < Least * whole.width() * whole.height())
-            film->setMedia(nullptr);
+        if (isHidden(film) || place.width() * place.height() < Least * whole.width() * whole.height())
+            unseen.insert(film->id());
     }
+    if (!unseen.empty() && animationKeeper())
+        animationKeeper()->keepInPlace(page, unseen);
     const auto jumpsAway = [](IKActionSettingImpl *action, int way) {
         const int kind = action->GetAction();
         return (kind >= PreviousSlide && kind <= EndShow) || ((kind == NextSlide || kind == OpenLink || kind == CustomShow) && way == IKActionSettingsImpl::MouseOver);
@@ -176,6 +218,8 @@ void designArrived(ISlideBase *page, bool isOfStrangers)
 {
     if (isOfStrangers) {
         dropTimes(page);
+        if (animationKeeper())
+            animationKeeper()->guestDesignArrived(page);
         guestsArrived(page);
     } else if (animationKeeper()) {
         animationKeeper()->designArrived(page);
