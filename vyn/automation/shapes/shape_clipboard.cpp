@@ -7,6 +7,7 @@
 #include "core/base/units.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/diagram_part.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/picture_files.h"
@@ -271,6 +272,8 @@ public:
         const bool isAlone = page.pieces().size() == 1 && !(page.pieces().front().table && !page.pieces().front().table->caption.empty());
         std::vector<std::pair<const HtmlPiece *, AbstractShape *>> tables;
         for (const HtmlPiece &piece : page.pieces()) {
+            if (m_wish.words && piece.kind != HtmlPiece::Picture)
+                continue;
             if (piece.table && !piece.table->caption.empty())
                 pasteParagraphs(piece.table->caption, look);
             if (piece.kind == HtmlPiece::Picture)
@@ -280,8 +283,10 @@ public:
             else if (SUCCEEDED(pasteTable(seenCells(piece, look), isAlone)))
                 tables.emplace_back(&piece, m_added.last());
         }
-        if (m_added.size() > before + 1)
-            arrangeHtmlShapes(before);
+        if (m_wish.words && m_added.size() > before)
+            arrangeHtmlShapes(before, roomBeside(m_wish.words));
+        else if (m_added.size() > before + 1)
+            arrangeHtmlShapes(before, takeRoom());
         for (const auto &[piece, table] : tables) {
             placeOverCells(*piece, table, [&](const HtmlPiece &inner) {
                 const int known = m_added.size();
@@ -308,6 +313,9 @@ private:
         // What lies on the web, or among temporary files, comes when somebody agrees to it.
         if (!bytes && file.isEmpty())
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
+        constexpr double SmallestBesideWords = 72; // points; authors' faces, signs and banners belong to their page
+        if (m_wish.words && std::min(size.width(), size.height()) < SmallestBesideWords)
+            return;
         IKPictureStore *const store = pictures->pictureStore();
         drawing::LinkFolder &places = drawing::linkFolderOf(store);
         const auto waiting = [&] { return file.isEmpty() ? address : places.nameFor(file, places, guessedLink(file)); };
@@ -353,13 +361,14 @@ private:
         keepMarkedSeen(text, { 0, text->GetLength() });
         fitBox(shape);
     }
+    static QRectF placeOnPage(const AbstractShape *shape)
+    {
+        const QRectF points = pageRectOf(shape);
+        return { points.topLeft() * EmuPerPoint, points.size() * EmuPerPoint };
+    }
     /// The empty place for contents, which goes then; what is free below the title where there is none, or only a low one. EMU.
     QRectF takeRoom()
     {
-        const auto placeOnPage = [](const AbstractShape *shape) {
-            const QRectF points = pageRectOf(shape);
-            return QRectF(points.topLeft() * EmuPerPoint, points.size() * EmuPerPoint);
-        };
         QRectF place, room({}, pageSizeOf(m_tree) * EmuPerPoint);
         if (VynIndividualShape *empty = emptyPlaceholderFor(m_tree, PlaceholderObject)) {
             place = placeOnPage(empty);
@@ -372,6 +381,44 @@ private:
         }
         constexpr double LinePart = 0.25; // some layouts have a place for a line only
         return place.height() < LinePart * room.height() ? room : place;
+    }
+    /// Words that leave too little give up a part of their place, but tables and diagrams keep their form.
+    QRectF roomBeside(AbstractShape *words)
+    {
+        constexpr double Part = 1 / 3.;
+        QRectF room = takeRoom(), place = placeOnPage(words);
+        const double wanted = room.width() * Part;
+        if (auto *table = dynamic_cast<objtable::TableGraphic *>(words->getGraphicData())) {
+            table->ensureLayout(); // its frame grows at the end of the step
+            place.setHeight(table->rowPositions().back() * EmuPerTwip);
+        }
+        if (room.right() - place.right() >= wanted) {
+            room.setLeft(std::max(room.left(), place.right()));
+        } else if (place.left() - room.left() >= wanted) {
+            room.setRight(std::min(room.right(), place.left()));
+        } else if (room.intersects(place) && !words->getGraphicData() && !drawing::isDiagramPart(words)) {
+            room.setRight(place.right());
+            room.setLeft(room.right() - wanted);
+            place.setRight(room.left());
+            setPageRect(words, { place.topLeft() / EmuPerPoint, place.size() / EmuPerPoint });
+            fitText(words);
+        }
+        return freePartOf(room, words, place);
+    }
+    /// Above or below what people have there, as long as anything could be seen in it.
+    QRectF freePartOf(QRectF room, const AbstractShape *words, const QRectF &placeOfWords) const
+    {
+        const double least = room.height() / 6;
+        for (int i = 0; i < m_tree->childCount(); ++i) {
+            AbstractShape *other = m_tree->childAt(i);
+            const QRectF place = other == words ? placeOfWords : placeOnPage(other);
+            if (m_added.contains(other) || (other->isPlaceholder() && !hasContent(other)) || !place.intersects(room.adjusted(Hair, Hair, -Hair, -Hair)))
+                continue;
+            const double above = place.top() - room.top(), below = room.bottom() - place.bottom();
+            if (std::max(above, below) >= least)
+                above > below ? room.setBottom(place.top()) : room.setTop(place.bottom());
+        }
+        return room;
     }
     /// Until all fit below each other. Pictures give way first, but what they show must stay seen.
     void shrink(int first, const QSizeF &room)
@@ -397,9 +444,8 @@ private:
         }
     }
     /// Below each other in the middle of their room, as they stood in the markup.
-    void arrangeHtmlShapes(int first)
+    void arrangeHtmlShapes(int first, const QRectF &room)
     {
-        const QRectF room = takeRoom();
         double width = 0;
         for (int i = first; i < m_added.size(); ++i)
             width = std::max(width, std::min(room.width(), m_added[i]->extents().width()));

@@ -48,6 +48,8 @@ struct PasteWish {
     /// Somebody sits there: afterwards they hear which file can't be shown, and that pictures could be smaller.
     bool tellsUser = false;
     ObjectWish object {};
+    /// The words of a web page went there: only the pictures between them come, and lie beside it.
+    drawing::AbstractShape *words = nullptr;
 };
 /// What pasteOntoPage answers for a picture that nobody can read.
 constexpr HRESULT PictureUnreadable = E_UNEXPECTED;

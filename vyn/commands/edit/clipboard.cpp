@@ -412,6 +412,18 @@ HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mo
     return S_OK;
 }
 
+/// Once the words of a web page are in the shape's text, what stood between them comes to its page.
+void pastePicturesBeside(AbstractShape *shape, const QMimeData *data, PasteMode mode)
+{
+    VynShapeTree *page = shape && getSlideBase(shape) ? getSlideBase(shape)->getShapeTree() : nullptr;
+    if (!page || !canPaste({ { PasteFormatKind::Image, {} } }, selection::activePaneKind()) || !htmlIn(data).contains(QLatin1String("<img"), Qt::CaseInsensitive))
+        return;
+    PasteWish wish { PasteDefault, mode, true, false, true };
+    wish.words = shape;
+    ShapeList added;
+    pasteOntoPage(data, page, wish, &added);
+}
+
 /// Like what is typed, it begins in the first cell of a table that is selected as a whole.
 HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMimeData *data, PasteMode mode)
 {
@@ -483,11 +495,16 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     if (whole && hasCells(data, wish.mode))
         return pasteIntoSelectedCells(whole, data, wish.mode);
     if (isText(format) && !fillsPlaceholder(data, wish)) {
-        if (drawing::TextFrameControl *edited = writtenText())
-            return selection::change(pasteStep, [&] { return pasteIntoEdited(edited, data, wish.mode); });
-        AbstractShape *shape = listsPages() ? nullptr : selection::singleShape();
-        if (shape && takesText(shape) && !isFakeTextFrameSp(shape) && shape->textFrame())
-            return selection::change(pasteStep, [&] { return pasteIntoShape(shape, data, wish.mode); });
+        drawing::TextFrameControl *edited = writtenText();
+        AbstractShape *shape = edited ? edited->textFrame()->hostShape() : listsPages() ? nullptr : selection::singleShape();
+        if (edited || (shape && takesText(shape) && !isFakeTextFrameSp(shape) && shape->textFrame())) {
+            return selection::change(pasteStep, [&] {
+                const HRESULT hr = edited ? pasteIntoEdited(edited, data, wish.mode) : pasteIntoShape(shape, data, wish.mode);
+                if (hr == S_OK && format == PasteFormatKind::Html)
+                    pastePicturesBeside(shape, data, wish.mode);
+                return hr;
+            });
+        }
     }
     switch (format) {
     case PasteFormatKind::None: return E_FAIL;

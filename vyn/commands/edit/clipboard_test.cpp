@@ -59,6 +59,7 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/controls/outline_document_control.h"
 
+#include <QBuffer>
 #include <QClipboard>
 #include <QDrag>
 #include <QDropEvent>
@@ -568,6 +569,47 @@ TEST_F(ClipboardCommandsTest, anEmptyLastLineGoesOnlyWithTheWholeText)
         const TxBeanGCPRange all { 0, text->GetLength() - 1 };
         text->DeleteText(&all, 1, 1, 0);
     }
+}
+
+// An article came without its pictures wherever people had a caret.
+TEST_F(ClipboardCommandsTest, picturesBetweenPastedWordsLieBesideTheText)
+{
+    QImage dot(1, 1, QImage::Format_RGB32);
+    QBuffer png;
+    dot.fill(Qt::red);
+    ASSERT_TRUE(dot.save(&png, "PNG"));
+    const QByteArray source = " src=\"data:image/png;base64," + png.data().toBase64() + "\">", photo = "<img width=600 height=400" + source;
+    put("text/html", "<p>one <img width=20 height=20" + source + "</p>" + photo + "<p>two</p>" + photo + "<img width=600 height=400 src=\"https://example.org/a.jpg\">", "one\ntwo");
+    auto *box = page()->childAt(0);
+    box->textFrame()->ensureTextStream();
+    const int before = page()->childCount();
+    const QRectF page { QPointF(), pageSize(getSlideBase(box)) / TwipsPerPoint };
+    for (const QRectF &place : { page.adjusted(40, 100, -40, -40), page.adjusted(40, 100, -400, -40), page.adjusted(400, 100, -40, -40) }) {
+        setPageRect(box, place);
+        for (const ULONG command : { ULONG(PasteTextOnly), ULONG(Paste) }) {
+            box->textFrame()->textVisual()->enterTextEditState();
+            run(command);
+            EXPECT_EQ("one\rtwo\r", textOf(box).toStdString());
+            EXPECT_TRUE(selection::editedText()) << "people go on writing";
+            ASSERT_EQ(before + (command == Paste ? 3 : 0), this->page()->childCount()) << "a smiley belongs to its line";
+            std::vector<QRectF> places { pageRectOf(box) };
+            for (int i = before; i < this->page()->childCount(); ++i) {
+                const QRectF picture = pageRectOf(this->page()->childAt(i));
+                EXPECT_TRUE(this->page()->childAt(i)->isPicture() && page.contains(picture) && picture.width() > 100);
+                for (const QRectF &other : places)
+                    EXPECT_FALSE(picture.adjusted(1, 1, -1, -1).intersects(other)) << place.left() << " " << i;
+                places.push_back(picture);
+            }
+            second->undo().Undo(0, 1);
+            EXPECT_EQ(before, this->page()->childCount());
+            EXPECT_NEAR(place.width(), pageRectOf(box).width(), 1);
+        }
+    }
+    put("text/html", "<p>one</p>" + photo + "<p>two</p>", "one\ntwo");
+    run(Paste);
+    run(Paste);
+    ASSERT_EQ(before + 2, this->page()->childCount());
+    EXPECT_FALSE(pageRectOf(last()).intersects(pageRectOf(this->page()->childAt(before)))) << "a second article hides nothing of the first";
 }
 
 TEST_F(ClipboardCommandsTest, aBoxShrinksWithWhatIsCutOutOfIt)
