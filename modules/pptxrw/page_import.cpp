@@ -90,7 +90,7 @@ void PageImport::readSource()
                 continue;
             for (xml::Children source(reader); source.next();) {
                 m_keepsLook = reader.has("keepsLook"_x);
-                const QString identity = reader.string("presentation"_x);
+                const QString identity = reader.string("presentation"_x), origin = reader.string("origin"_x);
                 const bool isHere = identity == m_target->identity();
                 for (xml::Children page(reader); page.next();)
                     m_idsThere.insert(reader.string("part"_x), int(reader.integer("id"_x)));
@@ -98,7 +98,7 @@ void PageImport::readSource()
                     m_sourceIds = m_idsThere;
                     m_reader.setGuest({});
                 } else if (!identity.isEmpty() && !m_reader.guest().isNull()) {
-                    m_reader.setGuest(identity);
+                    m_reader.setGuest(origin.isEmpty() ? identity : origin);
                 }
             }
         }

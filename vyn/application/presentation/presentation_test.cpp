@@ -872,6 +872,51 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
     }
 }
 
+// On each, people open the mailed presentation and their talk anew. A second one from there may count its slides alike.
+TEST(Presentations, SlidesOfAMailedPresentationFindEachOtherOnOtherDays)
+{
+    TestProgram program;
+    KVPresentation *source = program.addPresentation();
+    placesOf(source)->setMadeHere(false);
+    addSlide(source, 2, oldapi::vyLayoutTitle);
+    for (const char *name : { "sent.pptx", "second.pptx" }) {
+        KTransToolGuard step(&source->undo(), u"Button");
+        const auto slides = source->coreDocument()->slides();
+        write(QString::fromLatin1(name), slides->item(1));
+        addButton(slides->item(0), OpenLink, qPrintable(QString::number(numberOf(slides->item(1))) + ",2,"), true)->setExtents(slideSize(source->coreDocument()) * EmuPerTwip / 9);
+        step.done = 1;
+        ASSERT_EQ(saveAs(source, program.file(name)), S_OK); // among temporary files
+    }
+    source->Close(VARIANT_FALSE);
+    const struct {
+        const char *talk;
+        std::pair<const char *, int> days[2]; ///< a slide of one of them
+        int target;
+    } cases[] = {
+        { "a.pptx", { { "sent.pptx", 0 }, { "sent.pptx", 1 } }, 1 },
+        { "b.pptx", { { "sent.pptx", 1 }, { "sent.pptx", 0 } }, 2 },
+        { "c.ppt", { { "sent.pptx", 0 }, { "sent.pptx", 1 } }, 1 },
+        { "d.ppt", { { "sent.pptx", 1 }, { "sent.pptx", 0 } }, 2 },
+        { "e.pptx", { { "sent.pptx", 1 }, { "second.pptx", 0 } }, -1 },
+    };
+    for (const auto &way : { kWaysIntoDecks[1], kWaysIntoDecks[2] }) {
+        for (const auto &each : cases) {
+            KVPresentation *talk = program.addPresentation();
+            for (const auto &[name, slide] : each.days) {
+                KVPresentation *sent = program.open(program.file(name));
+                ASSERT_TRUE(sent && talk);
+                bring(way, sent->coreDocument()->slides()->item(slide), talk);
+                ASSERT_EQ(saveAs(talk, program.file(each.talk)), S_OK);
+                talk->Close(VARIANT_FALSE);
+                sent->Close(VARIANT_FALSE);
+                talk = program.open(program.file(each.talk));
+            }
+            EXPECT_EQ(each.target, targetOfLastLink(talk->coreDocument())) << way.what << ' ' << each.talk;
+            talk->Close(VARIANT_FALSE);
+        }
+    }
+}
+
 TEST(Presentations, NotesAreWrittenInTheLettersThatArePrinted)
 {
     if (strangerFont().isEmpty())
