@@ -216,6 +216,8 @@ HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom *
 
 }
 
+/// Of this user, and the same for all runs: no document can know it.
+const QString &ownSecret();
 /// The name in LinkFolder of an address that clicks open, where a picture called the same is another matter. The same for all spellings that lead to the
 /// same file: what others write in codes must not take over people's own link.
 QString nameOfClick(const QString &address);

@@ -613,17 +613,16 @@ void PictureStore::dropUnused()
 
 }
 
-/// Pictures and clicks are named in one list: no text of a document may be the name of a click.
-static const QString &markOfClicks()
+const QString &ownSecret()
 {
-    static const QString mark = [] {
+    static const QString secret = [] {
         const QString group = QStringLiteral("Links"), name = QStringLiteral("Mark");
         const QString known = KSettingsStore::user().value(group, name).toString(), own = known.isEmpty() ? QUuid::createUuid().toString(QUuid::Id128) : known;
         if (known.isEmpty())
             KSettingsStore::user().setValue(group, name, own);
-        return own + QLatin1Char(' ');
+        return own;
     }();
-    return mark;
+    return secret;
 }
 
 QString nameOfClick(const QString &address)
@@ -632,6 +631,6 @@ QString nameOfClick(const QString &address)
     QString plain = address;
     for (int i = 0; i < Deepest; ++i)
         plain = pathOfLink(plain);
-    // Some formats write them anew.
-    return markOfClicks() + (leadsOut(plain) ? plain : QDir::cleanPath(plain.trimmed().replace(QLatin1Char('\\'), QLatin1Char('/'))));
+    // Some formats write them anew. Pictures and clicks are named in one list: no text of a document may be the name of a click.
+    return ownSecret() + QLatin1Char(' ') + (leadsOut(plain) ? plain : QDir::cleanPath(plain.trimmed().replace(QLatin1Char('\\'), QLatin1Char('/'))));
 }

@@ -55,8 +55,8 @@ public:
     void setSlidePlace(const QString &part, int number, int position) { m_numbers.setPlace(part, number, position); }
     /// Links to custom shows name them by these ids.
     void setShowName(int id, const QString &name) { m_host.showNames.insert(id, name); }
-    /// The pages come from a stranger's presentation of that identity.
-    void setGuest(const QString &identity) { m_host.guest = identity; }
+    /// The pages come from a stranger's presentation of that origin.
+    void setGuest(const QString &origin) { m_host.guest = origin; }
     const QString &guest() const { return m_host.guest; }
     /// The whole slide with its notes and comments, in place of what is on it.
     void readSlideInto(const QString &part, ISlide *slide);

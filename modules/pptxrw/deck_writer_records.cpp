@@ -27,6 +27,7 @@
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
@@ -283,6 +284,8 @@ void DeckWriter::writeSource(dml::WriteContext &c)
 {
     c.xml.start("p:extLst").start("p:ext").attribute("uri", kSourceExtension);
     c.xml.start("source").attribute("xmlns", "urn:vyn:source").attribute("presentation", m_names.source->identity());
+    if (isFromStrangers(m_names.source, nullptr))
+        c.xml.attribute("origin", m_names.source->origin());
     const auto writeAs = [&](const QString &part, ISlideBase *page) {
         int id = 0;
         page->getSlideId(&id);

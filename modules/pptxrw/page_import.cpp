@@ -32,7 +32,6 @@
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/notes_page.h"
-#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
@@ -90,7 +89,7 @@ void PageImport::readSource()
                 continue;
             for (xml::Children source(reader); source.next();) {
                 m_keepsLook = reader.has("keepsLook"_x);
-                const QString identity = reader.string("presentation"_x);
+                const QString identity = reader.string("presentation"_x), origin = reader.string("origin"_x);
                 const bool isHere = identity == m_target->identity();
                 for (xml::Children page(reader); page.next();)
                     m_idsThere.insert(reader.string("part"_x), int(reader.integer("id"_x)));
@@ -98,7 +97,7 @@ void PageImport::readSource()
                     m_sourceIds = m_idsThere;
                     m_reader.setGuest({});
                 } else if (!identity.isEmpty() && !m_reader.guest().isNull()) {
-                    m_reader.setGuest(identity);
+                    m_reader.setGuest(origin.isEmpty() ? identity : origin);
                 }
             }
         }
@@ -340,7 +339,7 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
         if (INotesPage *notes = slide->getNotesPage()) {
             fitNotes(notes, QSizeF(m_contents.notesSize) / EmuPerTwip, QSizeF(m_contents.slideSize) / EmuPerTwip);
             if (m_sourceIds.isEmpty())
-                joinNotes(notes);
+                joinNotes(notes, !m_reader.guest().isNull());
         }
         explainCharts(slide->getShapeTree(), 0);
         if (design && m_sourceIds.isEmpty())
@@ -353,7 +352,6 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
         }
         if (!m_reader.guest().isNull()) {
             setGuest(slide, guestOf(part));
-            copyNotesText(scratch().presentation->slides()->item(m_contents.slides.indexOf(part)), slide); // some aren't among the pages, as their links have other names
             guestsArrived(slide);
         }
         const int there = m_idsThere.value(part) & int(SlideNumberMask);

@@ -54,6 +54,7 @@
 #include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
@@ -65,6 +66,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
@@ -691,6 +693,8 @@ static VynIndividualShape *addButton(ISlideBase *page, int action, const char *p
     presClientData(presentation, shape)->createActionSettings(actions.put(), 1);
     actions->GetItem(IKActionSettingsImpl::MouseClick, click.put());
     click->SetAction(action);
+    if (!*place)
+        return shape;
     presentation->hyperlinkManager(links.put());
     links->Create(link.put());
     link->SetSubAddress(wstr(QString::fromLatin1(place)));
@@ -902,7 +906,7 @@ static int targetOfLastLink(KPresentation *document)
 }
 
 // People's own slide or show may be called as a stranger guesses.
-TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
+TEST(Presentations, StrangersSlidesLeadToTheirOwnAndTheirNotesCoverNone)
 {
     for (const bool isShow : { false, true }) {
         TestProgram program;
@@ -917,7 +921,9 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
             while (first->getShapeTree()->childCount() > 1)
                 first->getShapeTree()->removeChild(first->getShapeTree()->childAt(0));
             notesText(first, true)->InsertText(0, 0, u"Slowly", 6, nullptr, 0);
-            LayoutCreator::CreateShape(first->getNotesPage())->setNameValue(QStringLiteral("price"));
+            AddHeadersFooters(first->getNotesPage(), { GetPlaceholderShape(source->coreDocument()->notesMaster(), PlaceholderHeader) });
+            GetPlaceholderShape(first->getNotesPage(), PlaceholderSlideImage)->setExtents({ 1, 1 });
+            addButton(first->getNotesPage(), EndShow, "", true)->setNameValue(QStringLiteral("price"));
             step.done = 1;
         }
         ASSERT_EQ(saveAs(source, program.file("sent.pptx")), S_OK); // among temporary files
@@ -934,7 +940,12 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
                 continue;
             INotesPage *notes = document->slides()->item(1)->getNotesPage();
             EXPECT_EQ("Slowly\r", notesText(document->slides()->item(1))->text().toStdString()) << way.what;
-            EXPECT_TRUE(collectSlideShapes(notes, [](drawing::AbstractShape *shape) { return !shape->isPlaceholder(); }).empty()) << way.what;
+            EXPECT_TRUE(GetPlaceholderShape(notes, PlaceholderHeader)) << way.what;
+            const VynShapeTree *tree = notes->getShapeTree();
+            EXPECT_EQ("price", tree->childAt(0)->nameValue().toStdString()) << way.what << ": behind all others";
+            EXPECT_EQ(NoAction, actionOf(tree->childAt(0))) << way.what;
+            const VynIndividualShape *image = GetPlaceholderShape(notes, PlaceholderSlideImage);
+            EXPECT_TRUE(image && !image->hasExtents() && image->getIndex() > GetPlaceholderShape(notes, PlaceholderBody)->getIndex()) << way.what;
             bring(way, second, talk);
             EXPECT_EQ(isShow ? -1 : 1, targetOfLastLink(document)) << way.what << ": it came from there, too";
             bring(way, first, talk);
@@ -965,6 +976,51 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
             ASSERT_EQ(1u, menus.size());
             EXPECT_EQ(OpenLink, actionOf(menus.front()));
             EXPECT_EQ(withSlides ? 0 : -1, targetOfLastLink(document)) << "people's own slide of that name isn't meant";
+        }
+    }
+}
+
+// On each, people open the mailed presentation and their talk anew. A second one from there may count its slides alike.
+TEST(Presentations, SlidesOfAMailedPresentationFindEachOtherOnOtherDays)
+{
+    TestProgram program;
+    KVPresentation *source = program.addPresentation();
+    placesOf(source)->setMadeHere(false);
+    addSlide(source, 2, oldapi::vyLayoutTitle);
+    for (const char *name : { "sent.pptx", "second.pptx" }) {
+        KTransToolGuard step(&source->undo(), u"Button");
+        const auto slides = source->coreDocument()->slides();
+        write(QString::fromLatin1(name), slides->item(1));
+        addButton(slides->item(0), OpenLink, qPrintable(QString::number(numberOf(slides->item(1))) + ",2,"), true)->setExtents(slideSize(source->coreDocument()) * EmuPerTwip / 9);
+        step.done = 1;
+        ASSERT_EQ(saveAs(source, program.file(name)), S_OK); // among temporary files
+    }
+    source->Close(VARIANT_FALSE);
+    const struct {
+        const char *talk;
+        std::pair<const char *, int> days[2]; ///< a slide of one of them
+        int target;
+    } cases[] = {
+        { "a.pptx", { { "sent.pptx", 0 }, { "sent.pptx", 1 } }, 1 },
+        { "b.pptx", { { "sent.pptx", 1 }, { "sent.pptx", 0 } }, 2 },
+        { "c.ppt", { { "sent.pptx", 0 }, { "sent.pptx", 1 } }, 1 },
+        { "d.ppt", { { "sent.pptx", 1 }, { "sent.pptx", 0 } }, 2 },
+        { "e.pptx", { { "sent.pptx", 1 }, { "second.pptx", 0 } }, -1 },
+    };
+    for (const auto &way : { kWaysIntoDecks[1], kWaysIntoDecks[2] }) {
+        for (const auto &each : cases) {
+            KVPresentation *talk = program.addPresentation();
+            for (const auto &[name, slide] : each.days) {
+                KVPresentation *sent = program.open(program.file(name));
+                ASSERT_TRUE(sent && talk);
+                bring(way, sent->coreDocument()->slides()->item(slide), talk);
+                ASSERT_EQ(saveAs(talk, program.file(each.talk)), S_OK);
+                talk->Close(VARIANT_FALSE);
+                sent->Close(VARIANT_FALSE);
+                talk = program.open(program.file(each.talk));
+            }
+            EXPECT_EQ(each.target, targetOfLastLink(talk->coreDocument())) << way.what << ' ' << each.talk;
+            talk->Close(VARIANT_FALSE);
         }
     }
 }

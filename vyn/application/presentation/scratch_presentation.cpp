@@ -3,7 +3,6 @@
 #include "core/api/enums.h"
 #include "core/base/class_table.h"
 #include "core/base/filter_medium.h"
-#include "core/base/real_path.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
@@ -30,9 +29,7 @@
 #include "vyn/model/slides/slide_base.h"
 
 #include <QCoreApplication>
-#include <QDateTime>
 #include <QFileInfo>
-#include <QHash>
 
 using zbase::tv_stdptr;
 
@@ -64,16 +61,6 @@ PreparedFile prepareWhilePainting(const QString &path, const tv_stdptr<IKFilterE
     work.start(QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(path)), task, {});
     const HRESULT hr = work.wait();
     return SUCCEEDED(hr) ? reading->read : PreparedFile { hr, 0, {} };
-}
-
-/// Scripts take slide after slide: these find each other by it. No stranger can know it.
-QString originOf(const QString &path)
-{
-    static QHash<std::pair<QString, QDateTime>, QString> origins;
-    QString &origin = origins[{ placeWithoutLinks(path), QFileInfo(path).metadataChangeTime() }];
-    if (origin.isEmpty())
-        origin = guidToText(newGuid());
-    return origin;
 }
 
 }
@@ -122,7 +109,7 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     const WholeLinks links(m_document.get(), source);
     auto *document = static_cast<IPresentation *>(m_document.get());
     m_filter = prepared.filterId;
-    m_document->setOrigin(originOf(path));
+    m_document->setOrigin(path, prepared.contents);
     HRESULT hr = prepared.fill(document, questions.get());
     if (SUCCEEDED(hr) && !(rightsOf(readersOf(m_document.get())) & (PermissionEntry::Copy | PermissionEntry::FullControl)))
         hr = E_ACCESSDENIED;

@@ -4,6 +4,7 @@
 #include "core/base/com_object.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/mru_colors.h"
+#include "core/runtime/gpcrypt.h"
 #include "core/store/transaction_tool.h"
 #include "core/text/text_styles.h"
 #include "vyn/model/records/comment_authors.h"
@@ -33,6 +34,17 @@ KPresentation::KPresentation(IKDataLayer *layer)
     , m_layer(layer)
 {
     zav::createAtom(layer, m_data.put());
+}
+
+QString KPresentation::origin() const
+{
+    const QByteArray contents = m_origin.valid() ? m_origin.get() : QByteArray();
+    return contents.isEmpty() ? m_identity : QString::fromLatin1(contents);
+}
+
+void KPresentation::setOrigin(const QString &path, const ReadContents::Digest &contents)
+{
+    m_origin = contents.valid() ? contents : std::async(std::launch::deferred, zrt::gpcrypt::digestOfFile, path).share(); // most are never asked for it
 }
 
 template <class T>

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "core/base/read_contents.h"
 #include "core/runtime/document_properties.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/document_layer.h"
@@ -127,9 +128,10 @@ public:
     bool canEdit() const { return m_rights.first != 0; }
     /// Tells open presentations apart, also those of other processes.
     const QString &identity() const { return m_identity; }
-    /// The same each time that a file is read for some of its slides.
-    const QString &origin() const { return m_origin.isEmpty() ? m_identity : m_origin; }
-    void setOrigin(const QString &origin) { m_origin = origin; }
+    /// What its file held: the same on all days on which people copy some of its slides. The identity of one without a file.
+    QString origin() const;
+    /// contents: where they are known by now.
+    void setOrigin(const QString &path, const ReadContents::Digest &contents);
     /// Null for a document without records.
     DKPageSetup *pageSetupRecord() const { return document() ? document()->objectProperty<DKPageSetup>(DKDocument::PageSetup) : nullptr; }
     ISlideLayouts *slideLayouts() { return &m_layouts; }
@@ -271,7 +273,7 @@ private:
     KRightInfoPart m_rightInfo { this };
 
     const QString m_identity;
-    QString m_origin;
+    ReadContents::Digest m_origin;
     const zbase::tv_stdptr<IKDataLayer> m_layer;
     zbase::tv_stdptr<DKPresentationData> m_data;
     zbase::tv_stdptr<IPrintOption> m_printOptions;

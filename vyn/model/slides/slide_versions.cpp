@@ -2,9 +2,10 @@
 
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
-#include "core/store/atom.h"
 #include "core/text/words.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
@@ -92,10 +93,12 @@ static QString markForLinks(ISlide *slide)
 }
 
 static const QString kGuest = QStringLiteral("guest");
+/// Among the tags of slides, which stay with them in files.
+static const QString kGuestTag = QStringLiteral("GUESTMARK");
 
-SlideMark markOfGuest(const QString &identity, int number)
+SlideMark markOfGuest(const QString &origin, int number)
 {
-    const QByteArray slide = (identity + QLatin1Char(' ') + QString::number(number)).toUtf8();
+    const QByteArray slide = (ownSecret() + QLatin1Char(' ') + origin + QLatin1Char(' ') + QString::number(number)).toUtf8();
     return { number, kGuest + QString::fromLatin1(QCryptographicHash::hash(slide, QCryptographicHash::Sha256).toHex()) };
 }
 
@@ -106,16 +109,17 @@ SlideMark markOfGuest(IPresentation *source, int number)
 
 void setGuest(ISlide *copy, const SlideMark &there)
 {
-    zav::RawParts parts = copy->getRecord()->rawParts();
-    parts.append({ kGuest, there.mark, {}, zbase::byteSource({}) });
-    copy->getRecord()->setRawParts(parts);
+    tv_stdptr<IKTags> tags;
+    if (SUCCEEDED(copy->getTags(tags.put(), true)))
+        tags->setValue(kGuestTag, there.mark);
 }
 
 /// Either way.
 static bool isMeant(ISlide *slide, const QString &mark)
 {
+    tv_stdptr<IKTags> tags;
     if (slide && mark.startsWith(kGuest))
-        return slide->getRecord()->rawParts().find(kGuest, mark);
+        return SUCCEEDED(slide->getTags(tags.put(), false)) && tags->value(kGuestTag) == mark;
     constexpr int Most = 2; // as many as a slide has: who tries more guesses
     const QStringList marks = mark.split(QLatin1Char('-'), Qt::SkipEmptyParts);
     // What people hide is only found by who knows all of it.
@@ -154,7 +158,8 @@ int slideHere(IPresentation *presentation, const SlideMark &slide)
     if (slide.mark.isEmpty() || isMeant(slideOfNumber(presentation, slide.number), slide.mark))
         return slide.mark.isEmpty() ? 0 : slide.number;
     const std::vector<ISlide *> like = slidesLike(presentation, slide.mark);
-    return like.size() == 1 ? numberOf(like.front()) : 0;
+    const bool isGuest = slide.mark.startsWith(kGuest); // its duplicates are, too
+    return like.size() == 1 || (isGuest && !like.empty()) ? numberOf(like.front()) : 0;
 }
 
 /// Which numbers links wait with: files may have thousands.

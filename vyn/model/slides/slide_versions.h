@@ -17,11 +17,11 @@ struct SlideMark {
 };
 /// Of the slide that a link leads to or waits for.
 SlideMark markOfPlace(IPresentation *presentation, const QString &place);
-/// By what no file can bring and nobody guess: a presentation's identity, and the number that its slide has there. Links of strangers know slides only
-/// by that, or they would find people's own, whatever those are called.
-SlideMark markOfGuest(const QString &identity, int number);
+/// By what nobody can guess: a presentation's origin and the number that its slide has there, mixed with a secret of this user. Links of strangers know
+/// slides only by that, or they would find people's own, whatever those are called.
+SlideMark markOfGuest(const QString &origin, int number);
 SlideMark markOfGuest(IPresentation *source, int number);
-/// The copy goes on being known by it as long as the presentation is open.
+/// The copy goes on being known by it, also in files. These tell nobody where it came from.
 void setGuest(ISlide *copy, const SlideMark &there);
 /// While one lives, nobody changes slides: what tells each from the others is worked out once, however many links lead there.
 class KeptSlideMarks {

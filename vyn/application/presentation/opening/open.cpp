@@ -411,6 +411,8 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     }
     m_settingUp = false;
     args.contents = file.contents;
+    if (isFile)
+        m_model->setOrigin(path, file.contents);
     // Opening writes people's name into old ones. Where the disk knows its writers, that is told from what others write.
     const FileType *read = fileTypeById(file.filterId);
     const bool isSigned = read && !isXmlPackage(read->format) && knowsItsWriters(path);
