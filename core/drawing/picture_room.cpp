@@ -31,7 +31,7 @@ QByteArray readInPictureRoom(const QByteArray &picture)
 
 bool workInPictureRoom()
 {
-    constexpr rlimit Seconds { 10, 10 }, Bytes { 1 << 30, 1 << 30 };
+    constexpr rlimit Seconds { 20, 20 }, Bytes { 1536 << 20, 1536 << 20 };
     ::setrlimit(RLIMIT_CPU, &Seconds);
     ::setrlimit(RLIMIT_DATA, &Bytes);
     QFile input, output;

@@ -21,6 +21,8 @@ public:
     State look();
     /// This very file lies there still: whoever may write there can give any other one its size and time, but not this.
     bool isUntouched() const;
+    /// When that happened last; invalid where nobody knows.
+    const QDateTime &lastChange() const { return m_lastChange; }
     /// People agreed to replace what look() saw.
     void accept();
     const FileFacts &facts() const { return m_facts; }

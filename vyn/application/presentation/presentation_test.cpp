@@ -44,6 +44,7 @@
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
@@ -946,6 +947,11 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndTheirNotesCoverNone)
             EXPECT_EQ(NoAction, actionOf(tree->childAt(0))) << way.what;
             const VynIndividualShape *image = GetPlaceholderShape(notes, PlaceholderSlideImage);
             EXPECT_TRUE(image && !image->hasExtents() && image->getIndex() > GetPlaceholderShape(notes, PlaceholderBody)->getIndex()) << way.what;
+            zbase::tv_stdptr<vynoldapi::Placeholders> places;
+            zbase::tv_stdptr<vynoldapi::Shape> words;
+            ASSERT_EQ(S_OK, createPlaceholders(talk, notes->getShapeTree(), places.put()));
+            ASSERT_EQ(S_OK, places->Item(2, words.put()));
+            EXPECT_EQ(GetPlaceholderShape(notes, PlaceholderBody), getCoreShapeOfApiShape(words.get())) << way.what << ": where scripts look for them";
             bring(way, second, talk);
             EXPECT_EQ(isShow ? -1 : 1, targetOfLastLink(document)) << way.what << ": it came from there, too";
             bring(way, first, talk);

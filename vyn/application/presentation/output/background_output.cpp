@@ -164,7 +164,7 @@ bool makeFile(KVPresentation *copy, const OutputRequest &output, const std::func
 bool makePackage(KVPresentation *copy, const OutputRequest &output, const std::function<bool(int, int)> &goOn, QString *problem)
 {
     PackageRequest request;
-    readDetails(output, request.location, request.name, request.folder, request.archive, request.files, request.presentation);
+    readDetails(output, request.location, request.name, request.folder, request.archive, request.files, request.presentation, request.seen);
     request.workshop = QFileInfo(output.path).path();
     const HRESULT hr = packagePresentation(copy, request, goOn);
     return hr != E_ABORT && isDone(hr, output.path, problem);
@@ -249,7 +249,7 @@ CopyJob *startPackage(KVPresentation *presentation, const PackageRequest &reques
 {
     const QString path = QDir(request.location).filePath(request.folder ? request.name : request.name + QLatin1String(".zip"));
     OutputRequest output = describe(path, Package, request.location, request.name, request.folder, request.archive, request.files,
-        realPath(presentation->fullPath()));
+        realPath(presentation->fullPath()), presentation->fileLock().file().lastChange());
     output.title = NamedText("Copying file to folder").text();
     output.handedOn = HandedOn::Nothing; // people choose its files themselves
     return CopyJob::start(presentation, output, problem);

@@ -169,11 +169,12 @@ private:
 
 class Packer {
 public:
-    /// own: the presentation's file, which like the others has no links in it.
-    Packer(KVPresentation *presentation, const QString &own, const QStringList &files, const QString &location, PackageNames &names,
+    /// own: the presentation's file, which like the others has no links in it. seen: its last change that people know of.
+    Packer(KVPresentation *presentation, const QString &own, const QDateTime &seen, const QStringList &files, const QString &location, PackageNames &names,
         const std::function<bool(int, int)> &goOn)
         : m_presentation(presentation)
         , m_own(own)
+        , m_seen(seen.isValid() ? seen : presentation->fileLock().file().lastChange())
         , m_goOn(goOn)
     {
         const QString name = QFileInfo(presentation->fullPath()).fileName();
@@ -248,12 +249,16 @@ private:
     /// The copy leads to the files beside it.
     HRESULT copyPresentation(const QString &path)
     {
-        // What isn't saved yet goes along, too.
+        // What isn't saved yet goes along, too; what others have saved there since doesn't.
         const TemporaryFolder work;
-        const bool isOnDisk = m_presentation->isSaved() && m_presentation->hasFile();
+        const auto isOnDisk = [this] {
+            return m_presentation->isSaved() && m_presentation->hasFile() && (!m_seen.isValid() || QFileInfo(m_own).metadataChangeTime() == m_seen);
+        };
         const bool isSame = m_names.isEmpty(); // written anew, it would lose its signatures
         const QString now = isSame ? path : work.filePath(m_name);
-        HRESULT hr = isOnDisk ? copyChosenFile(m_own, now) : m_presentation->writeCopy(now, m_presentation->format());
+        HRESULT hr = isOnDisk() ? copyChosenFile(m_own, now) : FileChanged;
+        if (hr == FileChanged || !isOnDisk())
+            hr = m_presentation->writeCopy(now, m_presentation->format());
         if (FAILED(hr) || isSame)
             return hr;
         tagFILTERMEDIUM source;
@@ -289,6 +294,7 @@ private:
 
     KVPresentation *m_presentation;
     const QString m_own;
+    const QDateTime m_seen;
     const std::function<bool(int, int)> m_goOn;
     QMap<QString, QString> m_names; ///< address in the presentation, file name in the package
     QMap<QString, QString> m_files; ///< path, file name in the package
@@ -361,7 +367,7 @@ HRESULT packagePresentation(
     const QString folder = work.filePath(request.name), archive = work.filePath(QStringLiteral("archive"));
     PackageNames names;
     const QString own = request.presentation.isEmpty() ? realPath(presentation->fullPath()) : request.presentation;
-    Packer packer(presentation, own, request.files, request.location, names, goOn);
+    Packer packer(presentation, own, request.seen, request.files, request.location, names, goOn);
     packer.setPasses(request.archive ? 2 : 1);
     HRESULT hr = QDir().mkdir(folder) ? packer.copyFiles(folder) : E_FAIL;
     if (SUCCEEDED(hr))
@@ -396,7 +402,7 @@ static HRESULT packFile(KVApplication *application, const QString &folder, const
             if (one.belongs)
                 linked.append(one.path);
         }
-        return Packer(presentation, realPath(presentation->fullPath()), linked, {}, names, [](int, int) { return true; }).copyFiles(folder);
+        return Packer(presentation, realPath(presentation->fullPath()), {}, linked, {}, names, [](int, int) { return true; }).copyFiles(folder);
     };
     if (KVPresentation *open = openPresentation(application->presentations(), path))
         return pack(open);

@@ -2,6 +2,7 @@
 // A presentation with the files that it leads to, so that it works on another computer.
 #include "core/base/types.h"
 
+#include <QDateTime>
 #include <QStringList>
 #include <QVector>
 
@@ -30,6 +31,7 @@ struct PackageRequest {
     bool folder = true, archive = false;
     QStringList files; ///< those of linkedFiles() and foundMedia() that go along; links to others stay as they are
     QString presentation {}; ///< its file without links, if that was known before this began
+    QDateTime seen {}; ///< when that file had changed last as people see it
     QString workshop {}; ///< a folder that gets the package in place of `location`, for those who put it there themselves
 };
 

@@ -205,12 +205,14 @@ TEST_F(PackageTest, onlyTheFilesThatPeopleSawGoAlong)
     addLink("notes.txt");
     const QString talk = program.file("talk.pptx");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(talk).get(), KVariant::missing(), 11, {}), S_OK);
-    for (const QString &name : { program.file("notes.txt"), talk }) {
+    const struct { QString name; HRESULT result; } cases[] = { { program.file("notes.txt"), FileChanged }, { talk, S_OK } };
+    for (const auto &[name, result] : cases) {
         PackageRequest request { program.folder.path(), QStringLiteral("package"), true, false, { program.file("notes.txt") }, talk };
         ASSERT_TRUE(QFile::rename(name, name + QLatin1Char('~')) && QFile::link(program.file("secret.txt"), name));
-        EXPECT_EQ(FileChanged, packagePresentation(presentation, request, [](int, int) { return true; })) << qPrintable(name);
+        EXPECT_EQ(result, packagePresentation(presentation, request, [](int, int) { return true; })) << qPrintable(name);
         ASSERT_TRUE(QFile::remove(name) && QFile::rename(name + QLatin1Char('~'), name));
     }
+    EXPECT_TRUE(program.open(program.file("package/talk.pptx"))) << "as people see it";
 }
 
 TEST_F(PackageTest, picturesThatLieElsewhereComeAlong)

@@ -513,8 +513,11 @@ TEST_F(ObjectUpdate, presentationsInSlidesOfStrangersOpenHereAndStayWhatTheyWere
 
 TEST_F(ObjectUpdate, whatIsWrittenInAnObjectFollowsItWhereItIsPasted)
 {
-    drawing::AbstractShape *object = add(deck(false), false);
-    ASSERT_TRUE(object);
+    const QString form = deck(false);
+    drawing::AbstractShape *object = add(form, false), *other = add(form, false);
+    ASSERT_TRUE(object && other);
+    const QByteArray empty = KVynOleCoreObject(other).file().bytes;
+    ASSERT_EQ(empty, KVynOleCoreObject(object).file().bytes);
     zbase::tv_stdptr<KVPresentation> inner;
     ASSERT_EQ(S_OK, OpenedObjects::get().openUnseen(presentation, object, inner.put()));
     const auto change = [&](const std::function<void()> &make) {
@@ -535,6 +538,7 @@ TEST_F(ObjectUpdate, whatIsWrittenInAnObjectFollowsItWhereItIsPasted)
     cover(inner.get());
     EXPECT_TRUE(FAILED(inner->Save()));
     EXPECT_FALSE(inner->isSaved()) << "it lies nowhere";
+    EXPECT_EQ(empty, KVynOleCoreObject(other).file().bytes) << "an equal form is another one";
     const QString own = program.file("own.pptx"), beside = QFileInfo(inner->fullPath()).dir().filePath("own.pptx");
     EXPECT_TRUE(FAILED(inner->SaveAs(zbase::tv_bstr(beside).get(), KVariant::missing(), 11, {}))) << "it would go with that folder";
     EXPECT_EQ(S_OK, inner->SaveAs(zbase::tv_bstr(own).get(), KVariant::missing(), 11, {}));

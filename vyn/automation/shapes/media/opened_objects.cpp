@@ -143,6 +143,7 @@ KAxVynOleObjectSite *OpenedObjects::siteOf(KVPresentation *presentation, drawing
         return nullptr;
     }
     m_watcher.addPaths({ site.path, site.folder.path() });
+    followMovedObjects(); // from now on, those that are there are known
     // Nothing of a closed presentation stays behind.
     QObject::connect(&presentation->notices(), &QObject::destroyed, &m_watcher, [this] { takeBack(); }, Qt::QueuedConnection);
     return &site;
@@ -259,17 +260,25 @@ void OpenedObjects::followMovedObjects()
 {
     KVPresentations *all = KVApplication::getInstance()->presentations();
     for (KAxVynOleObjectSite &site : m_sites) {
-        if (site.container())
+        if (!findPresentation(site.presentation))
             continue;
+        const bool isThere = site.container();
+        std::vector<ObjectRef<drawing::AbstractShape>> alike;
         for (uint32_t i = 0; KVPresentation *presentation = all->presentationAt(i); ++i) {
             visitAllShapes(presentation->coreDocument(), [&](drawing::AbstractShape *shape) {
-                const auto isOpen = [shape](const KAxVynOleObjectSite &other) { return other.shape.get() == shape; };
+                const auto isIt = [shape](const ObjectRef<drawing::AbstractShape> &other) { return other.get() == shape; };
+                const auto isOpen = [&isIt](const KAxVynOleObjectSite &other) { return isIt(other.shape); };
                 if (!KVynOleCoreObject::isObject(shape) || KVynOleCoreObject(shape).file().bytes != site.bytes || std::any_of(m_sites.begin(), m_sites.end(), isOpen))
+                    return;
+                alike.emplace_back(shape);
+                if (isThere || std::any_of(site.alike.begin(), site.alike.end(), isIt))
                     return;
                 site.shape = ObjectRef<drawing::AbstractShape>(shape);
                 site.presentation = presentation->coreDocument()->identity();
             });
         }
+        if (isThere)
+            site.alike = std::move(alike);
     }
 }
 

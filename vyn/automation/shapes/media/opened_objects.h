@@ -9,6 +9,7 @@
 #include <QTemporaryDir>
 
 #include <list>
+#include <vector>
 
 class KVPresentation;
 namespace drawing {
@@ -23,6 +24,7 @@ struct KAxVynOleObjectSite {
     QString path;
     QString presentation; ///< the identity of the one whose slide it is
     ObjectRef<drawing::AbstractShape> shape;
+    std::vector<ObjectRef<drawing::AbstractShape>> alike; ///< others with the same file, such as an empty form
     QByteArray bytes; ///< as its file was last seen
     QDateTime saved;
 
@@ -56,7 +58,8 @@ private:
     KAxVynOleObjectSite *siteOf(KVPresentation *presentation, drawing::AbstractShape *shape);
     HRESULT openHere(const KAxVynOleObjectSite &site, KVPresentation *container, bool withWindow, KVPresentation **out);
     void takeBack();
-    /// Who cuts an object, or its slide, and pastes it elsewhere works on with the pasted one.
+    /// Who cuts an object, or its slide, and pastes it elsewhere works on with the pasted one. Those that were there before are others: nobody expects his words
+    /// there, nor in another presentation once he has closed this one.
     void followMovedObjects();
     KVPresentation *containerOf(const QString &path);
 
