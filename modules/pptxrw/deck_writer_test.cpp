@@ -711,7 +711,7 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
     file.add("ppt/props.xml", "presProps",
         "<p:presentationPr><p:showPr loop=\"1\"><p:sldAll/></p:showPr><p:extLst><p:ext uri=\"{pixels}\"/></p:extLst></p:presentationPr>");
     file.add("ppt/view.xml", "viewProps",
-        "<p:viewPr lastView=\"sldView\" showComments=\"0\"><p:slideViewPr><p:cSldViewPr snapToGrid=\"0\"><p:guideLst><p:guide orient=\"horz\" pos=\"1080\"/>"
+        "<p:viewPr lastView='sldView' showComments='0'><p:slideViewPr><p:cSldViewPr snapToGrid = '0'><p:guideLst><p:guide orient=\"horz\" pos=\"1080\"/>"
         "<p:guide pos=\"4320\"/></p:guideLst></p:cSldViewPr></p:slideViewPr>"
         "<p:gridSpacing cx=\"78028800\" cy=\"78028800\"/></p:viewPr>");
     ASSERT_EQ(S_OK, readBytes(old, file.bytes()));
