@@ -8,8 +8,8 @@
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
+#include "core/markup/element.h"
 #include "core/markup/shape_markup.h"
-#include "core/smartart/element.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream_face.h"
 
@@ -19,7 +19,7 @@
 
 using drawing::AbstractShape;
 using drawing::ShapeTree;
-using drawing::smartart::Element;
+using xml::Element;
 using zav::RawParts;
 
 namespace chart {

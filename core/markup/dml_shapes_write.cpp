@@ -9,6 +9,7 @@
 #include "core/drawing/svg.h"
 #include "core/layer/context.h"
 #include "core/markup/dml_names.h"
+#include "core/markup/element.h"
 #include "core/markup/graphic_data.h"
 #include "core/markup/ink_markup.h"
 #include "core/markup/kept_apart.h"
@@ -25,7 +26,6 @@
 #include <QCryptographicHash>
 #include <QHash>
 #include <QPainterPath>
-#include <QRegularExpression>
 #include <QScopeGuard>
 #include <QSet>
 
@@ -36,6 +36,7 @@
 namespace dml {
 
 using namespace drawing;
+using xml::Element;
 
 namespace {
 
@@ -500,36 +501,7 @@ QString shapeDigest(AbstractShape *shape, const zav::RawParts *raw)
     return digestOf(markup);
 }
 
-/// Behind the start tag in which `at` lies, or its slash.
-static int endOfTag(const QByteArray &markup, int at)
-{
-    char quote = 0;
-    for (at = markup.lastIndexOf('<', at); at < markup.size() && (quote || markup[at] != '>'); ++at) {
-        if (quote ? markup[at] == quote : markup[at] == '"' || markup[at] == '\'')
-            quote = quote ? 0 : markup[at];
-    }
-    return markup[at - 1] == '/' ? at - 1 : at;
-}
-
-int endOfElement(const QByteArray &markup, int at, const QByteArray &name)
-{
-    const int tag = endOfTag(markup, at);
-    const QByteArray end = markup.at(tag) == '/' ? "/>" : "</" + name + '>';
-    const int last = markup.indexOf(end, tag);
-    return last < 0 ? markup.size() : last + end.size();
-}
-
 namespace {
-
-/// What all forms of a shape can say alike, whatever each of them shows. Null members stay as they are.
-struct CommonMarkup {
-    QRectF place;
-    QByteArray names; ///< attributes
-    QByteArray links = ""; ///< and what else stands beside the names
-    QByteArray properties = ""; ///< place in the layout, tags
-    std::optional<bool> keepsAspect = true; ///< when people resize it
-    bool wasLinked = false; ///< a form that wasn't leads by what it shows
-};
 
 constexpr QLatin1String kLinked("linked");
 
@@ -551,170 +523,101 @@ struct StandIn {
     QString text() const { return (QStringList { whole, look, links, properties, aspect } + ways).join(QLatin1Char('\n')); }
 };
 
-/// One of the elements that say who a shape is, as it stands in the markup.
-std::string_view findProperties(xml::Reader &form, uint64_t name)
+bool isLinked(const Element &names)
 {
-    std::string_view found;
-    if (!form.readRoot())
-        return found;
-    for (xml::Children child(form); child.next();) {
-        for (xml::Children part(form); part.next();) {
-            if (found.empty() && form.name() == name)
-                found = form.whole();
-        }
+    return std::any_of(names.children.begin(), names.children.end(), [](const Element &child) { return child.name.startsWith("a:hlink"); });
+}
+
+/// The only child whose name begins so, whatever its namespace: of several, readers could go by any.
+Element *onlyChild(Element *parent, const char *name)
+{
+    Element *found = nullptr;
+    for (size_t i = 0; parent && i < parent->children.size(); ++i) {
+        Element &child = parent->children[i];
+        if (!child.name.mid(child.name.indexOf(':') + 1).startsWith(name))
+            continue;
+        if (found)
+            return nullptr;
+        found = &child;
     }
     return found;
 }
 
-bool isLinked(const QByteArray &names)
+/// What fills a form follows it. Newer kinds of content tell their place within the form, where it stays.
+void follow(Element &part, const Element &was, const Element &now)
 {
-    return names.contains(":hlink");
+    for (const auto &[name, value] : was.attributes) {
+        if (part.name == was.name && part.attribute(name) == value)
+            part.set(name, now.attribute(name));
+    }
+    for (Element &child : part.children) {
+        if (was.name != "a:off" || child.name.startsWith("a:") || child.name.startsWith("p:"))
+            follow(child, was, now);
+    }
 }
 
-/// Forms of each kind have an element of their own for that. Null where it isn't known.
-QByteArray withAspect(QByteArray markup, bool isKept)
+/// Null where the form lacks what should change, or tells it in odd ways.
+Element changedForm(Element form, const CommonMarkup &common)
 {
     constexpr const Elements *kinds[] = { &kShape, &kPicture, &kConnector, &kFrame };
-    xml::Reader form(markup), root = form;
-    const bool isForm = root.readRoot();
-    const auto kind = std::find_if(std::begin(kinds), std::end(kinds), [&](const Elements *each) { return isForm && root.localName() == each->shape + 2; });
-    const std::string_view found = kind == std::end(kinds) ? std::string_view() : findProperties(form, xml::nameCode((*kind)->own + 2));
-    if (found.empty())
+    Element *const who = onlyChild(&form, "nv"), *const names = onlyChild(who, "cNvPr"), *const properties = onlyChild(who, "nvPr");
+    if (!names || !properties || who->children.size() != 3 || (common.hasLinks && common.wasLinked && !isLinked(*names)))
         return {};
-    QByteArray own(found.data(), int(found.size()));
-    const QByteArray locks = (*kind)->locks;
-    if (const int tag = endOfTag(own, 1); own.indexOf(locks.mid(1), tag) < 0) {
-        const QByteArray end = own.at(tag) == '/' ? "</" + own.left(tag).simplified().split(' ').first().mid(1) + '>' : own.mid(tag + 1);
-        own = own.left(tag) + "><" + locks + "/>" + end;
-    }
-    const int begin = own.indexOf(locks.mid(1), endOfTag(own, 1)) + locks.size() - 1, length = std::max(0, endOfTag(own, begin) - begin);
-    static const QRegularExpression old(QStringLiteral("\\snoChangeAspect\\s*=\\s*(\"[^\"]*\"|'[^']*')"));
-    own.replace(begin, length, (isKept ? " noChangeAspect=\"1\"" : "") + QString::fromUtf8(own.mid(begin, length)).remove(old).toUtf8());
-    return markup.replace(int(found.data() - form.document().constData()), int(found.size()), own);
-}
-
-using Named = std::pair<std::string_view, xml::Reader>;
-
-/// Those of namespaces that we don't know have no name, unless the parent is of one itself or nobody declares them. None where there are more than any
-/// form has.
-std::vector<Named> childrenOf(xml::Reader parent)
-{
-    constexpr size_t Most = 30;
-    const bool knowsNames = parent.ns() != xml::Ns::Other;
-    std::vector<Named> all;
-    for (xml::Children child(parent); child.next();) {
-        if (all.size() >= Most)
+    if (common.place) {
+        Element *const look = onlyChild(&form, "spPr"), *const transform = onlyChild(look ? look : &form, "xfrm");
+        Element *const offset = onlyChild(transform, "off"), *const size = onlyChild(transform, "ext");
+        if (!offset || !size || transform->children.size() != 2)
             return {};
-        all.emplace_back(knowsNames && parent.ns() == xml::Ns::Other ? std::string_view() : parent.localName(), parent);
-    }
-    return all;
-}
-
-/// Its transform, as it stands in the markup. Empty where some reader could find another one, or other names: what is told twice, in alternatives or
-/// between elements that one may leave out.
-std::string_view placeIn(const xml::Reader &form)
-{
-    const std::vector<Named> parts = childrenOf(form);
-    const auto only = [](const std::vector<Named> &all, std::string_view begin) {
-        const auto isMeant = [begin](const Named &each) { return each.first.substr(0, begin.size()) == begin; };
-        return std::count_if(all.begin(), all.end(), isMeant) == 1 ? &*std::find_if(all.begin(), all.end(), isMeant) : nullptr;
-    };
-    const Named *look = only(parts, "spPr");
-    const std::vector<Named> places = look ? childrenOf(look->second) : parts;
-    const Named *names = only(parts, "nv"), *place = only(places, "xfrm");
-    if (!names || !place || names != &parts.front())
-        return {};
-    const std::vector<Named> who = childrenOf(names->second), where = childrenOf(place->second);
-    const std::string_view found = place->second.whole();
-    const bool isPlain = who.size() == 3 && who[0].first == "cNvPr" && who[2].first == "nvPr" && where.size() == 2 && where[0].first == "off" && where[1].first == "ext";
-    const char *const begin = form.localName().data();
-    return isPlain && !found.empty() && !QByteArray::fromRawData(begin, int(found.data() + found.size() - begin)).contains("AlternateContent") ? found : std::string_view();
-}
-
-constexpr size_t MostInForm = 100; ///< values that change one by one; a drawing has few
-
-/// Null for groups, and where the form lacks what should change.
-QByteArray changedForm(QByteArray markup, const CommonMarkup &common)
-{
-    xml::Reader form(markup);
-    if (!form.readRoot() || form.name() == "grpSp"_x)
-        return {};
-    const std::tuple<uint64_t, uint64_t, double> values[] = { { "off"_x, "x"_x, common.place.x() }, { "off"_x, "y"_x, common.place.y() },
-        { "ext"_x, "cx"_x, common.place.width() }, { "ext"_x, "cy"_x, common.place.height() } };
-    for (const auto &[element, attribute, value] : values) {
-        xml::Reader reader(markup);
-        const std::string_view place = reader.readRoot() ? placeIn(reader) : std::string_view();
-        const std::vector<std::string_view> found = reader.valuesOf(element, attribute);
-        const auto own = std::find_if(found.begin(), found.end(), [&place](const std::string_view &each) { return each.data() > place.data() && each.data() < place.data() + place.size(); });
-        if (own == found.end() || found.size() > MostInForm)
-            return {};
-        for (auto at = found.rbegin(); at != found.rend(); ++at) {
-            if (*at == *own) // inside there may be lengths of its own
-                markup.replace(int(at->data() - reader.document().constData()), int(at->size()), QByteArray::number(qRound64(value)));
-        }
+        const auto number = [](double value) { return QString::number(qRound64(value)); };
+        const Element before = *transform;
+        offset->attributes = { { "x", number(common.place->x()) }, { "y", number(common.place->y()) } };
+        size->attributes = { { "cx", number(common.place->width()) }, { "cy", number(common.place->height()) } };
+        const Element now = *transform;
+        for (const size_t i : { 0, 1 })
+            follow(form, before.children[i], now.children[i]);
     }
     if (common.keepsAspect) {
-        markup = withAspect(markup, *common.keepsAspect);
-        if (markup.isNull())
+        const auto kind = std::find_if(std::begin(kinds), std::end(kinds), [&form](const Elements *each) { return form.name == each->shape; });
+        if (kind == std::end(kinds))
             return {};
+        who->children[1].ensureFirst((*kind)->locks).set("noChangeAspect", *common.keepsAspect ? QStringLiteral("1") : QString());
     }
     if (!common.properties.isNull()) {
-        xml::Reader reader(markup);
-        const std::string_view old = findProperties(reader, "nvPr"_x);
-        if (old.substr(0, 7) != "<p:nvPr")
+        if (properties->name != "p:nvPr")
             return {};
-        markup.replace(int(old.data() - reader.document().constData()), int(old.size()), common.properties);
+        *properties = common.properties;
     }
-    xml::Reader reader(markup);
-    const std::string_view found = findProperties(reader, "cNvPr"_x);
-    if (found.empty())
-        return {};
-    const QByteArray old(found.data(), int(found.size()));
-    const int tag = endOfTag(old, 1);
-    if (!common.links.isNull() && common.wasLinked && !isLinked(old))
-        return {};
-    const QByteArray start = old.left(tag).simplified(), name = start.mid(1).left(start.indexOf(' ') - 1);
-    // Its own prefix may be declared there. Those of links always are, whatever they mean around it.
-    // Each attribute is passed with its value, which may read like one.
-    static const QRegularExpression attributes(QStringLiteral("\\s([\\w:.-]+)\\s*=\\s*(\"[^\"]*\"|'[^']*')")), space(QStringLiteral("^xmlns(:(?![ar]$).*)?$"));
-    QByteArray now = '<' + name + ' ' + common.names;
-    for (auto each = attributes.globalMatch(QString::fromUtf8(old.left(tag))); each.hasNext();) {
-        const QRegularExpressionMatch attribute = each.next();
-        now += attribute.captured(1).contains(space) ? attribute.captured().toUtf8() : QByteArray();
-    }
-    if (common.links.isNull())
-        now += old.mid(tag);
-    else if (common.links.isEmpty())
-        now += "/>";
-    else
-        now += " xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\">"
-            + common.links + "</" + name + '>';
-    return markup.replace(int(found.data() - reader.document().constData()), int(found.size()), now);
+    auto &attributes = names->attributes;
+    attributes.erase(std::remove_if(attributes.begin(), attributes.end(), [](const auto &each) { return !each.first.startsWith("xmlns:"); }), attributes.end());
+    attributes.insert(attributes.end(), common.names.attributes.begin(), common.names.attributes.end());
+    if (common.hasLinks)
+        names->children = common.names.children;
+    return form;
 }
 
-/// All forms of a shape. Null where one of them can't be changed so, or holds more than one shape.
+}
+
 QByteArray changedForms(const QByteArray &alternate, const CommonMarkup &common)
 {
+    constexpr size_t Largest = 1000000; // what newer programs show lies in parts of its own
     xml::Reader reader(alternate);
     if (!reader.readRoot())
         return {};
-    QByteArray all, around;
+    QByteArray all;
     const char *done = reader.document().constData(), *const end = done + reader.document().size();
     for (xml::Children branch(reader); branch.next();) {
         int count = 0;
         for (xml::Children form(reader); form.next();) {
             const std::string_view old = reader.whole();
-            const QByteArray now = count++ || placeIn(reader).empty() ? QByteArray() : changedForm(QByteArray(old.data(), int(old.size())), common);
+            const Element now = count++ || old.size() > Largest ? Element() : changedForm(Element::parse(reader.withoutAlternatives()), common);
             if (now.isNull())
                 return {};
-            around.append(done, int(old.data() - done));
-            all.append(done, int(old.data() - done)).append(now);
+            all.append(done, int(old.data() - done)).append(now.fragment());
             done = old.data() + old.size();
         }
     }
-    around.append(done, int(end - done));
     all.append(done, int(end - done));
-    const bool isPlain = around.count("AlternateContent") == 2; // no more forms within one
+    const bool isPlain = all.count(":AlternateContent") == 2; // no more forms within one
     return isPlain && xml::isReadable(all) ? all : QByteArray();
 }
 
@@ -729,33 +632,22 @@ StandIn::StandIn(AbstractShape *shape)
         }
         return digestOf(part);
     };
-    const auto element = [&markup](uint64_t name) {
-        xml::Reader reader(markup);
-        const std::string_view found = findProperties(reader, name);
-        return QByteArray(found.data(), int(found.size()));
-    };
-    const QByteArray names = element("cNvPr"_x);
+    Element form = Element::parse(markup), *const who = onlyChild(&form, "nv"), *const names = onlyChild(who, "cNvPr"), *const place = onlyChild(who, "nvPr");
     whole = withTargets(markup);
-    xml::Reader named(names);
-    if (named.readRoot()) {
-        for (xml::Children child(named); child.next();) {
-            if (named.name() == "hlinkClick"_x && named.string("action"_x) == QLatin1String("ppaction://hlinksldjump"))
-                slide = named.string(xml::Ns::Other, "id"_x).toInt(); // its prefix is declared further up
-        }
-    }
     aspect = shape->testLock(LockAspect) ? QStringLiteral("1") : QString();
-    links = withTargets(names.mid(endOfTag(names, 1))) + (isLinked(names) ? kLinked : QLatin1String());
-    properties = withTargets(element("nvPr"_x));
-    CommonMarkup nothing;
-    if (shape->media())
-        nothing.properties = QByteArray(); // a film is more than its picture
-    QByteArray rest = changedForm(markup, nothing);
-    if (rest.isNull())
-        rest = markup;
-    if (shape->isWebExtensionHostShape()) { // the add-in covers the shape's own look
-        const int at = rest.indexOf("<p:spPr");
-        rest.remove(at, endOfElement(rest, at, "p:spPr") - at);
+    if (names && place) {
+        for (const Element &child : names->children) {
+            if (child.name == "a:hlinkClick" && child.attribute("action") == QLatin1String("ppaction://hlinksldjump"))
+                slide = child.attribute("r:id").toInt();
+        }
+        links = withTargets(Element("p:cNvPr", {}, names->children).fragment()) + (isLinked(*names) ? kLinked : QLatin1String());
+        properties = withTargets(place->fragment());
     }
+    // A film is more than its picture.
+    form = changedForm(form, { QRectF(), Element("p:cNvPr"), true, shape->media() ? Element() : Element("p:nvPr"), true });
+    if (shape->isWebExtensionHostShape()) // the add-in covers the shape's own look
+        form.removeChildren("p:spPr");
+    QByteArray rest = form.isNull() ? markup : form.fragment();
     for (const opc::Relationship &way : all) {
         const QByteArray id = '"' + way.id.toUtf8() + '"';
         if (!way.external || !rest.contains(id))
@@ -765,6 +657,8 @@ StandIn::StandIn(AbstractShape *shape)
     }
     look = digestOf(rest);
 }
+
+namespace {
 
 /// What the forms keep, with links that lead where the shape's own do by now. left: the markup that stays of them. Nothing where one would lead elsewhere.
 std::optional<zav::RawParts> withLinks(const zav::RawParts &kept, const QByteArray &left, const StandIn &former, const StandIn &now)
@@ -807,8 +701,9 @@ QByteArray withZoomedSlide(const WriteContext &c, QByteArray forms, int slide)
     xml::Reader reader(forms);
     if (!slides || !reader.readRoot())
         return forms;
+    constexpr size_t Most = 100; // of one shape, which has one
     const std::vector<std::string_view> numbers = reader.valuesOf("sldZmObj"_x, "sldId"_x);
-    if (numbers.size() > MostInForm)
+    if (numbers.size() > Most)
         return {};
     for (auto at = numbers.rbegin(); at != numbers.rend(); ++at) {
         const int now = slides->slideId(slide, QByteArray(at->data(), int(at->size())).toInt());
@@ -820,14 +715,13 @@ QByteArray withZoomedSlide(const WriteContext &c, QByteArray forms, int slide)
 }
 
 /// What `write` adds, by itself.
-template <class Write> QByteArray markupOf(WriteContext &c, Write write)
+template <class Write> Element written(WriteContext &c, Write write)
 {
     xml::Writer out;
-    const int begin = out.size();
     std::swap(c.xml, out);
     write();
     std::swap(c.xml, out);
-    return out.finish().mid(begin);
+    return Element::parse(out.finish());
 }
 
 }
@@ -864,17 +758,20 @@ static QByteArray originalMarkup(WriteContext &c, AbstractShape *shape)
     const Transform2D place = lookOf(c, shape).transform;
     if (former.look != now.look || former.ways.size() != now.ways.size() || shape->hasInk() || !place.isValid())
         return {};
-    CommonMarkup common { place.rect(), "", former.links == now.links ? QByteArray() : QByteArray(""), former.properties == now.properties ? QByteArray() : QByteArray(""),
+    CommonMarkup common { place.rect(), Element("p:cNvPr"), former.links != now.links, former.properties == now.properties ? Element() : Element("p:nvPr"),
         former.aspect == now.aspect ? std::nullopt : std::optional(!now.aspect.isEmpty()), former.links.endsWith(kLinked) };
     const QByteArray left = changedForms(original, common);
     const std::optional<zav::RawParts> kept = left.isNull() ? std::nullopt : withLinks(shape->rawParts(), left, former, now);
     if (!kept)
         return {};
-    common.names = markupOf(c, [&] { writeNames(c.xml.start("n"), shape, shape->isHidden()); }).mid(3).chopped(2);
-    if (!common.links.isNull())
-        common.links = markupOf(c, [&] { writeLinks(c, shape); });
+    common.names = written(c, [&] {
+        writeNames(c.xml.start("p:cNvPr"), shape, shape->isHidden());
+        if (common.hasLinks)
+            writeLinks(c, shape);
+        c.xml.end();
+    });
     if (!common.properties.isNull())
-        common.properties = markupOf(c, [&] { writeApplicationProperties(c, shape); });
+        common.properties = written(c, [&] { writeApplicationProperties(c, shape); });
     const zav::RawParts *const outer = std::exchange(c.raw, &*kept);
     const QByteArray forms = keptMarkup(c, "alternate");
     c.raw = outer;

@@ -1,7 +1,10 @@
 #pragma once
 // What reading and writing shapes share.
 #include "core/drawing/group_shape.h"
+#include "core/markup/element.h"
 #include "core/markup/xml_reader.h"
+
+#include <optional>
 
 struct IKFontTable;
 namespace zav {
@@ -33,8 +36,19 @@ protected:
 bool hasPhotoLetters(const drawing::AbstractShape *);
 /// That of the shape's document, which holds it; null for shapes outside of any.
 IKFontTable *fontsOf(const drawing::AbstractShape *);
-/// Behind an element of that name, which has none like itself inside. at: in its start tag.
-int endOfElement(const QByteArray &markup, int at, const QByteArray &name);
+
+/// What all forms of a shape can say alike, whatever each of them shows.
+struct CommonMarkup {
+    std::optional<QRectF> place; ///< none: each where it was
+    xml::Element names; ///< p:cNvPr
+    bool hasLinks = true; ///< and what else lies in it; else each has its own
+    xml::Element properties {}; ///< p:nvPr, the place in the layout and tags; null: each has its own
+    std::optional<bool> keepsAspect {}; ///< when people resize it
+    bool wasLinked = false; ///< a form that wasn't leads by what it shows
+};
+
+/// All forms of a shape, in the alternatives that keep them. Null where one of them can't be changed so, or holds more than one shape.
+QByteArray changedForms(const QByteArray &alternate, const CommonMarkup &common);
 /// The relationship that leads to the drawing of a diagram, as it stands in its data. Empty where they name none.
 std::string_view drawingOfDiagram(xml::Reader data);
 /// Equal as long as the shape would be written alike. raw: its own where tags and embedded files count, too.

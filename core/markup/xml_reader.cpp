@@ -232,8 +232,8 @@ void Reader::leave()
     m_open.pop_back();
     while (m_bindings.back().depth > int(m_open.size()))
         m_bindings.pop_back();
-    while (!m_ignorable.empty() && m_ignorable.back().depth > int(m_open.size()))
-        m_ignorable.pop_back();
+    while (!m_passing.empty() && m_passing.back().depth > int(m_open.size()))
+        m_passing.pop_back();
 }
 
 Reader::Token Reader::next()
@@ -357,11 +357,12 @@ Reader::Token Reader::readStart()
     m_ns = nsOf(m_prefix);
     m_at = at;
     for (const Attribute &attribute : m_attributes) {
-        if (attribute.name != "Ignorable"_x || nsOf(attribute.prefix) != Ns::Compatibility)
+        const bool isAllowed = attribute.name == "Ignorable"_x && nsOf(attribute.prefix) == Ns::Compatibility;
+        if (!isAllowed && (m_passing.empty() || attribute.name != "Requires"_x || m_ns != Ns::Compatibility))
             continue;
-        forEachWord(attribute.value, [this](std::string_view prefix) {
+        forEachWord(attribute.value, [this, isAllowed](std::string_view prefix) {
             if (const Binding *named = binding(prefix))
-                m_ignorable.push_back({ {}, named->uri, named->ns, int(m_open.size()) });
+                m_passing.push_back({ named->uri, isAllowed, int(m_open.size()) });
         });
     }
     return Token::Start;
@@ -513,39 +514,63 @@ std::string_view Reader::whole() const
     return ahead.m_failed ? std::string_view() : std::string_view(m_elementBegin, size_t(ahead.m_at - m_elementBegin));
 }
 
+bool Reader::mayPass(std::string_view prefix) const
+{
+    const Binding *named = binding(prefix);
+    const auto last = std::find_if(m_passing.rbegin(), m_passing.rend(), [named](const Passing &each) { return named && each.uri == named->uri; });
+    return last != m_passing.rend() && last->isAllowed;
+}
+
 QByteArray Reader::withoutAlternatives()
 {
     QByteArray plain;
-    return appendPlain(plain, depth() - 1) ? plain : QByteArray();
+    appendPlain(plain, 0);
+    return m_failed ? QByteArray() : plain;
 }
 
-bool Reader::appendPlain(QByteArray &out, int around)
+void Reader::appendPlain(QByteArray &out, int around)
 {
     const int depth = this->depth();
     const std::string_view whole = this->whole(), name = m_open.back();
-    const auto isOfAlternatives = [=](const Binding &each) { return each.depth > around && each.depth < depth; };
-    if (whole.empty() || std::any_of(m_ignorable.begin(), m_ignorable.end(), isOfAlternatives)) // nobody would say any more what may be left out
-        return false;
-    const char *const nameEnd = name.data() + name.size();
-    out.append(m_elementBegin, int(nameEnd - m_elementBegin));
+    if (whole.empty()) {
+        fail();
+        return;
+    }
+    const char *done = name.data() + name.size();
+    out.append(m_elementBegin, int(done - m_elementBegin));
     for (const Binding &each : m_bindings) {
-        if (!isOfAlternatives(each) || binding(each.prefix) != &each || whole.find(std::string(each.prefix) + (each.prefix.empty() ? "" : ":")) == std::string_view::npos)
+        const bool isOfAlternatives = each.depth > around && each.depth < depth;
+        if (!isOfAlternatives || binding(each.prefix) != &each || whole.find(std::string(each.prefix) + (each.prefix.empty() ? "" : ":")) == std::string_view::npos)
             continue;
         out += each.prefix.empty() ? " xmlns" : " xmlns:";
         out.append(each.prefix.data(), int(each.prefix.size())).append("=\"").append(each.uri.data(), int(each.uri.size())).append('"');
     }
-    if (whole.find("AlternateContent") == std::string_view::npos) {
-        skipWhole(whole);
-        out.append(nameEnd, int(whole.data() + whole.size() - nameEnd));
-        return true;
+    const bool isPlain = m_passing.empty() && whole.find("AlternateContent") == std::string_view::npos && whole.find("Ignorable") == std::string_view::npos;
+    for (const Attribute &each : m_attributes) {
+        if (isPlain || each.prefix.empty() || (!mayPass(each.prefix) && nsOf(each.prefix) != Ns::Compatibility))
+            continue;
+        out.append(done, int(each.prefix.data() - done));
+        done = each.value.data() + each.value.size() + 1;
     }
-    out.append(nameEnd, int(m_at - nameEnd));
+    if (isPlain || m_pendingEnd) {
+        out.append(done, int(whole.data() + whole.size() - done));
+        skipWhole(whole);
+        return;
+    }
+    out.append(done, int(m_at - done));
+    bool hasElements = false;
     for (Children child(*this); child.next();) {
-        if (!appendPlain(out, depth))
-            return false;
+        if (mayPass(m_prefix))
+            continue;
+        hasElements = true;
+        appendPlain(out, depth);
+    }
+    if (!hasElements) {
+        Reader words = before(whole.data(), depth);
+        words.next();
+        out += words.text().toHtmlEscaped().toUtf8();
     }
     out.append("</").append(name.data(), int(name.size())).append('>');
-    return !m_failed;
 }
 
 void Reader::skipWhole(std::string_view whole)
@@ -594,15 +619,15 @@ QByteArray Reader::fragment()
     while (!outer.empty() && outer.back().depth >= depth)
         outer.pop_back();
     // Namespaces: what the page around allows to leave out, others would have to know elsewhere.
-    const std::vector<Binding> ignorable = m_ignorable;
+    const std::vector<Passing> passing = m_passing;
     std::vector<std::string_view> ignored;
-    const auto isIgnorable = [&ignorable, depth](std::string_view uri) {
-        const auto last = std::find_if(ignorable.rbegin(), ignorable.rend(), [uri](const Binding &each) { return each.uri == uri; });
-        return last != ignorable.rend() && last->depth < depth; // or the element says it itself
+    const auto isIgnorable = [&passing, depth](std::string_view uri) {
+        const auto last = std::find_if(passing.rbegin(), passing.rend(), [uri](const Passing &each) { return each.uri == uri; });
+        return last != passing.rend() && last->isAllowed && last->depth < depth; // or the element says it itself
     };
     const bool isMarked = std::any_of(m_bindings.begin(), m_bindings.end(), [depth](const Binding &each) {
         return each.depth == depth && (each.prefix == kMarks || each.prefix.substr(0, kIgnorable.size()) == kIgnorable);
-    }) || (!m_ignorable.empty() && m_ignorable.back().depth == depth);
+    }) || (!m_passing.empty() && m_passing.back().isAllowed && m_passing.back().depth == depth);
 
     const auto need = [&](std::string_view prefix) {
         if (prefix == "xml")
@@ -649,8 +674,13 @@ QByteArray Reader::fragment()
         if (token == Token::End && this->depth() < depth)
             break;
     }
-    if (m_failed || !isGood || (isMarked && !ignored.empty()) || !std::all_of(needed.begin(), needed.end(), [&](const Binding *binding) { return isAllowed(*binding); }))
+    if (m_failed || !isGood || !std::all_of(needed.begin(), needed.end(), [&](const Binding *binding) { return isAllowed(*binding); }))
         return {};
+    if (isMarked && !ignored.empty()) { // nobody can say it twice
+        Reader again = before(begin, depth);
+        again.next();
+        return again.withoutAlternatives();
+    }
 
     QByteArray result(begin, int(nameEnd));
     for (const Binding *binding : needed) {
@@ -682,6 +712,8 @@ Reader Reader::before(const char *element, int depth) const
     copy.m_open.resize(size_t(depth) - 1);
     while (copy.m_bindings.back().depth >= depth)
         copy.m_bindings.pop_back();
+    while (!copy.m_passing.empty() && copy.m_passing.back().depth >= depth)
+        copy.m_passing.pop_back();
     return copy;
 }
 

@@ -95,7 +95,8 @@ public:
     std::string_view whole() const;
     /// Passes over that text, which is faster than skip().
     void skipWhole(std::string_view whole);
-    /// The element with what Children find, and nothing else of its alternatives: those wouldn't learn of a change. Null where that can't be said.
+    /// The element with what Children find, to stand alone: nothing else of its alternatives, nor what others may leave out. Those wouldn't learn of a
+    /// change. Null when it is broken.
     QByteArray withoutAlternatives();
     /// The relationship ids that the element and its contents name, in order. They point into document(), so that
     /// other ids can be put in their place. Stands at its end afterwards.
@@ -122,8 +123,16 @@ private:
         int depth;
     };
 
+    /// What readers may do with the names of a namespace, whatever its prefix: pass over them, or know them, as a choice requires.
+    struct Passing {
+        std::string_view uri;
+        bool isAllowed;
+        int depth;
+    };
+
     /// around: the depth of the element that holds this one there.
-    bool appendPlain(QByteArray &out, int around);
+    void appendPlain(QByteArray &out, int around);
+    bool mayPass(std::string_view prefix) const;
     Token next();
     Token readStart();
     Token readEnd();
@@ -141,7 +150,7 @@ private:
     bool m_textIsLiteral = false; // needs no decoding
     std::vector<std::string_view> m_open; // qualified names of the open elements
     std::vector<Binding> m_bindings;
-    std::vector<Binding> m_ignorable; ///< namespaces that readers may pass over, whatever their prefix
+    std::vector<Passing> m_passing;
     std::vector<Attribute> m_attributes;
     uint64_t m_name = 0;
     Ns m_ns = Ns::None;

@@ -149,6 +149,19 @@ TEST(XmlReader, takesElementsOutOfTheirAlternatives)
     EXPECT_EQ(root + "<b xmlns:x=\"urn:x\" x:k=\"1\"><d>words</d></b><e/></r>", reader.withoutAlternatives());
 }
 
+// Other programs refused slides that held it without saying that it may be left out.
+TEST(XmlReader, leavesOutWhatOthersMay)
+{
+    const QByteArray spaces = " xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\" xmlns:n=\"urn:n\" xmlns:m=\"urn:m\"";
+    xml::Reader reader("<r" + spaces + " mc:Ignorable=\"n m\"><a n:x=\"1\" y=\"2\"/><n:b>1</n:b><c m:z=\"3\"><![CDATA[<&]]><n:d/></c></r>");
+    ASSERT_TRUE(reader.readRoot());
+    EXPECT_EQ("<r" + spaces + " ><a  y=\"2\"/><c >&lt;&amp;</c></r>", reader.withoutAlternatives());
+
+    xml::Reader forms("<mc:AlternateContent" + spaces + " mc:Ignorable=\"n m\"><mc:Choice Requires=\"m\"><m:a n:x=\"1\"><m:b/></m:a></mc:Choice></mc:AlternateContent>");
+    ASSERT_TRUE(forms.readRoot() && xml::Children(forms).next() && xml::Children(forms).next());
+    EXPECT_EQ("<m:a xmlns:n=\"urn:n\" xmlns:m=\"urn:m\" ><m:b/></m:a>", forms.withoutAlternatives()) << "whoever takes this choice knows them";
+}
+
 // Shapes went with all behind them where a remark held the end of an element.
 TEST(XmlReader, plainDocumentsHoldNothingButElements)
 {
@@ -196,6 +209,11 @@ TEST(XmlReader, fragmentsStandAlone)
     EXPECT_EQ(kept, later.fragment());
     ASSERT_TRUE(known.next());
     EXPECT_FALSE(newer.fragment().contains("ignorable"));
+
+    // Charts went that had such marks on a page with others.
+    xml::Reader marked("<r xmlns:m='http://schemas.openxmlformats.org/markup-compatibility/2006' xmlns:n='urn:n' m:Ignorable='n'><x xmlns:o='urn:o' m:Ignorable='o' n:a='1' o:b='2'/></r>");
+    ASSERT_TRUE(marked.readRoot() && xml::Children(marked).next());
+    EXPECT_TRUE(marked.fragment().endsWith(" xmlns:o='urn:o'   />"));
 
     xml::Reader careless("<r><n:x m:v='1'><n:y/></n:x></r>");
     ASSERT_TRUE(careless.readRoot());

@@ -1,6 +1,6 @@
 #pragma once
 // What a diagram says: its points as a tree, without any place or look of shapes.
-#include "core/smartart/element.h"
+#include "core/markup/element.h"
 
 #include <QStringList>
 
@@ -10,6 +10,8 @@
 enum class TxReading;
 
 namespace drawing::smartart {
+
+using xml::Element;
 
 /// The words of a point or transition, a line for each paragraph.
 QString textOf(const Element &point);

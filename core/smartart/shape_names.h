@@ -1,9 +1,11 @@
 #pragma once
 // What people gave single shapes of a diagram beside words and looks: alternative texts and links. Numbers and names are
 // the diagram's own.
-#include "core/smartart/element.h"
+#include "core/markup/element.h"
 
 namespace drawing::smartart {
+
+using xml::Element;
 
 /// dsp:cNvPr, of a shape as slides have it (p:sp, p:cxnSp).
 Element namesOf(const Element &shape);

@@ -387,37 +387,6 @@ static KeptRole keptRole(Part &part, const KAdditionImporter &kept, xml::Reader 
     return role;
 }
 
-/// All alternatives of a shape at its place among those of its group, which are told in lengths of the page.
-static QByteArray placed(QByteArray markup, const QRectF &units)
-{
-    const std::tuple<uint64_t, uint64_t, double> all[] = { { "off"_x, "x"_x, units.x() }, { "off"_x, "y"_x, units.y() },
-        { "ext"_x, "cx"_x, units.width() }, { "ext"_x, "cy"_x, units.height() } };
-    for (const auto &[element, attribute, value] : all) {
-        xml::Reader r(markup);
-        if (!r.readRoot())
-            return {};
-        const std::vector<std::string_view> places = r.valuesOf(element, attribute);
-        for (auto place = places.rbegin(); place != places.rend(); ++place)
-            markup.replace(int(place->data() - r.document().constData()), int(place->size()), QByteArray::number(qRound(value * kEmuPerUnit)));
-    }
-    return markup;
-}
-
-constexpr char kPropertiesMark[] = "<p:cNvPr/>";
-
-/// All alternatives of a shape, with a mark where its names and links belong.
-static QByteArray withoutProperties(QByteArray markup, int id)
-{
-    xml::Reader r(markup);
-    const std::vector<std::string_view> ids = r.readRoot() ? r.valuesOf("cNvPr"_x, "id"_x) : std::vector<std::string_view>();
-    for (auto own = ids.rbegin(); own != ids.rend(); ++own) {
-        const int at = int(own->data() - r.document().constData()), start = markup.lastIndexOf('<', at);
-        if (QByteArray(own->data(), int(own->size())).toInt() == id && markup.mid(start, 3) == "<p:")
-            markup.replace(start, dml::endOfElement(markup, at, "p:cNvPr") - start, kPropertiesMark);
-    }
-    return markup;
-}
-
 /// Of a connector. What it is docked to goes by numbers of another page.
 static QByteArray locksOf(xml::Reader &r)
 {
@@ -471,10 +440,14 @@ bool writeKeptShape(Part &part, const Shape &shape, const QStringList *texts, bo
         std::swap(w, properties);
         writeProperties(part, shape, facts.title, kept.adopted(part, facts.extensions));
         std::swap(w, properties);
-        const QByteArray all = properties.finish(), own = all.mid(all.indexOf("<p:")), left = withoutProperties(isPlacedAnew ? placed(whole, shape.place) : whole, facts.id);
-        if (!xml::isReadable(QByteArray(left).replace(kPropertiesMark, own)))
+        dml::CommonMarkup common { {}, xml::Element("p:cNvPr") };
+        if (isPlacedAnew)
+            common.place = QRectF(shape.place.topLeft() * kEmuPerUnit, now.size());
+        const QByteArray left = dml::changedForms(whole, common);
+        common.names = xml::Element::parse(properties.finish());
+        if (left.isNull() || common.names.isNull())
             return false;
-        w.raw(kept.adopted(part, left).replace(kPropertiesMark, own));
+        w.raw(dml::changedForms(kept.adopted(part, left), common));
         return true;
     }
     xml::Reader r(markup);

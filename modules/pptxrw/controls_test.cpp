@@ -28,13 +28,13 @@ static QByteArray deckWithControl(const char *macro = "", const char *words = ""
     const QString forms = hasForms ? QStringLiteral("<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Fallback>%1"
                                                     "</mc:Fallback></mc:AlternateContent>") : QStringLiteral("%1");
     const QString control = QStringLiteral(
-        "<p:control %1name=\"TextBox1\" r:id=\"rId2\" imgW=\"100\" imgH=\"50\">%2</p:control>");
+        "<p:control n:made=\"1\" %1name=\"TextBox1\" r:id=\"rId2\" imgW=\"100\" imgH=\"50\">%2</p:control>");
     const QString action = QStringLiteral("<a:hlinkClick r:id=\"\" action=\"ppaction://macro?name=") + macro + "\"/>";
     const QString picture = QStringLiteral(
         "<p:pic><p:nvPicPr><p:cNvPr id=\"0\" name=\"\" descr=\"") + words + "\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed=\"rId3\"/>"
         "<a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr><a:xfrm><a:off x=\"100\" y=\"200\"/><a:ext cx=\"3000\" cy=\"4000\"/>"
         "</a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom></p:spPr></p:pic>";
-    const QString controls = "<p:controls><mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\">"
+    const QString controls = "<p:controls><mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\" xmlns:n=\"urn:n\" mc:Ignorable=\"n\">"
                              "<mc:Choice xmlns:v=\"urn:schemas-microsoft-com:vml\" Requires=\"v\">"
         + control.arg("spid=\"1026\" ", {}) + "</mc:Choice><mc:Fallback>" + control.arg(QString(), QString(pictures).arg(picture))
         + "</mc:Fallback></mc:AlternateContent></p:controls>";
@@ -73,13 +73,14 @@ TEST(Controls, areNamedPicturesThatStayControls)
         const QByteArray saved = savedBytes(presentation);
         const auto package = opc::Package::fromBytes(saved);
         ASSERT_TRUE(package);
-        QByteArray slide;
+        QByteArray slide; // with the marks of another program, which may be left out
         for (const QString &part : package->partNames()) {
             if (package->read(part).contains("<p:controls"))
                 slide = package->read(part);
         }
         EXPECT_EQ(slide.contains("spid=\"1026\""), !isMoved) << "the old drawing has it where it was";
         EXPECT_EQ(slide.count("<p:pic>"), 1) << "it isn't a picture beside itself";
+        EXPECT_TRUE(xml::isReadable(slide)) << slide.constData();
         TestPresentation again;
         ASSERT_EQ(S_OK, readBytes(again, saved));
         page = again.document->slides()->item(0)->getShapeTree();
@@ -371,7 +372,7 @@ TEST(Buttons, areLookedForOnceInFilesThatManyShapesShare)
 
 TEST(Buttons, ofDiagramsAndChartsAreNotMadeByADocumentType)
 {
-    using drawing::smartart::Element;
+    using xml::Element;
     EXPECT_EQ(1u, Element::parse("<a><b/></a>").children.size());
     const QByteArray hidden = "<!DOCTYPE a [<!ENTITY link '<b/>'>]><a>&link;</a>";
     for (const QByteArray &markup : { hidden, QTextCodec::codecForName("UTF-16")->fromUnicode(QString::fromLatin1(hidden)) }) {

@@ -395,6 +395,11 @@ TEST(DeckWriter, whatPeopleChangeHoldsInEveryFormOfAShapeOrTheyGo)
         { "moved, though the other form has forms", inTwoForms(other), move, "<a:off x=\"700\" y=\"800\"/>", 1 },
         { "moved, though the other form tells another place first, for whoever takes it", QString(other).replace("<a:xfrm>", "<x:w xmlns:x=\"urn:x\"><a:off x=\"1\" y=\"1\"/><a:ext cx=\"1\" cy=\"1\"/></x:w><a:xfrm>"),
             move, "<a:off x=\"700\" y=\"800\"/>", 2 },
+        { "moved, though another program notes something before and behind its names",
+            QString(other).replace("<p:sp><p:nvSpPr>", "<p:sp xmlns:n=\"urn:n\" mc:Ignorable=\"n\" n:by=\"me\"><n:note>x</n:note><p:nvSpPr>").replace("</p:nvSpPr>", "<n:note/></p:nvSpPr>"),
+            move, "<a:off x=\"700\" y=\"800\"/>", 2 },
+        { "moved from where its content counts, too", QString(other).replace("<p:txBody>", "<x:w xmlns:x=\"urn:x\"><a:xfrm><a:off x=\"33\" y=\"10\"/></a:xfrm></x:w><p:txBody>"), move,
+            "<a:off x=\"700\" y=\"800\"/>", 2 },
     };
     for (const auto &c : cases) {
         TestPresentation p;
@@ -706,7 +711,7 @@ TEST(DeckWriter, settingsOfTheDocumentStayWithIt)
     file.add("ppt/props.xml", "presProps",
         "<p:presentationPr><p:showPr loop=\"1\"><p:sldAll/></p:showPr><p:extLst><p:ext uri=\"{pixels}\"/></p:extLst></p:presentationPr>");
     file.add("ppt/view.xml", "viewProps",
-        "<p:viewPr lastView=\"sldView\" showComments=\"0\"><p:slideViewPr><p:cSldViewPr snapToGrid=\"0\"><p:guideLst><p:guide orient=\"horz\" pos=\"1080\"/>"
+        "<p:viewPr lastView='sldView' showComments='0'><p:slideViewPr><p:cSldViewPr snapToGrid = '0'><p:guideLst><p:guide orient=\"horz\" pos=\"1080\"/>"
         "<p:guide pos=\"4320\"/></p:guideLst></p:cSldViewPr></p:slideViewPr>"
         "<p:gridSpacing cx=\"78028800\" cy=\"78028800\"/></p:viewPr>");
     ASSERT_EQ(S_OK, readBytes(old, file.bytes()));

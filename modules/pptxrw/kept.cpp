@@ -112,14 +112,18 @@ void readCustomData(dml::ReadContext &c, const char *place, const std::function<
 
 static void writeTags(dml::WriteContext &c, const IKTags *tags)
 {
-    xml::Writer out;
-    out.start("p:tagLst").attribute("xmlns:p", kPresentationSpace);
-    for (int i = 0; i < tags->count(); ++i)
-        out.empty("p:tag").attribute("name", tags->nameAt(i)).attribute("val", tags->valueAt(i));
+    const auto write = [tags](xml::Writer &out) {
+        out.start("p:tagLst").attribute("xmlns:p", kPresentationSpace);
+        for (int i = 0; i < tags->count(); ++i)
+            out.empty("p:tag").attribute("name", tags->nameAt(i)).attribute("val", tags->valueAt(i));
+        out.end();
+    };
     if (!c.package) { // only compared
-        c.xml.raw(out.finish());
+        write(c.xml);
         return;
     }
+    xml::Writer out;
+    write(out);
     const QString part = c.package->freeName(QStringLiteral("ppt/tags/tag%1.xml"));
     c.package->add(part, QLatin1String(kTagsType), out.finish());
     c.xml.empty("p:tags").attribute("r:id", c.relate("tags", part));

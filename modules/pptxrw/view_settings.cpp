@@ -1,6 +1,7 @@
 #include "modules/pptxrw/view_settings.h"
 
 #include "core/base/units.h"
+#include "core/markup/element.h"
 #include "core/markup/xml_reader.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/io/content/shown_view.h"
@@ -9,11 +10,11 @@
 #include "vyn/view/guides/guide_lines.h"
 #include "vyn/view/panes/pane_lookups.h"
 
-#include <QRegularExpression>
-
+#include <algorithm>
 #include <cmath>
 
 using namespace xml::literals;
+using xml::Element;
 
 namespace pptxrw {
 
@@ -133,105 +134,79 @@ void readViewProperties(const QByteArray &markup, KPresentation *presentation)
     setLastView(presentation, last);
 }
 
-static QByteArray withGrid(QByteArray markup, int spacing, bool isUsual)
+/// The part of that name, made at its place in the order that files need.
+static Element &madePart(Element &view, const QByteArray &name)
 {
-    const QByteArray number = QByteArray::number(spacing);
-    const QByteArray element = "<p:gridSpacing cx=\"" + number + "\" cy=\"" + number + "\"/>";
-    const int end = markup.lastIndexOf("</p:viewPr>"), old = markup.lastIndexOf("<p:gridSpacing", end);
-    if (const int stop = old < 0 ? -1 : markup.indexOf("/>", old); stop >= 0)
-        return markup.replace(old, stop + 2 - old, element);
-    if (end < 0 || isUsual)
-        return markup;
-    const bool isExtended = markup.left(end).trimmed().endsWith("</p:extLst>");
-    return markup.insert(isExtended ? markup.lastIndexOf("<p:extLst", end) : end, element);
+    static const QByteArray order[] = { "p:normalViewPr", "p:slideViewPr", "p:outlineViewPr", "p:notesTextViewPr", "p:sorterViewPr", "p:notesViewPr", "p:gridSpacing" };
+    if (Element *there = view.child(name))
+        return *there;
+    const auto rank = [](const QByteArray &each) { return std::find(std::begin(order), std::end(order), each); };
+    const auto next = std::find_if(view.children.begin(), view.children.end(), [&](const Element &child) { return rank(child.name) > rank(name); });
+    return *view.children.insert(next, Element(name));
 }
 
 /// What is usual needs no attribute.
-static QByteArray withSwitch(QByteArray markup, const QByteArray &tag, const QByteArray &name, bool isOn)
+static void setSwitch(Element &element, const QByteArray &name, bool isOn)
 {
-    const QByteArray value = isOn ? "1" : "0", attribute = ' ' + name + "=\"";
-    const int start = markup.indexOf(tag), end = start < 0 ? -1 : markup.indexOf('>', start), old = markup.indexOf(attribute, start);
-    if (end >= 0 && old >= 0 && old < end) {
-        const int from = old + attribute.size();
-        return markup.replace(from, markup.indexOf('"', from) - from, value);
-    }
-    return end < 0 || isOn ? markup : markup.insert(start + tag.size(), attribute + value + '"');
+    if (!isOn || !element.attribute(name).isNull())
+        element.set(name, QString::number(isOn));
 }
 
-/// isNeeded: something else has to say how slides are seen.
-static QByteArray withSnapping(QByteArray markup, bool snaps, bool isNeeded)
+static std::vector<Element> scaleOf(int percent)
 {
-    if (markup.contains("<p:cSldViewPr"))
-        return withSwitch(markup, "<p:cSldViewPr", "snapToGrid", snaps);
-    const int root = markup.indexOf("<p:viewPr"), start = root < 0 ? -1 : markup.indexOf('>', root) + 1;
-    if ((snaps && !isNeeded) || start <= 0 || markup[start - 2] == '/')
-        return markup;
-    const int panes = markup.indexOf("</p:normalViewPr>");
-    const QByteArray element = "<p:slideViewPr><p:cSldViewPr snapToGrid=\"" + QByteArray::number(snaps) + "\"><p:cViewPr><p:scale>"
-                               "<a:sx xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" n=\"100\" d=\"100\"/>"
-                               "<a:sy xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" n=\"100\" d=\"100\"/>"
-                               "</p:scale><p:origin x=\"0\" y=\"0\"/></p:cViewPr></p:cSldViewPr></p:slideViewPr>";
-    return markup.insert(panes < 0 ? start : panes + int(qstrlen("</p:normalViewPr>")), element);
+    const std::vector<std::pair<QByteArray, QString>> share { { "n", QString::number(percent) }, { "d", QStringLiteral("100") } };
+    return { Element("a:sx", share), Element("a:sy", share) };
 }
 
-static QByteArray withZoom(QByteArray markup, int percent)
-{
-    const int slides = markup.indexOf("<p:slideViewPr"), end = slides < 0 ? -1 : markup.indexOf("</p:slideViewPr>", slides);
-    const int view = end < 0 ? -1 : markup.indexOf("<p:cViewPr", slides);
-    if (percent < 0 || view < 0 || view > end)
-        return markup;
-    QString part = QString::fromUtf8(markup.mid(view, end - view));
-    const int tag = int(qstrlen("<p:cViewPr"));
-    part.replace(QRegularExpression(QStringLiteral("^(<p:cViewPr[^>]*?) varScale=\"[^\"]*\"")), QStringLiteral("\\1"));
-    if (percent == 0)
-        part.insert(tag, QLatin1String(" varScale=\"1\""));
-    else
-        part.replace(QRegularExpression(QStringLiteral("(<a:s[xy][^>]*?) n=\"[0-9]+\" d=\"[0-9]+\"")), QStringLiteral("\\1 n=\"%1\" d=\"100\"").arg(percent));
-    return markup.replace(view, end - view, part.toUtf8());
-}
-
-static QByteArray withView(QByteArray markup, int type)
-{
-    const QByteArray view = type == ViewType::SlideSorter ? "sldSorterView" : type == ViewType::NotesPage ? "notesView" : "";
-    const QByteArray attribute = " lastView=\"";
-    const int root = markup.indexOf("<p:viewPr"), end = root < 0 ? -1 : markup.indexOf('>', root), old = markup.indexOf(attribute, root);
-    if (end < 0 || type < 0)
-        return markup;
-    if (old < 0 || old > end)
-        return view.isEmpty() ? markup : markup.insert(root + int(qstrlen("<p:viewPr")), attribute + view + '"');
-    const int from = old + attribute.size(), size = markup.indexOf('"', from) - from;
-    const QByteArray before = markup.mid(from, size);
-    const bool wasOther = before == "sldSorterView" || before == "notesView";
-    return view.isEmpty() && !wasOther ? markup : markup.replace(from, size, view.isEmpty() ? QByteArray("sldView") : view);
-}
-
-QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
+static Element withSettingsOf(KPresentation *presentation, Element view)
 {
     constexpr int Usual = 72008;
     float twips = 0;
     presentation->getGridDistance(&twips);
     const int spacing = int(std::lround(twips * EmuPerTwip));
+    if (spacing != Usual || view.child("p:gridSpacing"))
+        madePart(view, "p:gridSpacing").attributes = { { "cx", QString::number(spacing) }, { "cy", QString::number(spacing) } };
+
     const ShownView shown = shownViewOf(presentation);
-    const bool isUsual = spacing == Usual, snaps = presentation->getDataFlag(DKPresentationData::SnapsToGrid);
-    const bool showsComments = presentation->getDataFlag(DKPresentationData::ShowsComments);
-    const auto updated = [&](const QByteArray &markup) {
-        const QByteArray slides = withZoom(withSnapping(withGrid(markup, spacing, isUsual), snaps, shown.zoom > 0), shown.zoom);
-        const QByteArray now = withView(withSwitch(slides, "<p:viewPr", "showComments", showsComments), shown.type);
-        return xml::isReadable(now) ? now : markup;
-    };
+    const bool snaps = presentation->getDataFlag(DKPresentationData::SnapsToGrid);
+    if (!view.child("p:slideViewPr") && (!snaps || shown.zoom > 0)) {
+        const Element zoom("p:cViewPr", {}, { Element("p:scale", {}, scaleOf(100)), Element("p:origin", { { "x", "0" }, { "y", "0" } }) });
+        madePart(view, "p:slideViewPr").children = { Element("p:cSldViewPr", {}, { zoom }) };
+    }
+    Element *const slides = view.child("p:slideViewPr"), *const seen = slides ? slides->child("p:cSldViewPr") : nullptr;
+    if (seen)
+        setSwitch(*seen, "snapToGrid", snaps);
+    if (Element *const zoom = seen && shown.zoom >= 0 ? seen->child("p:cViewPr") : nullptr) {
+        zoom->set("varScale", shown.zoom ? QString() : QStringLiteral("1"));
+        if (shown.zoom)
+            zoom->ensureFirst("p:scale").children = scaleOf(shown.zoom);
+    }
+
+    const auto isOther = [](const QString &type) { return type == QLatin1String("sldSorterView") || type == QLatin1String("notesView"); };
+    const QString type = shown.type == ViewType::SlideSorter ? "sldSorterView" : shown.type == ViewType::NotesPage ? "notesView" : "sldView";
+    if (shown.type >= 0 && (isOther(type) || isOther(view.attribute("lastView"))))
+        view.set("lastView", type);
+    setSwitch(view, "showComments", presentation->getDataFlag(DKPresentationData::ShowsComments));
+    return view;
+}
+
+QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
+{
     for (zav::RawParts::Part part : zav::RawParts(raw).parts()) {
         if (!part.name.endsWith(QLatin1String("/viewProps")) || part.contentType.isEmpty())
             continue;
+        xml::Reader reader(part.bytes->read());
+        const Element old = reader.readRoot() ? Element::parse(reader.withoutAlternatives()) : Element();
+        const QByteArray now = old.isNull() ? QByteArray() : withSettingsOf(presentation, old).document();
+        if (old.isNull() || now == old.document())
+            return {};
         raw.remove(part.owner, part.name);
-        part.bytes = zbase::byteSource(updated(part.bytes->read()), part.bytes->name());
+        part.bytes = zbase::byteSource(now, part.bytes->name());
         raw.append(part);
         return {};
     }
-    if (isUsual && snaps && showsComments && shown.type != ViewType::SlideSorter && shown.type != ViewType::NotesPage && shown.zoom <= 0)
-        return {};
-    const QByteArray fresh = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
-                             "<p:viewPr xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"></p:viewPr>";
-    return updated(fresh);
+    const Element fresh = withSettingsOf(presentation, Element("p:viewPr"));
+    return fresh.attributes.empty() && fresh.children.empty() ? QByteArray() : fresh.document();
 }
 
 }

@@ -3,7 +3,6 @@
 #include "core/chart/markup_node.h"
 #include "core/drawing/theme_agent.h"
 #include "core/markup/dml.h"
-#include "core/markup/replaced_values.h"
 #include "core/markup/xml_reader.h"
 
 #include <QBuffer>
@@ -39,7 +38,7 @@ void readFonts(xml::Reader &reader, Look &look)
         for (xml::Children font(reader); font.next();) {
             const char *script = reader.name() == "latin"_x ? "lt" : reader.name() == "ea"_x ? "ea" : reader.name() == "cs"_x ? "cs" : nullptr;
             if (script && !reader.string("typeface"_x).isEmpty())
-                look.fonts.insert(QByteArray(prefix) + script, bytesOf(reader.string("typeface"_x).toHtmlEscaped()));
+                look.fonts.insert(QByteArray(prefix) + script, bytesOf(reader.string("typeface"_x)));
         }
     }
 }
@@ -60,14 +59,15 @@ void readTheme(const QByteArray &theme, Look &look)
 /// bg1="lt1" …, of the master or of the page itself.
 void readMapping(const QByteArray &markup, const char *element, Look &look)
 {
-    const int start = markup.indexOf(element), end = markup.indexOf('>', start);
-    static const QRegularExpression pair(QStringLiteral("(\\w+)=\"(\\w+)\""));
-    QRegularExpressionMatchIterator found
-        = pair.globalMatch(start < 0 ? QString() : QString::fromLatin1(markup.mid(start, end - start)));
-    while (found.hasNext()) {
-        const QRegularExpressionMatch match = found.next();
-        look.mapping.insert(match.captured(1).toLatin1(), match.captured(2).toLatin1());
-    }
+    const auto root = chart::Node::parse(markup);
+    if (!root)
+        return;
+    chart::eachNode(*root, [&](const chart::Node &node) {
+        for (const auto &[name, value] : node.attributes()) {
+            if (node.is(element) && !name.startsWith("xmlns"))
+                look.mapping.insert(name, value.toLatin1());
+        }
+    });
 }
 
 QByteArray fontsOfRole(const QString &role, const Look &look)
@@ -76,7 +76,7 @@ QByteArray fontsOfRole(const QString &role, const Look &look)
     QByteArray out;
     for (const auto &[element, script] : { std::pair("latin", "lt"), std::pair("ea", "ea"), std::pair("cs", "cs") }) {
         if (const QByteArray font = look.fonts.value(prefix + script); !font.isEmpty())
-            out += QByteArray("<a:") + element + " typeface=\"" + font + "\"/>";
+            out += QByteArray("<a:") + element + " typeface=\"" + QString::fromUtf8(font).toHtmlEscaped().toUtf8() + "\"/>";
     }
     return out;
 }
@@ -106,30 +106,25 @@ void nameFonts(chart::Node &node, const Look &look)
         nameFonts(*child, look);
 }
 
-QByteArray withNamedFonts(const QByteArray &markup, const Look &look)
+QByteArray withLook(const QByteArray &markup, const Look &look)
 {
-    const auto root = markup.contains("<a:fontRef ") && markup.contains(":txBody>") ? chart::Node::parse(markup) : nullptr;
+    const auto root = chart::Node::parse(markup);
+    bool isWhole = bool(root);
     if (!root)
-        return markup;
-    nameFonts(*root, look);
-    return root->toMarkup();
-}
-
-QByteArray withLook(QByteArray markup, const Look &look)
-{
-    const QByteArray schemeColor = "<a:schemeClr val=\"", font = " typeface=\"";
-    bool isWhole = true;
-    markup = replacedValues(markup, schemeColor, [&](const QByteArray &name) {
-        const QByteArray color = look.colors.value(look.mapping.value(name, name));
-        isWhole = isWhole && color.size() == 6;
-        return "<a:srgbClr val=\"" + color;
-    });
-    if (!isWhole)
         return {};
-    markup.replace("</a:schemeClr>", "</a:srgbClr>");
-    markup = replacedValues(markup, font, [&](const QByteArray &name) { return font + look.fonts.value(name, name); });
-    const QByteArray named = withNamedFonts(markup, look);
-    return xml::isReadable(named) ? named : QByteArray();
+    chart::eachNode(*root, [&](chart::Node &node) {
+        if (node.is("a:schemeClr")) {
+            const QByteArray name = node.attribute("val").toLatin1(), color = look.colors.value(look.mapping.value(name, name));
+            isWhole = isWhole && color.size() == 6;
+            node.rename("a:srgbClr");
+            node.setAttribute("val", QString::fromLatin1(color));
+        }
+        if (const auto font = look.fonts.constFind(node.attribute("typeface").toUtf8()); font != look.fonts.constEnd())
+            node.setAttribute("typeface", QString::fromUtf8(*font));
+    });
+    nameFonts(*root, look);
+    const QByteArray fixed = isWhole ? root->toMarkup() : QByteArray();
+    return xml::isReadable(fixed) ? fixed : QByteArray();
 }
 
 /// Tables have most colours from their styles, which go along under ids of their own: everybody has the usual ones.
@@ -246,7 +241,7 @@ QByteArray withThemeInCharts(const QByteArray &bytes, drawing::IThemeAgent *them
     names.empty("x");
     dml::writeColorMapping(names, known ? *known : drawing::SchemeColorMapping::defaultMapping());
     Look look;
-    readMapping(names.finish(), "<x ", look);
+    readMapping(names.finish(), "x", look);
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
@@ -271,10 +266,10 @@ QByteArray withOwnLook(const QByteArray &bytes)
     if (!theme)
         return bytes;
     Look look;
-    readMapping(package->read(master->target), "<p:clrMap ", look);
+    readMapping(package->read(master->target), "p:clrMap", look);
     QList<QByteArray> themes { package->read(theme->target) };
     for (const QString &part : { layout->target, slide->target }) {
-        readMapping(package->read(part), "<a:overrideClrMapping ", look);
+        readMapping(package->read(part), "a:overrideClrMapping", look);
         if (const opc::Relationship *own = package->relationships(part).first("themeOverride"))
             themes.append(package->read(own->target));
     }

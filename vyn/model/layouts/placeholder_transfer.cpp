@@ -7,8 +7,8 @@
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/markup/element.h"
 #include "core/smartart/diagram.h"
-#include "core/smartart/element.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -336,7 +336,7 @@ std::optional<Placeholder> placeOfDiagram(const AbstractShape *shape)
 void notePlaceOfDiagram(AbstractShape *diagram, const Placeholder &place)
 {
     static const QString owner = QStringLiteral("nvPr/ph"), name = QStringLiteral("ph");
-    drawing::smartart::Element own("p:ph");
+    xml::Element own("p:ph");
     if (place.hasIndex())
         own.set("idx", QString::number(place.index()));
     if (place.type() == PlaceholderDiagram)

@@ -1,4 +1,4 @@
-#include "core/smartart/element.h"
+#include "core/markup/element.h"
 
 #include "core/markup/entities.h"
 
@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-namespace drawing::smartart {
+namespace xml {
 
 namespace {
 
@@ -20,6 +20,7 @@ constexpr Namespace kNamespaces[] = {
     { "r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships" },
     { "dsp", "http://schemas.microsoft.com/office/drawing/2008/diagram" },
     { "p", "http://schemas.openxmlformats.org/presentationml/2006/main" },
+    { "m", "http://schemas.openxmlformats.org/officeDocument/2006/math" },
 };
 
 // Text and extensions nest a few levels deep; more is an attack.
@@ -36,9 +37,14 @@ QByteArray nameOf(const QStringRef &uri, const QStringRef &prefix, const QString
     }
     if (prefix == QLatin1String("xml"))
         return "xml:" + local.toUtf8();
-    const QByteArray own = prefix.isEmpty() ? QByteArray("x") : prefix.toUtf8();
-    if (holder.attribute("xmlns:" + own).isNull())
-        holder.attributes.emplace_back("xmlns:" + own, uri.toString());
+    const auto isTaken = [&](const QByteArray &name) {
+        const QString there = holder.attribute("xmlns:" + name);
+        return name.isEmpty() || (!there.isNull() && uri != there) || std::any_of(std::begin(kNamespaces), std::end(kNamespaces), [&](const Namespace &known) { return name == known.prefix; });
+    };
+    QByteArray own = prefix.toUtf8();
+    while (isTaken(own))
+        own += 'x';
+    holder.set("xmlns:" + own, uri.toString());
     return own + ':' + local.toUtf8();
 }
 
@@ -53,14 +59,14 @@ void readInto(QXmlStreamReader &reader, Element &element, int level)
         switch (reader.readNext()) {
         case QXmlStreamReader::StartElement:
             if (level >= MostLevels) {
-                reader.skipCurrentElement();
+                reader.raiseError();
                 break;
             }
             element.children.emplace_back();
             readInto(reader, element.children.back(), level + 1);
             break;
         case QXmlStreamReader::Characters:
-            if (!reader.isWhitespace() || element.name == "a:t")
+            if (!reader.isWhitespace() || element.name == "a:t" || element.name == "m:t")
                 element.text += reader.text();
             break;
         case QXmlStreamReader::EndElement:
@@ -96,7 +102,9 @@ bool uses(const Element &element, const QByteArray &prefix)
 
 Element Element::parse(const QByteArray &markup)
 {
-    QXmlStreamReader reader(xml::withoutEntities(markup));
+    QXmlStreamReader reader(withoutEntities(markup));
+    for (const Namespace &known : kNamespaces) // parts of pages leave that to these
+        reader.addExtraNamespaceDeclaration({ QLatin1String(known.prefix), QLatin1String(known.uri) });
     Element root;
     if (reader.readNextStartElement())
         readInto(reader, root, 0);

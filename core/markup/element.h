@@ -1,12 +1,12 @@
 #pragma once
-// Markup as a tree, for the small parts of diagrams, which are changed as a whole.
+// Markup as a tree, for small parts that are changed as a whole: shapes in several forms, diagrams.
 #include <QByteArray>
 #include <QString>
 
 #include <utility>
 #include <vector>
 
-namespace drawing::smartart {
+namespace xml {
 
 /// Names carry the usual prefix ("a:p", "dgm:pt"), whatever prefix the file gave them.
 struct Element {
@@ -24,7 +24,7 @@ struct Element {
     {
     }
 
-    /// Without a name when the markup is broken.
+    /// Without a name when the markup is broken, or deeper than any drawing.
     static Element parse(const QByteArray &markup);
     /// A whole document, with the namespaces declared.
     QByteArray document() const;
