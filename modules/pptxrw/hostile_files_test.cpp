@@ -3,6 +3,7 @@
 
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
+#include "core/drawing/theme.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/file_program.h"
@@ -18,9 +19,12 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/show_windows.h"
@@ -248,6 +252,36 @@ TEST(HostileFiles, ofPlainTextFillNoMemory)
     ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("Title\n" + QByteArray("\tpoint one two\n").repeated(480000)) > 0);
     file.close();
     EXPECT_EQ("", harm(file.fileName()));
+}
+
+TEST(HostileFiles, ofWordsHaveListsWithoutEnd)
+{
+    const QString space = QStringLiteral(" xmlns:w=\"http://schemas.openxmlformats.org/wordprocessingml/2006/main\">");
+    const auto level = [](int number, const QString &sign) { return QStringLiteral("<w:lvl w:ilvl=\"%1\"><w:numFmt w:val=\"upperRoman\"/><w:lvlText w:val=\"%2\"/></w:lvl>").arg(QString::number(number), sign); };
+    const auto point = [](int list) { return QStringLiteral("<w:p><w:pPr><w:numPr><w:numId w:val=\"%1\"/></w:numPr></w:pPr><w:r><w:t>a</w:t></w:r></w:p>").arg(list); };
+    constexpr int Levels = 5000, Lists = 8000;
+    QString levels, lists, points;
+    for (int i = 0; i < Levels; ++i)
+        levels += level(i, QStringLiteral("%1.%2"));
+    for (int i = 1; i <= Lists; ++i) {
+        lists += QStringLiteral("<w:num w:numId=\"%1\"><w:abstractNumId w:val=\"1\"/><w:lvlOverride w:ilvl=\"0\">%2</w:lvlOverride></w:num>").arg(QString::number(i), level(0, QStringLiteral("%1-%1")));
+        points += point(i);
+    }
+    const struct { const char *name; QString levels, lists, points; } cases[] = {
+        { "a number that is said thousands of times", level(0, QStringLiteral("%1").repeated(3000)), "<w:num w:numId=\"1\"><w:abstractNumId w:val=\"1\"/></w:num>", point(1).repeated(30000) },
+        { "thousands of lists with thousands of levels", levels, lists, points },
+    };
+    const QTemporaryDir folder;
+    for (const auto &c : cases) {
+        QFile file(folder.filePath(QStringLiteral("text.docx")));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        opc::PackageWriter writer(&file);
+        writer.add("word/numbering.xml", "text/xml", ("<w:numbering" + space + "<w:abstractNum w:abstractNumId=\"1\">" + c.levels + "</w:abstractNum>" + c.lists + "</w:numbering>").toUtf8());
+        writer.add("word/document.xml", "text/xml", ("<w:document" + space + "<w:body><w:p><w:pPr><w:outlineLvl w:val=\"0\"/></w:pPr><w:r><w:t>Title</w:t></w:r></w:p>" + c.points + "</w:body></w:document>").toUtf8());
+        ASSERT_TRUE(writer.finish());
+        file.close();
+        EXPECT_EQ("", harm(file.fileName())) << c.name;
+    }
 }
 
 // Small files, as equal markup packs well. What compares each new thing with all before it stands still.
@@ -570,6 +604,46 @@ TEST_F(HostileDecks, letShowsGoOn)
         EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds()) << c.name;
         opened->Close(VARIANT_FALSE);
     }
+}
+
+// As pasted slides get it.
+TEST_F(HostileDecks, getAnotherDesignSoon)
+{
+    const QString lines = QStringLiteral("<a:r><a:t>word \u6F22\u5B57</a:t></a:r></a:p><a:p>").repeated(300);
+    const QString boxes = shape({}, lines).replace("<a:bodyPr/>", "<a:bodyPr vert=\"wordArtVert\" numCol=\"9\"><a:spAutoFit/></a:bodyPr>").repeated(200);
+    QFile file(program->file("deck.pptx"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(deck(boxes)) > 0);
+    file.close();
+    KVPresentation *opened = program->open(file.fileName());
+    ASSERT_TRUE(opened);
+    IPresentation *presentation = opened->coreDocument();
+    KTransToolGuard step(&opened->undo(), u"design");
+    zbase::tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(presentation->designs()->masterItem(0), presentation, -1, other.put()));
+    drawing::FontCollection others;
+    others.setLatinFont(drawing::FontCollection::Font(QStringLiteral("DejaVu Sans Mono")));
+    drawing::ThemeFontScheme fonts;
+    fonts.setMinorFont(others);
+    ASSERT_EQ(S_OK, setThemeParts(other.get(), { nullptr, &fonts }));
+    const double before = secondsOf(RUSAGE_THREAD);
+    EXPECT_EQ(S_OK, changeSlideDesign({ presentation->slides()->item(0) }, other.get()));
+    EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds());
+}
+
+TEST_F(HostileDecks, areSoonSavedForOldPrograms)
+{
+    QString stops;
+    for (int i = 0; i < 5000; ++i)
+        stops += QStringLiteral("<a:tab pos=\"%1\" algn=\"dec\"/>").arg(100 * i);
+    const QString line = "<a:pPr><a:tabLst>" + stops + "</a:tabLst></a:pPr><a:r><a:t>" + QStringLiteral("a\t").repeated(3000) + "</a:t></a:r></a:p><a:p>";
+    QFile file(program->file("deck.pptx"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(deck(shape({}, line.repeated(40)))) > 0);
+    file.close();
+    KVPresentation *opened = program->open(file.fileName());
+    ASSERT_TRUE(opened);
+    const double before = secondsOf(RUSAGE_THREAD);
+    EXPECT_EQ(S_OK, opened->SaveCopyAs(zbase::tv_bstr(program->file("old.ppt")).get(), KVariant(), oldapi::zavTriStateMixed));
+    EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds());
 }
 
 // A notice has little room. Whatever it doesn't name has a question of its own.

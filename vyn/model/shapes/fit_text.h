@@ -16,3 +16,18 @@ void fitText(drawing::AbstractShape *shape);
 void fitTexts(const std::vector<drawing::AbstractShape *> &shapes);
 /// The text's shape got another size. Bent letters fill it at any, so from then on it no longer follows them.
 void keepSizeOfBentText(drawing::AbstractTextFrame *text);
+
+/// While it lives, the texts of a page have a moment to fit, as those of strangers could take minutes. What comes later stays as large as it is.
+class MomentToFit {
+public:
+    static constexpr double Seconds = 2; ///< people's pages take a tenth at most
+    /// left: of the page's seconds; what was needed is taken from them.
+    explicit MomentToFit(double *left);
+    ~MomentToFit();
+    MomentToFit(const MomentToFit &) = delete;
+    static bool isOver();
+
+private:
+    double *const m_left;
+    const double m_outer, m_begin;
+};
