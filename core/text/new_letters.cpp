@@ -15,7 +15,6 @@
 #include <QGuiApplication>
 #include <QInputMethod>
 #include <QRegularExpression>
-#include <QSet>
 #include <QTextCodec>
 
 #include <algorithm>
@@ -109,24 +108,6 @@ static int wordsToLeft(const QString &line)
     return more;
 }
 
-/// "Dinner with רחל", "רחל is coming home": a short word of such sentences stands beside one that runs to the left. Names alone, as in
-/// "Google Classroom לתלמידים" and "Log in לאתר", make none.
-static bool isSentenceToRight(const QString &line)
-{
-    constexpr int ShortestWord = 2; // "Vitamin a" is a name
-    static const QSet<QString> inNames { QStringLiteral("in"), QStringLiteral("on"), QStringLiteral("as"), QStringLiteral("al"), QStringLiteral("plus") };
-    if (wordsToLeft(line) >= 0)
-        return false;
-    const auto isShort = [](const QString &word) { return word.size() >= ShortestWord && !inNames.contains(word) && isCommonWord(word); };
-    const QStringList words = line.simplified().split(QLatin1Char(' '));
-    for (int i = 1; i < words.size(); ++i) {
-        const QString &one = words[i - 1], &other = words[i];
-        if ((txHasLettersToLeft(one) && isShort(other)) || (txHasLettersToLeft(other) && isShort(one)))
-            return true;
-    }
-    return false;
-}
-
 static TxReading readingOfLines(AbstractTextStream *text, int first, int end)
 {
     TxReading reading = TxReading::Unknown;
@@ -157,8 +138,6 @@ bool txIsReadToLeft(const QString &line, const std::function<TxReading()> &above
 {
     if (!txHasLettersToLeft(line))
         return !hasLetters(line) && above() == TxReading::ToLeft;
-    if (isSentenceToRight(line))
-        return false;
     if (line.isRightToLeft())
         return true;
     const TxReading reading = above();

@@ -330,10 +330,7 @@ TEST(TextEditing, firstLetterSaysInWhichDirectionPeopleRead)
         { "", "שלום\rabc\rש", true }, { "", "שלום\r1", true }, { "", "ש\b(abc)", false }, { "", "ש\b1 abc", false },
         // A foreign name at the beginning turns nothing for good.
         { "", "שלום\rReuters תשדר.", true }, { "", "שלום\rabc\rBBC ו", true }, { "", "BBC العربية: عاجل", true }, { "", "abc\rabc שלום עולם", false },
-        { "", "שלום\rReuters ת\b", false }, { "", "שלום\rGoogle Classroom לתלמידים", true }, { "", "שלום\rabc\rabc\rLog in לאתר", true },
-        // Nor does a line in Hebrew turn all English ones below it that have a Hebrew name.
-        { "", "שלום\rEnglish with רחל, and 5 more", false }, { "", "שלום\rDinner with רחל", false }, { "", "שלום\rרחל is coming home", false },
-        { "", "שלום\rDîner avec رحيل", false }, { "", "הסרט Lord of the Rings", true }, { "", "with עם", false }, { "", "שלום\rwith עם", true } };
+        { "", "שלום\rReuters ת\b", false } };
     for (const auto &c : cases) {
         Editor e(QString::fromUtf8(c.before));
         e.enter(e.plainText().size());

@@ -8,7 +8,6 @@
 #include <QSet>
 
 #include <algorithm>
-#include <vector>
 
 namespace {
 
@@ -39,29 +38,6 @@ constexpr struct {
 
 constexpr int kEnough = 200; // words
 
-struct CommonWords {
-    QString language;
-    QSet<QString> words;
-};
-
-const std::vector<CommonWords> &commonWords()
-{
-    static const std::vector<CommonWords> all = [] {
-        std::vector<CommonWords> languages;
-        for (const auto &[language, words] : kWords) {
-            const QStringList list = QString::fromUtf16(words).split(QLatin1Char(' '));
-            languages.push_back({ QLatin1String(language), { list.begin(), list.end() } });
-        }
-        return languages;
-    }();
-    return all;
-}
-
-}
-
-bool isCommonWord(const QString &word)
-{
-    return std::any_of(commonWords().begin(), commonWords().end(), [&word](const CommonWords &each) { return each.words.contains(word); });
 }
 
 int guessLanguageOfLetters(const QString &letters)
@@ -82,12 +58,14 @@ int guessLanguage(const QString &text)
     SpellChecker *checker = SpellChecker::instance();
     int most = 0;
     QStringList likely;
-    for (const CommonWords &common : commonWords()) {
-        const int count = int(std::count_if(words.begin(), words.end(), [&common](const QString &each) { return common.words.contains(each); }));
+    for (const auto &[language, common] : kWords) {
+        const QStringList list = QString::fromUtf16(common).split(QLatin1Char(' '));
+        const QSet<QString> known(list.begin(), list.end());
+        const int count = int(std::count_if(words.begin(), words.end(), [&known](const QString &each) { return known.contains(each); }));
         if (count > most)
             likely.clear();
         if (count && count >= most)
-            likely.append(common.language);
+            likely.append(QLatin1String(language));
         most = std::max(most, count);
     }
     if (likely.size() == 1)

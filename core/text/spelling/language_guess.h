@@ -5,5 +5,3 @@
 int guessLanguage(const QString &text);
 /// The same by its letters alone. Where they fit several languages, people write one that their computer has a dictionary for.
 int guessLanguageOfLetters(const QString &letters);
-/// Whether it stands in nearly every sentence of some language, as "with" and "avec" do. Written as there, in small letters.
-bool isCommonWord(const QString &word);
