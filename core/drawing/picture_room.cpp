@@ -16,7 +16,7 @@ namespace drawing {
 
 QByteArray readInPictureRoom(const QByteArray &picture)
 {
-    constexpr int64_t UsualMemory = 200 << 20; // photos of a journey come in together
+    constexpr int64_t UsualMemory = 100 << 20; // photos of a journey come in together
     constexpr int Longest = 20000; // milliseconds
     const MemoryTurn turn(UsualMemory);
     ClosedProcess reader;

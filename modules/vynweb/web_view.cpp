@@ -7,7 +7,9 @@
 #include "core/runtime/web_proxy.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -158,6 +160,51 @@ public:
     QHash<QString, KxWebViewContainer::Method> methods;
 };
 
+/// Pages may copy at any click and mark words wherever the mouse is: what people have copied elsewhere would be another account number when they paste it.
+/// So that stays, unless they copy or mark something in the page themselves.
+class CopiedWords : public QObject {
+public:
+    explicit CopiedWords(QWidget *page)
+        : QObject(page)
+        , m_page(page)
+    {
+        for (const QClipboard::Mode mode : { QClipboard::Clipboard, QClipboard::Selection })
+            keep(mode);
+        connect(QGuiApplication::clipboard(), &QClipboard::changed, this, &CopiedWords::keep);
+    }
+    /// What people do in the page.
+    void note(const QEvent *event)
+    {
+        if (event->type() == QEvent::KeyPress) {
+            const auto *key = static_cast<const QKeyEvent *>(event);
+            if (key->matches(QKeySequence::Copy) || key->matches(QKeySequence::Cut))
+                m_copied.start();
+            if (key->modifiers() & Qt::ShiftModifier || key->matches(QKeySequence::SelectAll))
+                m_marked.start();
+        } else if (event->type() == QEvent::MouseButtonDblClick || (event->type() == QEvent::MouseMove && static_cast<const QMouseEvent *>(event)->buttons())) {
+            m_marked.start();
+        }
+    }
+
+private:
+    void keep(QClipboard::Mode mode)
+    {
+        constexpr int Moment = 500; // milliseconds: the page has a process of its own
+        QClipboard *clipboard = QGuiApplication::clipboard();
+        const bool isSelection = mode == QClipboard::Selection;
+        const bool isOfPage = isSelection ? clipboard->ownsSelection() && m_page->underMouse() : clipboard->ownsClipboard() && m_page->isAncestorOf(QApplication::focusWidget());
+        const QElapsedTimer &asked = isSelection ? m_marked : m_copied;
+        if (!isOfPage || (asked.isValid() && asked.elapsed() < Moment))
+            m_words[mode] = clipboard->text(mode);
+        else if (clipboard->text(mode) != m_words[mode])
+            clipboard->setText(m_words[mode], mode);
+    }
+
+    const QWidget *const m_page;
+    QHash<int, QString> m_words; ///< by QClipboard::Mode
+    QElapsedTimer m_copied, m_marked;
+};
+
 /// Runs where scripts of pages can't reach, so nobody else tells the program where a call comes from.
 constexpr char kBehindPage[] = R"(
     (() => {
@@ -190,6 +237,7 @@ public:
         , m_view(new QWebEngineView(parent))
         , m_profile(new QWebEngineProfile(m_view)) // without a name it keeps nothing
         , m_border(new Border(m_profile))
+        , m_copied(new CopiedWords(m_view))
     {
         m_profile->setUrlRequestInterceptor(m_border);
         auto *page = new Page(m_profile, m_view);
@@ -298,7 +346,11 @@ protected:
     {
         // The widget with the keys lies somewhere inside and changes with each page.
         const bool isKey = event->type() == QEvent::KeyPress, isClick = event->type() == QEvent::MouseButtonRelease;
-        if ((!isKey && !isClick) || !watched->isWidgetType() || !m_view || !m_view->isAncestorOf(static_cast<QWidget *>(watched)))
+        const bool isMark = event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonDblClick;
+        if ((!isKey && !isClick && !isMark) || !watched->isWidgetType() || !m_view || !m_view->isAncestorOf(static_cast<QWidget *>(watched)))
+            return false;
+        m_copied->note(event);
+        if (isMark)
             return false;
         m_wasClicked = true;
         if (isKey)
@@ -335,6 +387,7 @@ private:
     QPointer<QWebEngineView> m_view;
     QWebEngineProfile *m_profile;
     Border *m_border;
+    CopiedWords *m_copied;
     QTimer m_watch;
     int64_t m_memoryBefore = 0;
     bool m_isGreedy = false; ///< the page that ends

@@ -41,6 +41,7 @@
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_actions.h"
@@ -313,8 +314,9 @@ private:
         // What lies on the web, or among temporary files, comes when somebody agrees to it.
         if (!bytes && file.isEmpty())
             size = piece.size.isEmpty() ? KImgDownLoadMgr::sizeWhileUnknown() : piece.size;
-        constexpr double SmallestBesideWords = 72; // points; authors' faces, signs and banners belong to their page
-        if (m_wish.words && std::min(size.width(), size.height()) < SmallestBesideWords)
+        constexpr double SmallestBesideWords = 72; // points; authors' faces, signs and banners belong to their page, as do pixels that count readers
+        const bool isUnknown = !bytes && file.isEmpty() && piece.size.isEmpty();
+        if (m_wish.words && (isUnknown || std::min(size.width(), size.height()) < SmallestBesideWords))
             return;
         IKPictureStore *const store = pictures->pictureStore();
         drawing::LinkFolder &places = drawing::linkFolderOf(store);
@@ -825,6 +827,8 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     const TxComingTogether words(data->text());
     const int first = added->size();
     const HRESULT hr = paste(data, tree, wish, added);
+    for (int i = first; i < added->size(); ++i)
+        OpenedObjects::get().follow(added->at(i));
     // What somebody puts on a master stays when another design comes.
     const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
     for (int i = first; i < added->size(); ++i)

@@ -8,6 +8,7 @@
 #include "vyn/application/gate/handed_on.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/registration.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -178,6 +179,8 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     std::vector<ISlide *> slides;
     for (int i = 0; i < added; ++i)
         slides.push_back(presentation->slides()->item(position + i));
+    for (ISlide *slide : slides)
+        OpenedObjects::get().follow(slide->getShapeTree());
     if (FAILED(hr) || !how.design)
         return hr;
     if (design != PastedDesign::Wished)

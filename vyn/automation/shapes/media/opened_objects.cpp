@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/base/share.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "vyn/api/interfaces/windows.h"
@@ -143,7 +144,6 @@ KAxVynOleObjectSite *OpenedObjects::siteOf(KVPresentation *presentation, drawing
         return nullptr;
     }
     m_watcher.addPaths({ site.path, site.folder.path() });
-    followMovedObjects(); // from now on, those that are there are known
     // Nothing of a closed presentation stays behind.
     QObject::connect(&presentation->notices(), &QObject::destroyed, &m_watcher, [this] { takeBack(); }, Qt::QueuedConnection);
     return &site;
@@ -248,7 +248,6 @@ void OpenedObjects::takeBack()
 {
     if (!KVApplication::getInstance()->presentations()) // the program has ended
         return m_sites.clear();
-    followMovedObjects();
     m_sites.remove_if([](const KAxVynOleObjectSite &site) { return !findPresentation(site.presentation) && !openHereFrom(site.path); });
     for (KAxVynOleObjectSite &site : m_sites) {
         m_watcher.addPath(site.path);
@@ -256,42 +255,31 @@ void OpenedObjects::takeBack()
     }
 }
 
-void OpenedObjects::followMovedObjects()
+void OpenedObjects::follow(drawing::AbstractShape *pasted)
 {
-    KVPresentations *all = KVApplication::getInstance()->presentations();
-    for (KAxVynOleObjectSite &site : m_sites) {
-        if (!findPresentation(site.presentation))
-            continue;
-        const bool isThere = site.container();
-        std::vector<ObjectRef<drawing::AbstractShape>> alike;
-        for (uint32_t i = 0; KVPresentation *presentation = all->presentationAt(i); ++i) {
-            visitAllShapes(presentation->coreDocument(), [&](drawing::AbstractShape *shape) {
-                const auto isIt = [shape](const ObjectRef<drawing::AbstractShape> &other) { return other.get() == shape; };
-                const auto isOpen = [&isIt](const KAxVynOleObjectSite &other) { return isIt(other.shape); };
-                if (!KVynOleCoreObject::isObject(shape) || KVynOleCoreObject(shape).file().bytes != site.bytes || std::any_of(m_sites.begin(), m_sites.end(), isOpen))
-                    return;
-                alike.emplace_back(shape);
-                if (isThere || std::any_of(site.alike.begin(), site.alike.end(), isIt))
-                    return;
-                site.shape = ObjectRef<drawing::AbstractShape>(shape);
-                site.presentation = presentation->coreDocument()->identity();
-            });
+    const auto take = [this](drawing::AbstractShape *shape) {
+        for (KAxVynOleObjectSite &site : m_sites) {
+            // Other forms may be as empty as this one was, also in presentations that are handed on: only what comes now is meant.
+            if (!KVynOleCoreObject::isObject(shape) || !findPresentation(site.presentation) || site.container() || KVynOleCoreObject(shape).file().bytes != site.bytes)
+                continue;
+            site.shape = ObjectRef<drawing::AbstractShape>(shape);
+            site.presentation = static_cast<KPresentation *>(getSlideBase(shape)->getPresentation())->identity();
+            return;
         }
-        if (isThere)
-            site.alike = std::move(alike);
-    }
+    };
+    take(pasted);
+    if (auto *group = dynamic_cast<drawing::GroupShape *>(pasted))
+        visitShapes(group, take);
 }
 
 KVPresentation *OpenedObjects::containerOf(const QString &path)
 {
-    followMovedObjects();
     const auto site = std::find_if(m_sites.begin(), m_sites.end(), [&path](const KAxVynOleObjectSite &each) { return each.path == path; });
     return site == m_sites.end() ? nullptr : site->container();
 }
 
 bool OpenedObjects::closeOwn(KVPresentation *presentation)
 {
-    followMovedObjects();
     std::vector<zbase::tv_stdptr<KVPresentation>> open;
     for (const KAxVynOleObjectSite &site : m_sites) {
         if (site.presentation == presentation->coreDocument()->identity())

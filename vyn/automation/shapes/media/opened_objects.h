@@ -9,7 +9,6 @@
 #include <QTemporaryDir>
 
 #include <list>
-#include <vector>
 
 class KVPresentation;
 namespace drawing {
@@ -24,7 +23,6 @@ struct KAxVynOleObjectSite {
     QString path;
     QString presentation; ///< the identity of the one whose slide it is
     ObjectRef<drawing::AbstractShape> shape;
-    std::vector<ObjectRef<drawing::AbstractShape>> alike; ///< others with the same file, such as an empty form
     QByteArray bytes; ///< as its file was last seen
     QDateTime saved;
 
@@ -48,6 +46,8 @@ public:
     /// A presentation that lies there, as a file that can be shown. Empty for all other objects.
     QString fileToShow(KVPresentation *presentation, drawing::AbstractShape *shape);
 
+    /// A shape was pasted. Who cut an object, or its slide, works on with the pasted one.
+    void follow(drawing::AbstractShape *pasted);
     /// Closes those that are open here, each with its question. False when one stays.
     bool closeOwn(KVPresentation *presentation);
     /// The names of those that another program still works on; what it saved until now has come back.
@@ -58,9 +58,6 @@ private:
     KAxVynOleObjectSite *siteOf(KVPresentation *presentation, drawing::AbstractShape *shape);
     HRESULT openHere(const KAxVynOleObjectSite &site, KVPresentation *container, bool withWindow, KVPresentation **out);
     void takeBack();
-    /// Who cuts an object, or its slide, and pastes it elsewhere works on with the pasted one. Those that were there before are others: nobody expects his words
-    /// there, nor in another presentation once he has closed this one.
-    void followMovedObjects();
     KVPresentation *containerOf(const QString &path);
 
     QFileSystemWatcher m_watcher;
