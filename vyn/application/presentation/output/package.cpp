@@ -325,11 +325,14 @@ QVector<LinkedFile> foundMedia(KVPresentation *presentation, const QString &loca
 {
     const QMap<QString, QString> lost = lostMedia(presentation, location);
     const QString own = QFileInfo(presentation->fullPath()).absolutePath();
+    const drawing::LinkFolder &places = *placesOf(presentation);
+    // Where people keep everything, others may mean a private film with a name that cameras give.
+    const auto isMeant = [&](const QString &link, const QString &file) { return !places.isOfStranger(link, own) && (places.isMadeHere() || cameAlong(file, location)); };
     QVector<LinkedFile> files;
     for (auto medium = lost.constBegin(); medium != lost.constEnd(); ++medium) {
         const auto isKnown = [&medium](const LinkedFile &file) { return file.path == medium.value(); };
         if (!medium.value().isEmpty() && std::none_of(files.begin(), files.end(), isKnown))
-            files.append({ medium.value(), !placesOf(presentation)->isOfStranger(medium.key(), own) });
+            files.append({ medium.value(), isMeant(medium.key(), medium.value()) });
     }
     return files;
 }

@@ -92,8 +92,9 @@ bool KAxVynOleObjectSite::write(const QByteArray &present)
 /// Office programs put a file beside the one that they have open.
 bool KAxVynOleObjectSite::isInUse() const
 {
-    const QStringList signs { QStringLiteral(".~lock.*"), QStringLiteral("~$*") };
-    return openHereFrom(path) || !QDir(folder.path()).entryList(signs, QDir::Files | QDir::Hidden).isEmpty();
+    QStringList signs = QDir(folder.path()).entryList({ QStringLiteral(".~lock.*"), QStringLiteral("~$*") }, QDir::Files | QDir::Hidden);
+    signs.removeAll(QFileInfo(path).fileName()); // others may call it so
+    return openHereFrom(path) || !signs.isEmpty();
 }
 
 KVPresentation *KAxVynOleObjectSite::container() const
