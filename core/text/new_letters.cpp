@@ -384,9 +384,9 @@ static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &adde
 /// A new text was taken to go on in the language of those before it, such as another presentation's. Its first words tell whether it does.
 static void followFirstWords(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
 {
-    constexpr int Most = 8, Enough = 2;
+    constexpr int Most = 8, Enough = 2, Longest = 1000; // looking at all of a book for each new line would take minutes
     static const QRegularExpression letters(QStringLiteral("[\\p{L}\\p{M}]+"));
-    if (added.length <= 0 || all[added.end() - 1].isLetter())
+    if (added.length <= 0 || all.size() > Longest || all[added.end() - 1].isLetter())
         return;
     QStringList words;
     for (auto found = letters.globalMatch(all); found.hasNext() && words.size() <= Most;)

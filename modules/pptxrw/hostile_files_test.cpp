@@ -250,6 +250,36 @@ TEST(HostileFiles, ofPlainTextFillNoMemory)
     EXPECT_EQ("", harm(file.fileName()));
 }
 
+TEST(HostileFiles, ofWordsHaveListsWithoutEnd)
+{
+    const QString space = QStringLiteral(" xmlns:w=\"http://schemas.openxmlformats.org/wordprocessingml/2006/main\">");
+    const auto level = [](int number, const QString &sign) { return QStringLiteral("<w:lvl w:ilvl=\"%1\"><w:numFmt w:val=\"upperRoman\"/><w:lvlText w:val=\"%2\"/></w:lvl>").arg(QString::number(number), sign); };
+    const auto point = [](int list) { return QStringLiteral("<w:p><w:pPr><w:numPr><w:numId w:val=\"%1\"/></w:numPr></w:pPr><w:r><w:t>a</w:t></w:r></w:p>").arg(list); };
+    constexpr int Levels = 5000, Lists = 8000;
+    QString levels, lists, points;
+    for (int i = 0; i < Levels; ++i)
+        levels += level(i, QStringLiteral("%1.%2"));
+    for (int i = 1; i <= Lists; ++i) {
+        lists += QStringLiteral("<w:num w:numId=\"%1\"><w:abstractNumId w:val=\"1\"/><w:lvlOverride w:ilvl=\"0\">%2</w:lvlOverride></w:num>").arg(QString::number(i), level(0, QStringLiteral("%1-%1")));
+        points += point(i);
+    }
+    const struct { const char *name; QString levels, lists, points; } cases[] = {
+        { "a number that is said thousands of times", level(0, QStringLiteral("%1").repeated(3000)), "<w:num w:numId=\"1\"><w:abstractNumId w:val=\"1\"/></w:num>", point(1).repeated(30000) },
+        { "thousands of lists with thousands of levels", levels, lists, points },
+    };
+    const QTemporaryDir folder;
+    for (const auto &c : cases) {
+        QFile file(folder.filePath(QStringLiteral("text.docx")));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        opc::PackageWriter writer(&file);
+        writer.add("word/numbering.xml", "text/xml", ("<w:numbering" + space + "<w:abstractNum w:abstractNumId=\"1\">" + c.levels + "</w:abstractNum>" + c.lists + "</w:numbering>").toUtf8());
+        writer.add("word/document.xml", "text/xml", ("<w:document" + space + "<w:body><w:p><w:pPr><w:outlineLvl w:val=\"0\"/></w:pPr><w:r><w:t>Title</w:t></w:r></w:p>" + c.points + "</w:body></w:document>").toUtf8());
+        ASSERT_TRUE(writer.finish());
+        file.close();
+        EXPECT_EQ("", harm(file.fileName())) << c.name;
+    }
+}
+
 // Small files, as equal markup packs well. What compares each new thing with all before it stands still.
 TEST(HostileFiles, mayRepeatWhatTheyLike)
 {

@@ -38,7 +38,7 @@ QString ListNumbers::number(const QString &list, int level, OutlineLine *line)
     const auto found = m_lists.find(list);
     if (found == m_lists.end() || !found->levels.contains(level))
         return {};
-    const Level &kind = found->levels[level];
+    const Level kind = found->levels.value(level);
     QHash<int, int> &counts = m_counts[found->kind];
     for (auto count = counts.begin(); count != counts.end();)
         count = count.key() > level ? counts.erase(count) : std::next(count);
@@ -48,11 +48,18 @@ QString ListNumbers::number(const QString &list, int level, OutlineLine *line)
     else
         counts.insert(level, counts.contains(level) ? counts.value(level) + 1 : kind.first);
     line->number = counts.value(level);
-    QString sign = kind.numbering < 0 ? kind.sign : QString();
-    for (int i = 0; i <= level; ++i) {
-        const Level &above = found->levels[i];
-        const QString number = numberText(above.plain, counts.value(i, above.first));
-        sign.replace(QLatin1Char('%') + QString::number(i + 1), number.left(number.size() - 1));
+    const QString said = kind.numbering < 0 ? kind.sign : QString();
+    QString sign;
+    for (int i = 0; i < said.size() && sign.size() <= m_left; ++i) {
+        const int above = said[i] == QLatin1Char('%') ? said.mid(i + 1, 1).toInt() - 1 : -1;
+        if (above < 0 || above > level) {
+            sign += said[i];
+            continue;
+        }
+        const Level other = found->levels.value(above);
+        sign += numberText(other.plain, counts.value(above, other.first)).chopped(1);
+        ++i;
     }
-    return sign;
+    m_left -= sign.size();
+    return m_left < 0 ? QString() : sign;
 }

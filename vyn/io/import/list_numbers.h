@@ -34,4 +34,5 @@ private:
     };
     QHash<QString, List> m_lists;
     QHash<QString, QHash<int, int>> m_counts; ///< by kind
+    int m_left = 5000000; ///< letters for what stands before points: a small file could write books before each. Long contracts have a hundred thousand
 };

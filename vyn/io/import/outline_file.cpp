@@ -135,6 +135,12 @@ bool isOn(const xml::Reader &reader)
     return !QStringList { "0", "false", "off" }.contains(value(reader, "val"_x));
 }
 
+/// Lists have nine.
+int listLevel(const QString &number)
+{
+    return qBound(0, number.toInt(), 8);
+}
+
 struct Point {
     QString list;
     int level = 0;
@@ -145,7 +151,7 @@ void readPoint(xml::Reader &reader, Point *point)
 {
     for (xml::Children said(reader); said.next();) {
         if (reader.name() == "ilvl"_x)
-            point->level = qBound(0, value(reader, "val"_x).toInt(), 8);
+            point->level = listLevel(value(reader, "val"_x));
         else if (reader.name() == "numId"_x)
             point->list = value(reader, "val"_x);
     }
@@ -225,7 +231,7 @@ ListNumbers readLists(const QByteArray &part)
             auto &levels = kinds[value(reader, "abstractNumId"_x)];
             for (xml::Children level(reader); level.next();) {
                 if (reader.name() == "lvl"_x) {
-                    const int number = value(reader, "ilvl"_x).toInt();
+                    const int number = listLevel(value(reader, "ilvl"_x));
                     levels.insert(number, readLevel());
                 }
             }
@@ -236,7 +242,7 @@ ListNumbers readLists(const QByteArray &part)
                     lists.add(id, value(reader, "val"_x), kinds.value(value(reader, "val"_x)));
                     continue;
                 }
-                const int level = value(reader, "ilvl"_x).toInt();
+                const int level = listLevel(value(reader, "ilvl"_x));
                 for (xml::Children change(reader); change.next();) {
                     if (reader.name() == "lvl"_x)
                         lists.define(id, level, readLevel());
