@@ -1,5 +1,6 @@
 #include "core/text/embedded_fonts.h"
 
+#include "core/base/budget.h"
 #include "core/runtime/log.h"
 #include "core/text/cut_font.h"
 #include "core/text/fonts.h"
@@ -33,8 +34,6 @@
 #include <map>
 #include <memory>
 #include <numeric>
-
-#include <time.h>
 
 namespace TxEmbeddedFonts {
 
@@ -517,30 +516,36 @@ bool areOfOrdinarySize(hb_face_t *face)
     return reach <= most;
 }
 
+/// Those of ordinary documents take a moment, whole Chinese ones a second each; hundreds could be made to take minutes.
+constexpr double MostSeconds = 4;
+
 /// Outlines of the other kind without the pieces that they share, which may call each other for ever. Empty when they can't be had.
-QByteArray flatOutlines(hb_face_t *face)
+/// end: when to give up, by what this thread has worked.
+QByteArray flatOutlines(hb_face_t *face, double end)
 {
-    constexpr unsigned AtOnce = 1000;
+    constexpr unsigned AtOnce = 100; // a few may take a second
     constexpr qint64 Most = 128 << 20;
-    const auto flat = [&](unsigned first, unsigned last) {
+    const HbPtr<hb_face_t> outlines(hb_face_builder_create()); // other tables would be gone through each time
+    for (const hb_tag_t tag : { HB_TAG('C', 'F', 'F', ' '), HB_TAG('m', 'a', 'x', 'p') })
+        hb_face_builder_add_table(outlines.get(), tag, HbPtr<hb_blob_t>(hb_face_reference_table(face, tag)).get());
+    const auto flat = [&outlines](unsigned first, unsigned last, unsigned how) {
         const HbPtr<hb_subset_input_t> input(hb_subset_input_create_or_fail());
         hb_set_add_range(hb_subset_input_glyph_set(input.get()), first, last);
-        hb_subset_input_set_flags(input.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_DESUBROUTINIZE | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
-        for (const char *unneeded : { "GSUB", "GPOS", "GDEF", "MATH", "name" })
-            hb_set_add(hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), hb_tag_from_string(unneeded, -1));
-        const HbPtr<hb_face_t> part(hb_subset_or_fail(face, input.get()));
+        hb_subset_input_set_flags(input.get(), how | HB_SUBSET_FLAGS_DESUBROUTINIZE | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
+        const HbPtr<hb_face_t> part(hb_subset_or_fail(outlines.get(), input.get()));
         return part ? tableOf(part.get(), HB_TAG('C', 'F', 'F', ' ')) : QByteArray();
     };
     const unsigned count = hb_face_get_glyph_count(face);
-    QByteArray all;
+    const double begin = Budget::worked();
     qint64 size = 0;
     for (unsigned first = 0; first < count; first += AtOnce) {
-        all = flat(first, qMin(first + AtOnce, count) - 1);
-        size += all.size();
-        if (all.isEmpty() || size > Most)
+        const int part = flat(first, qMin(first + AtOnce, count) - 1, 0).size();
+        size += part;
+        const double now = Budget::worked(), again = now - begin; // for all at once
+        if (!part || size > Most || now + again > end)
             return {};
     }
-    return count > AtOnce ? flat(0, count - 1) : all;
+    return flat(0, count - 1, HB_SUBSET_FLAGS_RETAIN_GIDS);
 }
 
 /// The same outlines where the font says that its letters stand: they may claim to be larger, or elsewhere, and only some of those who draw them mind it.
@@ -642,7 +647,7 @@ QByteArray tableOfNames(const QString &family, const QString &style, hb_face_t *
 
 /// The same letters under this name alone. Fonts may have many, and the toolkit takes theirs for those of each family that they name, also
 /// in what the program asks people. Empty when its letters would take too long.
-QByteArray called(const QString &family, const QByteArray &font)
+QByteArray called(const QString &family, const QByteArray &font, double end)
 {
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
@@ -661,7 +666,7 @@ QByteArray called(const QString &family, const QByteArray &font)
         if (content.isEmpty())
             continue;
         if (tag == HB_TAG('C', 'F', 'F', ' ')) {
-            content = flatOutlines(face.get());
+            content = flatOutlines(face.get(), end);
             if (content.isEmpty())
                 return {};
             content = PlainOutlines(content).bytes();
@@ -862,8 +867,8 @@ static QRawFont ownCut(const QString &family, bool bold, bool italic)
 
 static bool showsItsDigits(const QString &family, bool bold, bool italic);
 
-/// owner: empty for all texts.
-static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, QString *name, QByteArray *plain = nullptr)
+/// owner: empty for all texts. end: as for their outlines.
+static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, double end, QString *name, QByteArray *plain = nullptr)
 {
     QString family;
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &family);
@@ -895,7 +900,7 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     const QByteArray key = keyOf(font, owner);
     if (!loaded.contains(key)) {
         const QString shown = freeFamily(own, owner);
-        const QByteArray renamed = called(shown, font);
+        const QByteArray renamed = called(shown, font, end);
         const int before = countForAllTexts();
         if (!owner.isEmpty())
             brought().ofDocuments.insert(shown, family.isEmpty() ? own : family); // lists of fonts fill themselves anew at once
@@ -920,7 +925,7 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     return Loaded;
 }
 
-Result load(const QByteArray &data, QString *name) { return load(&brought().cuts, {}, data, name); }
+Result load(const QByteArray &data, QString *name) { return load(&brought().cuts, {}, data, Budget::worked() + MostSeconds, name); }
 
 static std::shared_ptr<hb_set_t> lettersOf(hb_face_t *font)
 {
@@ -941,22 +946,15 @@ OfDocument::OfDocument(const QVector<QByteArray> &fonts)
     QCryptographicHash all(QCryptographicHash::Md5);
     for (const QByteArray &font : fonts)
         all.addData(font);
-    // Those of ordinary documents take a moment, whole Chinese ones some seconds; hundreds could be made to take minutes. So the
-    // small ones, which most texts have, come first.
-    constexpr qint64 MostSeconds = 4;
+    // The small ones, which most texts have, come first.
     QVector<QByteArray> bySize = fonts;
     std::stable_sort(bySize.begin(), bySize.end(), [](const QByteArray &one, const QByteArray &other) { return one.size() < other.size(); });
-    const auto worked = [] {
-        timespec time {};
-        ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-        return qint64(time.tv_sec);
-    };
-    const qint64 end = worked() + MostSeconds;
+    const double end = Budget::worked() + MostSeconds;
     m_owner = all.result();
-    for (int i = 0; i < bySize.size() && worked() <= end; ++i) {
+    for (int i = 0; i < bySize.size() && Budget::worked() < end; ++i) {
         QString name;
         QByteArray plain;
-        if (load(&m_cuts, m_owner, bySize[i], &name, &plain) != Known)
+        if (load(&m_cuts, m_owner, bySize[i], end, &name, &plain) != Known)
             continue;
         std::shared_ptr<hb_set_t> &held = m_held[name.toCaseFolded()];
         const std::shared_ptr<hb_set_t> letters = lettersOf(plain);

@@ -14,6 +14,7 @@
 #include <QTextLayout>
 #include <QtEndian>
 
+#include <ctime>
 #include <memory>
 
 static QRawFont fontIn(const QByteArray &saved)
@@ -258,6 +259,36 @@ TEST(EmbeddedFonts, withLettersThatTakeForEverAreRefused)
     };
     EXPECT_EQ(TxEmbeddedFonts::Unreadable, TxEmbeddedFonts::load(wrapped(compared(40, 30000, false), "Xarlito", 0)));
     EXPECT_EQ(TxEmbeddedFonts::Unreadable, TxEmbeddedFonts::load(wrapped(compared(1, 1, true), "Yarlito", 0)));
+
+    // Outlines of the other kind, each of which calls one piece, and that an empty one thousands of times.
+    const auto list = [](const QVector<QByteArray> &entries) {
+        QByteArray places(3, 4), all;
+        qToBigEndian(quint16(entries.size()), places.data());
+        for (int i = 0; i <= entries.size(); ++i) {
+            quint8 place[4];
+            qToBigEndian(quint32(all.size() + 1), place);
+            places.append(reinterpret_cast<const char *>(place), 4);
+            all += entries.value(i);
+        }
+        return places + all;
+    };
+    const auto topFor = [&list](int outlines) {
+        QByteArray top("\x1d\0\0\0\0\x11\x8b\x8b\x12", 9);
+        qToBigEndian(outlines, top.data() + 1);
+        return list({ top });
+    };
+    constexpr quint16 Many = 65000;
+    const QByteArray start = QByteArray("\1\0\4\4", 4) + list({ "F" }), pieces = QByteArray(2, 0) + list({ "\x8b\x8b\x15" + QByteArray("\x21\x1d").repeated(4500) + "\x0b", "\x0b" });
+    const QByteArray outlinesOfOtherKind = start + topFor(start.size() + topFor(0).size() + pieces.size()) + pieces + list(QVector<QByteArray>(Many, "\x20\x1d\x0e"));
+    QByteArray shared = font + outlinesOfOtherKind;
+    constexpr int First = 12; // the first table goes
+    memcpy(shared.data() + First, "CFF ", 4);
+    qToBigEndian<quint32>(quint32(font.size()), shared.data() + First + 8);
+    qToBigEndian<quint32>(quint32(outlinesOfOtherKind.size()), shared.data() + First + 12);
+    qToBigEndian(Many, shared.data() + table("maxp") + 4);
+    const std::clock_t before = std::clock();
+    EXPECT_EQ(TxEmbeddedFonts::Unreadable, TxEmbeddedFonts::load(wrapped(shared, "Warlito", 0)));
+    EXPECT_LT(std::clock() - before, 8 * CLOCKS_PER_SEC);
     QString loaded;
     EXPECT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(wrapped(compared(1, 1, false), "Zarlito", 0), &loaded));
     EXPECT_TRUE(QRawFont::fromFont(QFont(loaded)).fontTable("fpgm").isEmpty()) << "its programs might never end";
