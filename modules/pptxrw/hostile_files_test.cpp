@@ -3,6 +3,7 @@
 
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
+#include "core/drawing/theme.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/document_properties.h"
 #include "core/runtime/file_program.h"
@@ -18,9 +19,12 @@
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/show/show_windows.h"
@@ -600,6 +604,30 @@ TEST_F(HostileDecks, letShowsGoOn)
         EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds()) << c.name;
         opened->Close(VARIANT_FALSE);
     }
+}
+
+// As pasted slides get it.
+TEST_F(HostileDecks, getAnotherDesignSoon)
+{
+    const QString lines = QStringLiteral("<a:r><a:t>word \u6F22\u5B57</a:t></a:r></a:p><a:p>").repeated(300);
+    const QString boxes = shape({}, lines).replace("<a:bodyPr/>", "<a:bodyPr vert=\"wordArtVert\" numCol=\"9\"><a:spAutoFit/></a:bodyPr>").repeated(200);
+    QFile file(program->file("deck.pptx"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(deck(boxes)) > 0);
+    file.close();
+    KVPresentation *opened = program->open(file.fileName());
+    ASSERT_TRUE(opened);
+    IPresentation *presentation = opened->coreDocument();
+    KTransToolGuard step(&opened->undo(), u"design");
+    zbase::tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(presentation->designs()->masterItem(0), presentation, -1, other.put()));
+    drawing::FontCollection others;
+    others.setLatinFont(drawing::FontCollection::Font(QStringLiteral("DejaVu Sans Mono")));
+    drawing::ThemeFontScheme fonts;
+    fonts.setMinorFont(others);
+    ASSERT_EQ(S_OK, setThemeParts(other.get(), { nullptr, &fonts }));
+    const double before = secondsOf(RUSAGE_THREAD);
+    EXPECT_EQ(S_OK, changeSlideDesign({ presentation->slides()->item(0) }, other.get()));
+    EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds());
 }
 
 // A notice has little room. Whatever it doesn't name has a question of its own.

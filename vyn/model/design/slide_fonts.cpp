@@ -301,7 +301,7 @@ TextRooms::TextRooms(ISlideBase *slide)
     visitShapes(slide->getShapeTree(), [&](drawing::AbstractShape *shape) {
         const auto *group = dynamic_cast<const GroupShape *>(shape->parentGroup());
         const drawing::AbstractTextFrame *text = shape->hasTable() || (group && group->hasSmartArt()) ? nullptr : shape->textFrame();
-        if (!text || !text->hasText())
+        if (!text || !text->hasText() || MomentToFit::isOver())
             return;
         const bool grows = text->autoFit() == drawing::TextAutoFit::ShapeToText;
         if (text->autoFit() == drawing::TextAutoFit::ShrinkText) {
@@ -323,6 +323,8 @@ void TextRooms::keep() const
     const VisualsForNow measured(m_slide->getSlideLayer());
     Boxes boxes(m_slide);
     for (const Room &room : m_rooms) {
+        if (MomentToFit::isOver())
+            return;
         drawing::AbstractTextFrame *text = room.shape->getParent() ? room.shape->textFrame() : nullptr;
         if (!text || text->autoFit() == drawing::TextAutoFit::ShrinkText)
             continue;

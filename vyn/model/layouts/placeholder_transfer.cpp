@@ -24,6 +24,7 @@
 #include "vyn/model/layouts/kept_shapes.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/layouts/reading_side.h"
+#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -852,6 +853,7 @@ ISlideLayout *versionOfLayout(IMaster *master, ISlideLayout *layout)
 static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
+    const MomentToFit moment;
     const KeptShapes kept(slide);
     const ThemeLook look = themeLook(slide);
     const WordPlaces words(slide);

@@ -1,5 +1,6 @@
 #include "vyn/model/shapes/fit_text.h"
 
+#include "core/base/budget.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/group_shape.h"
 #include "core/layer/change_hints.h"
@@ -7,6 +8,20 @@
 #include "core/text/text_frame_visual.h"
 
 #include <algorithm>
+#include <limits>
+
+static thread_local double s_end = std::numeric_limits<double>::infinity();
+
+MomentToFit::MomentToFit()
+    : m_outer(s_end)
+{
+    constexpr double Seconds = 2; // people's pages take a tenth at most
+    s_end = std::min(s_end, Budget::worked() + Seconds);
+}
+
+MomentToFit::~MomentToFit() { s_end = m_outer; }
+
+bool MomentToFit::isOver() { return Budget::worked() > s_end; }
 
 drawing::AbstractTextframeVisual *upToDateText(drawing::AbstractShape *shape)
 {
@@ -19,7 +34,7 @@ drawing::AbstractTextframeVisual *upToDateText(drawing::AbstractShape *shape)
 
 void fitText(drawing::AbstractShape *shape)
 {
-    const drawing::AbstractTextFrame *text = shape->textFrame();
+    const drawing::AbstractTextFrame *text = MomentToFit::isOver() ? nullptr : shape->textFrame();
     drawing::AbstractTextframeVisual *visual = text && text->autoFit() != drawing::TextAutoFit::None ? upToDateText(shape) : nullptr;
     if (visual)
         visual->autoFit(0);

@@ -16,3 +16,15 @@ void fitText(drawing::AbstractShape *shape);
 void fitTexts(const std::vector<drawing::AbstractShape *> &shapes);
 /// The text's shape got another size. Bent letters fill it at any, so from then on it no longer follows them.
 void keepSizeOfBentText(drawing::AbstractTextFrame *text);
+
+/// While it lives, the texts of a page have a moment to fit, as those of strangers could take minutes. What comes later stays as large as it is.
+class MomentToFit {
+public:
+    MomentToFit();
+    ~MomentToFit();
+    MomentToFit(const MomentToFit &) = delete;
+    static bool isOver();
+
+private:
+    const double m_outer;
+};
