@@ -630,6 +630,22 @@ TEST_F(HostileDecks, getAnotherDesignSoon)
     EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds());
 }
 
+TEST_F(HostileDecks, areSoonSavedForOldPrograms)
+{
+    QString stops;
+    for (int i = 0; i < 5000; ++i)
+        stops += QStringLiteral("<a:tab pos=\"%1\" algn=\"dec\"/>").arg(100 * i);
+    const QString line = "<a:pPr><a:tabLst>" + stops + "</a:tabLst></a:pPr><a:r><a:t>" + QStringLiteral("a\t").repeated(3000) + "</a:t></a:r></a:p><a:p>";
+    QFile file(program->file("deck.pptx"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(deck(shape({}, line.repeated(40)))) > 0);
+    file.close();
+    KVPresentation *opened = program->open(file.fileName());
+    ASSERT_TRUE(opened);
+    const double before = secondsOf(RUSAGE_THREAD);
+    EXPECT_EQ(S_OK, opened->SaveCopyAs(zbase::tv_bstr(program->file("old.ppt")).get(), KVariant(), oldapi::zavTriStateMixed));
+    EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds());
+}
+
 // A notice has little room. Whatever it doesn't name has a question of its own.
 TEST_F(HostileDecks, loadNothingThatNobodySaw)
 {

@@ -345,6 +345,7 @@ void KExportClient::writeShape(AbstractShape *shape)
     const int image = isPicture ? m_env.registerImageOf(shape, m_depth ? nullptr : &growth) : -1;
     AbstractTextFrame *const art = isPicture ? nullptr : artText(shape);
     QRectF place = placeOf(shape);
+    const MomentToFit moment(&m_timeToFit);
     const ToldForm form(single, shownSize(shape), image < 0 && !art ? toldText(single) : nullptr);
     WriteShapeAttributes(shape, list);
     if (form.isTurned)

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/drawing/fetcher.h"
 #include "vyn/io/content/export_env.h"
+#include "vyn/model/shapes/fit_text.h"
 
 #include <unordered_set>
 
@@ -47,6 +48,7 @@ private:
     ISlideBase *const m_page;
     const bool m_isRecolored;
     int m_depth = 0; ///< groups around the shape
+    double m_timeToFit = MomentToFit::Seconds; ///< left for the page's texts
     const drawing::ShapeTree *m_linesOf = nullptr;
     std::unordered_set<unsigned> m_docks; ///< shapes of that tree which hold lines
 };

@@ -3,6 +3,7 @@
 #include "core/base/units.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_layout.h"
+#include "vyn/model/shapes/fit_text.h"
 
 #include <algorithm>
 #include <memory>
@@ -34,12 +35,15 @@ AbstractTextStream *linesOf(const AbstractTextFrame *text)
     return runsAcross ? text->textstream() : nullptr;
 }
 
+/// None where that takes longer than a moment.
 std::vector<std::shared_ptr<const TxParagraph>> paragraphsOf(const AbstractTextFrame *text, const TxLayout &layout)
 {
     TxSourceReader reader(text->textstream(), text->getTheme(), text->fontScale(), TxUpright::None);
     std::vector<std::shared_ptr<const TxParagraph>> paragraphs;
-    for (TxParaSource source; reader.next(source);)
+    for (TxParaSource source; reader.next(source) && !MomentToFit::isOver();)
         paragraphs.push_back(layout.paragraph(source));
+    if (MomentToFit::isOver())
+        paragraphs.clear();
     return paragraphs;
 }
 
@@ -64,7 +68,7 @@ double missingRoom(const AbstractTextFrame *text, double width, double most, dou
         TxParaSource source = paragraph->source();
         for (TxCharFormat &format : source.formats)
             format.kerning = false;
-        for (double tried = needed; tried < longest + Step; tried += Step) {
+        for (double tried = needed; tried < longest + Step && !MomentToFit::isOver(); tried += Step) {
             layout.width = std::min(tried, longest) - Rounding;
             const auto plain = layout.paragraph(source);
             if (plain->lines().size() > paragraph->lines().size() || widestLine(*plain) > layout.width)

@@ -853,7 +853,8 @@ ISlideLayout *versionOfLayout(IMaster *master, ISlideLayout *layout)
 static HRESULT changeSlideDesign(ISlide *slide, ISlideLayout *match)
 {
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
-    const MomentToFit moment;
+    double timeToFit = MomentToFit::Seconds;
+    const MomentToFit moment(&timeToFit);
     const KeptShapes kept(slide);
     const ThemeLook look = themeLook(slide);
     const WordPlaces words(slide);

@@ -12,14 +12,19 @@
 
 static thread_local double s_end = std::numeric_limits<double>::infinity();
 
-MomentToFit::MomentToFit()
-    : m_outer(s_end)
+MomentToFit::MomentToFit(double *left)
+    : m_left(left)
+    , m_outer(s_end)
+    , m_begin(Budget::worked())
 {
-    constexpr double Seconds = 2; // people's pages take a tenth at most
-    s_end = std::min(s_end, Budget::worked() + Seconds);
+    s_end = std::min(s_end, m_begin + *left);
 }
 
-MomentToFit::~MomentToFit() { s_end = m_outer; }
+MomentToFit::~MomentToFit()
+{
+    *m_left -= Budget::worked() - m_begin;
+    s_end = m_outer;
+}
 
 bool MomentToFit::isOver() { return Budget::worked() > s_end; }
 

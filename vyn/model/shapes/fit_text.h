@@ -20,11 +20,14 @@ void keepSizeOfBentText(drawing::AbstractTextFrame *text);
 /// While it lives, the texts of a page have a moment to fit, as those of strangers could take minutes. What comes later stays as large as it is.
 class MomentToFit {
 public:
-    MomentToFit();
+    static constexpr double Seconds = 2; ///< people's pages take a tenth at most
+    /// left: of the page's seconds; what was needed is taken from them.
+    explicit MomentToFit(double *left);
     ~MomentToFit();
     MomentToFit(const MomentToFit &) = delete;
     static bool isOver();
 
 private:
-    const double m_outer;
+    double *const m_left;
+    const double m_outer, m_begin;
 };
