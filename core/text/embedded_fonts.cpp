@@ -940,21 +940,21 @@ static std::shared_ptr<hb_set_t> lettersOf(const QByteArray &font)
     return lettersOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get());
 }
 
-OfDocument::OfDocument(const QVector<QByteArray> &fonts)
+OfDocument::OfDocument(QVector<QByteArray> fonts)
 {
     const Use system(none()); // another document's fonts don't count as installed
     QCryptographicHash all(QCryptographicHash::Md5);
-    for (const QByteArray &font : fonts)
+    for (const QByteArray &font : qAsConst(fonts))
         all.addData(font);
     // The small ones, which most texts have, come first.
-    QVector<QByteArray> bySize = fonts;
-    std::stable_sort(bySize.begin(), bySize.end(), [](const QByteArray &one, const QByteArray &other) { return one.size() < other.size(); });
+    std::stable_sort(fonts.begin(), fonts.end(), [](const QByteArray &one, const QByteArray &other) { return one.size() < other.size(); });
     const double end = Budget::worked() + MostSeconds;
     m_owner = all.result();
-    for (int i = 0; i < bySize.size() && Budget::worked() < end; ++i) {
+    for (int i = 0; i < fonts.size() && Budget::worked() < end; ++i) {
+        const QByteArray font = std::exchange(fonts[i], {}); // large ones needn't stay while others are read
         QString name;
         QByteArray plain;
-        if (load(&m_cuts, m_owner, bySize[i], end, &name, &plain) != Known)
+        if (load(&m_cuts, m_owner, font, end, &name, &plain) != Known)
             continue;
         std::shared_ptr<hb_set_t> &held = m_held[name.toCaseFolded()];
         const std::shared_ptr<hb_set_t> letters = lettersOf(plain);

@@ -33,7 +33,7 @@ using Cuts = QHash<QString, QVector<Cut>>; ///< by the names that documents use,
 class OfDocument {
 public:
     OfDocument() = default;
-    explicit OfDocument(const QVector<QByteArray> &fonts);
+    explicit OfDocument(QVector<QByteArray> fonts);
     /// What one document has, and under this name the font that another one calls so.
     OfDocument(const OfDocument &own, const QString &name, const OfDocument &other, const QString &there);
     QString familyFor(const QString &name, bool bold = false, bool italic = false) const;

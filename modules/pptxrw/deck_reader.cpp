@@ -224,16 +224,22 @@ void DeckReader::readPresentation(dml::ReadContext &c)
         m_presentation->setDefaultTableStyle(byDefault ? byDefault->index : -1); // one of the file's own stays as it is there
     }
     // Before any text is measured. The list of them is kept as it is.
+    constexpr int64_t MostOfFonts = 128 << 20; // half a dozen whole Chinese ones
+    int64_t together = 0;
     QVector<QByteArray> brought;
     QSet<QString> known; // any number of ways may lead to one font
     for (const opc::Relationship &way : m_package->relationships(m_main)) {
         if (way.external || !opc::Relationships::isType(way, "font") || known.contains(way.target))
             continue;
         known.insert(way.target);
-        brought.append(m_package->read(way.target));
+        const QByteArray font = m_package->read(way.target);
+        if (together + font.size() > MostOfFonts)
+            continue;
+        together += font.size();
+        brought.append(font);
     }
     if (auto *fonts = dynamic_cast<KFontTable *>(m_fonts.get()); fonts && !brought.isEmpty())
-        fonts->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(brought));
+        fonts->bring(std::make_shared<TxEmbeddedFonts::OfDocument>(std::move(brought)));
     QSet<quint64> told;
     for (xml::Children child(reader); child.next();) {
         if (isRepeated(told, reader.name()))

@@ -96,6 +96,7 @@ struct Around {
     const char *wayOfFile = nullptr;
     int ways = 1; ///< of the presentation
     QString theme {};
+    QVector<QByteArray> fonts {};
 };
 
 /// One slide with these shapes.
@@ -108,6 +109,11 @@ QByteArray deck(const QString &shapes, const QString &slides = QStringLiteral("<
         ofFile.emplace_back(around.wayOfFile, "ppt/part.xml");
     for (int i = 0; around.way && i < around.ways; ++i)
         ofPresentation.emplace_back(around.way, "ppt/part.xml");
+    for (int i = 0; i < around.fonts.size(); ++i) {
+        const QString part = QStringLiteral("ppt/font%1.fntdata").arg(i);
+        ofPresentation.emplace_back("font", part);
+        file.addPlain(part, around.fonts[i]);
+    }
     if (!around.part.isEmpty())
         file.add("ppt/part.xml", "part", around.part);
     file.add({}, "", "<p:x/>", ofFile);
@@ -304,6 +310,15 @@ TEST(HostileFiles, mayRepeatWhatTheyLike)
     const QString properties = "<Properties xmlns=\"http://schemas.openxmlformats.org/officeDocument/2006/custom-properties\" "
                                "xmlns:vt=\"http://schemas.openxmlformats.org/officeDocument/2006/docPropsVTypes\">"
         + each(Many, "<property fmtid=\"{D5CDD505-2E9C-101B-9397-08002B2CF9AE}\" pid=\"#\" name=\"n#\"><vt:lpwstr>v</vt:lpwstr></property>") + "</Properties>";
+    QVector<QByteArray> largeFonts;
+    for (int i = 0; i < 30 && !strangerFont().isEmpty(); ++i) {
+        constexpr int Size = 20000000;
+        QByteArray font = strangerFont().replace("Qarlito", "Qarlit" + QByteArray(1, char('A' + i))) + QByteArray(Size, 0);
+        const int entry = font.indexOf("GDEF", 12);
+        qToBigEndian<quint32>(quint32(font.size() - Size), font.data() + entry + 8);
+        qToBigEndian<quint32>(quint32(Size), font.data() + entry + 12);
+        largeFonts.append(font);
+    }
     const struct { const char *name; QString shapes; SmallFile::Ways ways; Around around; } cases[] = {
         { "tags", {}, {}, { "<p:custDataLst><p:tags r:id=\"rId3\"/></p:custDataLst>", {}, "<p:tagLst>" + each(Many, "<p:tag name=\"N#\" val=\"v\"/>") + "</p:tagLst>", "tags" } },
         { "properties", {}, {}, { {}, {}, properties, nullptr, "custom-properties" } },
@@ -315,6 +330,7 @@ TEST(HostileFiles, mayRepeatWhatTheyLike)
         { "one list of tags", QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvSpPr/><p:nvPr><p:custDataLst><p:tags r:id=\"rId2\"/></p:custDataLst></p:nvPr></p:nvSpPr><p:spPr/></p:sp>").repeated(Few),
             { { "tags", "ppt/part.xml" } }, { {}, {}, "<p:tagLst><p:tag name=\"N\" val=\"" + QString(1000000, 'x') + "\"/></p:tagLst>" } },
         { "one font", {}, {}, { {}, {}, QString(23000000, ' '), "font", nullptr, 100 } },
+        { "fonts with large tables", {}, {}, { {}, {}, {}, nullptr, nullptr, 1, {}, largeFonts } },
         { "fonts", each(Some, "<p:sp><p:txBody><a:bodyPr/><a:p><a:r><a:rPr><a:latin typeface=\"F#\"/></a:rPr></a:r></a:p></p:txBody></p:sp>"), {}, {} },
         { "sizes", text(each(Few, "<a:r><a:rPr sz=\"#0\"/><a:t>x</a:t></a:r>")), {}, {} },
         { "tabs", text("<a:r><a:t>x" + QString(3000, QLatin1Char('\t')) + "</a:t></a:r>"), {}, {} },
