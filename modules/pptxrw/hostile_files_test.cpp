@@ -346,6 +346,9 @@ TEST(HostileFiles, lookInPeoplesTalksAsTheyWillWhenSaved)
         { "a pattern without colours", theme(colors, looks("<a:fillStyleLst><a:pattFill prst=\"pct50\"><a:fgClr/><a:bgClr/></a:pattFill></a:fillStyleLst>" + grounds)) },
         { "a shadow without a colour", theme(colors, looks(fills + grounds + "<a:effectStyleLst><a:effectStyle><a:effectLst><a:outerShdw dist=\"900000\"/></a:effectLst></a:effectStyle></a:effectStyleLst>")) },
         { "no colours", theme({}, looks(fills + grounds)) },
+        { "a usual style that means another", whole, id.arg(usual), list(style("tblStyle", usual, unfilled)) },
+        { "a table's own style, called like a usual one", whole, style("tableStyle", usual, unfilled) },
+        { "a style that another file calls alike", whole, id.arg(own), list(style("tblStyle", own, unfilled)) },
     };
     const QString slides = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"),
                   reference = QStringLiteral("<a:%1Ref idx=\"1\"><a:schemeClr val=\"accent2\"/></a:%1Ref>"),
