@@ -337,7 +337,7 @@ TEST(HostileFiles, lookInPeoplesTalksAsTheyWillWhenSaved)
     const auto list = [](const QString &styles) { return "<a:tblStyleLst>" + styles + "</a:tblStyleLst>"; };
     const QString unfilled = QStringLiteral("<a:noFill/>"), filled = "<a:solidFill>" + red + "</a:solidFill>", id = QStringLiteral("<a:tableStyleId>%1</a:tableStyleId>"),
                   whole = theme(colors, looks(fills + grounds));
-    const struct { const char *name; QString theme, table {}, styles {}; } cases[] = {
+    const struct { const char *name; QString theme, table {}, styles {}, more {}; } cases[] = {
         { "a whole theme", whole },
         { "no looks", theme(colors, {}) },
         { "no fills", theme(colors, looks(grounds)) },
@@ -349,6 +349,7 @@ TEST(HostileFiles, lookInPeoplesTalksAsTheyWillWhenSaved)
         { "a usual style that means another", whole, id.arg(usual), list(style("tblStyle", usual, unfilled)) },
         { "a table's own style, called like a usual one", whole, style("tableStyle", usual, unfilled) },
         { "a style that another file calls alike", whole, id.arg(own), list(style("tblStyle", own, unfilled)) },
+        { "a bullet as large as the slide", whole, {}, {}, shape({}, "<a:pPr marL=\"900000\"><a:buSzPct val=\"5000000\"/><a:buChar char=\"o\"/></a:pPr><a:r><a:t>900</a:t></a:r>") },
     };
     const QString slides = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"),
                   reference = QStringLiteral("<a:%1Ref idx=\"1\"><a:schemeClr val=\"accent2\"/></a:%1Ref>"),
@@ -358,14 +359,14 @@ TEST(HostileFiles, lookInPeoplesTalksAsTheyWillWhenSaved)
                                          "<a:ext cx=\"4000000\" cy=\"900000\"/></p:xfrm><a:graphic><a:graphicData uri=\"http://schemas.openxmlformats.org/drawingml/2006/table\"><a:tbl><a:tblPr>%1</a:tblPr>"
                                          "<a:tblGrid><a:gridCol w=\"4000000\"/></a:tblGrid><a:tr h=\"900000\"><a:tc><a:txBody><a:bodyPr/><a:p><a:r><a:t>900</a:t></a:r></a:p></a:txBody><a:tcPr/></a:tc></a:tr>"
                                          "</a:tbl></a:graphicData></a:graphic></p:graphicFrame>");
-    const auto file = [&](const QString &theme, const QString &tableStyle, const QString &styles) {
-        return deck(box + onGround + table.arg(tableStyle), slides, {}, {}, {}, { {}, {}, styles, styles.isEmpty() ? nullptr : "tableStyles", nullptr, 1, theme });
+    const auto file = [&](const QString &theme, const QString &tableStyle, const QString &styles, const QString &more = {}) {
+        return deck(more + box + onGround + table.arg(tableStyle), slides, {}, {}, {}, { {}, {}, styles, styles.isEmpty() ? nullptr : "tableStyles", nullptr, 1, theme });
     };
     for (const auto &c : cases) {
         TestPresentation first, guest, talk, again;
         KVynObjectCreator::newDefaultBlankDocument(talk.document.get());
         ASSERT_EQ(S_OK, readBytes(first, file(QString(whole).replace("FF0000", "00FF00"), id.arg(own), list(style("tblStyle", own, filled)))));
-        ASSERT_EQ(S_OK, readBytes(guest, file(c.theme, c.table, c.styles)));
+        ASSERT_EQ(S_OK, readBytes(guest, file(c.theme, c.table, c.styles, c.more)));
         for (TestPresentation *from : { &first, &guest })
             ASSERT_EQ(S_OK, insertSlides({ from->document->slides()->item(0) }, talk.document.get(), 0, true));
         ASSERT_EQ(S_OK, readBytes(again, savedBytes(talk)));
