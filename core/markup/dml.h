@@ -157,6 +157,8 @@ bool isColor(const xml::Reader &);
 bool isFill(const xml::Reader &);
 drawing::Color readColor(ReadContext &);
 drawing::Color readColorInside(ReadContext &); ///< the first colour within the element
+/// The same for what isn't painted without one. Files must say some colour: in themes that of whoever uses the style would come in.
+drawing::Color readColorOrClear(ReadContext &);
 drawing::Fill readFill(ReadContext &);
 drawing::Blip readBlip(ReadContext &);
 drawing::Outline readOutline(ReadContext &);

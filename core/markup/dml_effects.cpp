@@ -95,7 +95,7 @@ EffectList readEffects(ReadContext &c)
         case "glow"_x: {
             GlowEffect &glow = effects.mutableGlow();
             glow.radius = length(xml, "rad"_x);
-            glow.color = readColorInside(c);
+            glow.color = readColorOrClear(c);
             break;
         }
         case "innerShdw"_x: {
@@ -103,7 +103,7 @@ EffectList readEffects(ReadContext &c)
             shadow.blurRadius = length(xml, "blurRad"_x);
             shadow.distance = length(xml, "dist"_x);
             shadow.direction = angle(xml, "dir"_x);
-            shadow.color = readColorInside(c);
+            shadow.color = readColorOrClear(c);
             break;
         }
         case "outerShdw"_x: {
@@ -117,7 +117,7 @@ EffectList readEffects(ReadContext &c)
             shadow.verticalSkew = angle(xml, "ky"_x);
             shadow.alignment = named(xml, "algn"_x, kAlignments, AlignBottom);
             shadow.rotateWithShape = xml.boolean("rotWithShape"_x, true);
-            shadow.color = readColorInside(c);
+            shadow.color = readColorOrClear(c);
             break;
         }
         case "prstShdw"_x: {
@@ -127,7 +127,7 @@ EffectList readEffects(ReadContext &c)
                 preset.size() > 4 ? std::clamp(std::atoi(std::string(preset.substr(4)).c_str()) - 1, 0, 19) : 0;
             shadow.distance = length(xml, "dist"_x);
             shadow.direction = angle(xml, "dir"_x);
-            shadow.color = readColorInside(c);
+            shadow.color = readColorOrClear(c);
             break;
         }
         case "reflection"_x: {

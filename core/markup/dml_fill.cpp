@@ -109,7 +109,7 @@ Fill readGradient(ReadContext &c)
             for (xml::Children stop(c.xml); stop.next();) {
                 const double pos = std::clamp(fraction(c.xml, "pos"_x), 0.0, 1.0);
                 if (stops.size() < MostParts)
-                    stops.append({ readColorInside(c), pos });
+                    stops.append({ readColorOrClear(c), pos });
             }
             std::stable_sort(stops.begin(), stops.end(), [](const auto &a, const auto &b) { return a.pos < b.pos; });
             fill.setStops(stops);
@@ -525,6 +525,12 @@ Color readColorInside(ReadContext &c)
     return color;
 }
 
+Color readColorOrClear(ReadContext &c)
+{
+    const Color color = readColorInside(c);
+    return color.isEmpty() ? Color::fromQColor(Qt::transparent) : color;
+}
+
 void writeColor(WriteContext &c, const Color &color)
 {
     xml::Writer &out = c.xml;
@@ -596,10 +602,12 @@ Fill readFill(ReadContext &c)
         Fill fill(FillPattern);
         fill.setPattern(named(c.xml, "prst"_x, kHatches, Pattern5Percent));
         for (xml::Children child(c.xml); child.next();) {
-            if (c.xml.name() == "fgClr"_x)
-                fill.setColor(readColorInside(c));
-            else if (c.xml.name() == "bgClr"_x)
-                fill.setBackgroundColor(readColorInside(c));
+            const uint64_t part = c.xml.name();
+            const Color color = readColorInside(c);
+            if (part == "fgClr"_x && !color.isEmpty())
+                fill.setColor(color);
+            else if (part == "bgClr"_x && !color.isEmpty())
+                fill.setBackgroundColor(color);
         }
         return fill;
     }

@@ -147,6 +147,17 @@ TEST(Dml, turnsToTheOtherSideAreWrittenAsFullOnes)
     EXPECT_NE(std::string::npos, seen.find("lat=\"20100000\"")) << seen;
 }
 
+// Files can't say less than none: such shapes would be seen until they are saved.
+TEST(Dml, nothingIsSmallerThanNoSize)
+{
+    turned("<a:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"-100000\" cy=\"5\"/><a:chOff x=\"0\" y=\"0\"/><a:chExt cx=\"5\" cy=\"-5\"/></a:xfrm></a:spPr>",
+        [](ReadContext &in, WriteContext &) {
+            const dml::ShapeLook look = dml::readShapeLook(in);
+            EXPECT_EQ(QSizeF(0, 5), look.transform.extents());
+            EXPECT_EQ(QSizeF(5, 0), look.childSpace->size());
+        });
+}
+
 TEST(Dml, textFormatsComeBackAsTheyWere)
 {
     const auto fonts = zbase::adoptPtr<IKFontTable>(zbase::KComObject<KFontTable>::create());

@@ -257,11 +257,11 @@ Paragraph readParagraphProperties(ReadContext &c)
             break;
         case "buSzPct"_x:
             bag.set(Pap::OwnBulletSize, 1);
-            bag.set(Pap::BulletSize, std::lround(fraction(xml, "val"_x, 1) * 100));
+            bag.set(Pap::BulletSize, std::clamp(std::lround(fraction(xml, "val"_x, 1) * 100), 25L, 400L));
             break;
         case "buSzPts"_x:
             bag.set(Pap::OwnBulletSize, 1);
-            bag.set(Pap::BulletSize, -xml.integer("val"_x, 1800));
+            bag.set(Pap::BulletSize, -std::clamp<int64_t>(xml.integer("val"_x, 1800), 100, 400000));
             break;
         case "buFontTx"_x:
             bag.set(Pap::OwnBulletFont, 1);

@@ -82,6 +82,34 @@ void writeFonts(xml::Writer &out, const char *name, const FontCollection &fonts)
     out.end();
 }
 
+/// Themes say all of this; files may leave it out. It gets what is seen in its place, as soon as a theme is read: nothing may look
+/// otherwise once that was written anew, also for other programs, which insist on all colours and three looks of each kind.
+ThemeColorScheme completed(const ThemeColorScheme *known)
+{
+    ThemeColorScheme colors = known ? *known : ThemeColorScheme();
+    for (const SchemeSlot &slot : kSlots) {
+        const bool isLight = slot.color == Color::Light1 || slot.color == Color::Light2;
+        if (colors.getColor(slot.color).isEmpty())
+            colors.setColor(slot.color, Color::fromRgb(isLight ? 0xFFFFFF : 0));
+    }
+    return colors;
+}
+
+ThemeFormatScheme completed(const ThemeFormatScheme *known)
+{
+    constexpr int Least = 3;
+    ThemeFormatScheme formats = known ? *known : ThemeFormatScheme();
+    while (formats.fillCount() < Least)
+        formats.addFill(Fill::No);
+    while (formats.backgroundFillCount() < Least)
+        formats.addBackgroundFill(Fill::No);
+    while (formats.lineCount() < Least)
+        formats.addLine(Outline::defaultLine());
+    while (formats.effectCount() < Least)
+        formats.addEffect(EffectList::defaultEffect());
+    return formats;
+}
+
 ThemeDefObject *readDefault(ReadContext &c, const char *name)
 {
     const KeptApart apart(c, name);
@@ -151,7 +179,7 @@ ThemeColorScheme *readColorScheme(ReadContext &c)
             }
         }
     }
-    return scheme.release();
+    return new ThemeColorScheme(completed(scheme.get()));
 }
 
 ThemeFontScheme *readFontScheme(ReadContext &c)
@@ -208,7 +236,11 @@ std::unique_ptr<ThemeBaseStyles> readThemeSchemes(ReadContext &c)
         switch (c.xml.name()) {
         case "clrScheme"_x: styles->setColorScheme(readColorScheme(c)); break;
         case "fontScheme"_x: styles->setFontScheme(readFontScheme(c)); break;
-        case "fmtScheme"_x: styles->setFormatScheme(readFormatScheme(c)); break;
+        case "fmtScheme"_x: {
+            const std::unique_ptr<ThemeFormatScheme> formats(readFormatScheme(c));
+            styles->setFormatScheme(new ThemeFormatScheme(completed(formats.get())));
+            break;
+        }
         }
     }
     return styles;
@@ -268,6 +300,13 @@ void readTheme(ReadContext &c, ITheme *theme)
         default: keepElement(c, "theme"); // further colour schemes, own colours
         }
     }
+    const ThemeBaseStyles *read = theme->baseStyles();
+    if (read && read->colorScheme() && read->formatScheme())
+        return;
+    auto styles = read ? std::make_unique<ThemeBaseStyles>(*read) : std::make_unique<ThemeBaseStyles>();
+    styles->setColorScheme(new ThemeColorScheme(completed(styles->colorScheme())));
+    styles->setFormatScheme(new ThemeFormatScheme(completed(styles->formatScheme())));
+    theme->setBaseStyles(styles.release());
 }
 
 SchemeColorMapping readColorMapping(const xml::Reader &xml)
@@ -295,13 +334,13 @@ void writeColorMapping(xml::Writer &out, const SchemeColorMapping &mapping)
     }
 }
 
-void writeColorScheme(WriteContext &c, const ThemeColorScheme *colors)
+void writeColorScheme(WriteContext &c, const ThemeColorScheme *known)
 {
-    c.xml.start("a:clrScheme").attribute("name", colors ? colors->nameText() : QString());
+    const ThemeColorScheme colors = completed(known);
+    c.xml.start("a:clrScheme").attribute("name", colors.nameText());
     for (const SchemeSlot &slot : kSlots) {
         c.xml.start(slot.element);
-        const Color color = colors ? colors->getColor(slot.color) : Color();
-        writeColor(c, color.isEmpty() ? Color::fromRgb(slot.color % 2 ? 0xFFFFFF : 0) : color);
+        writeColor(c, colors.getColor(slot.color));
         c.xml.end();
     }
     c.xml.end();
@@ -315,43 +354,37 @@ void writeFontScheme(WriteContext &c, const ThemeFontScheme *fonts)
     c.xml.end();
 }
 
-void writeFormatScheme(WriteContext &c, const ThemeFormatScheme *formats)
+void writeFormatScheme(WriteContext &c, const ThemeFormatScheme *known)
 {
     xml::Writer &out = c.xml;
-    // Readers insist on three entries in each list.
-    constexpr int least = 3;
+    const ThemeFormatScheme formats = completed(known);
     const auto writeFills = [&](const char *name, int count, Fill (ThemeFormatScheme::*fillAt)(int) const) {
         out.start(name);
-        for (int i = 1; i <= std::max(least, count); ++i) {
+        for (int i = 1; i <= count; ++i) {
             const KeptApart apart(c, name + 2 + QByteArray::number(i));
-            const Fill fill = formats ? (formats->*fillAt)(i) : Fill();
-            writeFill(c, fill.isNull() ? Fill(Color(Color::PlaceholderColor)) : fill);
+            writeFill(c, (formats.*fillAt)(i));
         }
         out.end();
     };
-    out.start("a:fmtScheme").attribute("name", formats ? formats->nameText() : QString());
-    writeFills("a:fillStyleLst", formats ? formats->fillCount() : 0, &ThemeFormatScheme::fillAt);
+    out.start("a:fmtScheme").attribute("name", formats.nameText());
+    writeFills("a:fillStyleLst", formats.fillCount(), &ThemeFormatScheme::fillAt);
     out.start("a:lnStyleLst");
-    for (int i = 1; i <= std::max(least, formats ? formats->lineCount() : 0); ++i) {
+    for (int i = 1; i <= formats.lineCount(); ++i) {
         const KeptApart apart(c, "lnStyleLst" + QByteArray::number(i));
-        const Outline line = formats ? formats->lineAt(i) : Outline();
-        writeOutline(c, "a:ln", line.isNull() ? Outline::defaultLine() : line);
+        writeOutline(c, "a:ln", formats.lineAt(i));
     }
     out.end();
     out.start("a:effectStyleLst");
-    for (int i = 1; i <= std::max(least, formats ? formats->effectCount() : 0); ++i) {
+    for (int i = 1; i <= formats.effectCount(); ++i) {
         const KeptApart apart(c, "effectStyleLst" + QByteArray::number(i));
         out.start("a:effectStyle");
-        const EffectList effects = formats ? formats->effectAt(i) : EffectList();
-        writeEffects(c, effects.isNull() ? EffectList::defaultEffect() : effects);
-        if (formats) {
-            writeScene3D(c, formats->scene3dAt(i));
-            writeShape3D(c, formats->shape3dAt(i));
-        }
+        writeEffects(c, formats.effectAt(i));
+        writeScene3D(c, formats.scene3dAt(i));
+        writeShape3D(c, formats.shape3dAt(i));
         out.end();
     }
     out.end();
-    writeFills("a:bgFillStyleLst", formats ? formats->backgroundFillCount() : 0, &ThemeFormatScheme::backgroundFillAt);
+    writeFills("a:bgFillStyleLst", formats.backgroundFillCount(), &ThemeFormatScheme::backgroundFillAt);
     out.end();
 }
 

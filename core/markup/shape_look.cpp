@@ -81,15 +81,14 @@ void readTransform(ReadContext &c, ShapeLook &look)
         look.transform.setRotation(angle(xml, "rot"_x));
     look.transform.setHorizontalFlipped(xml.boolean("flipH"_x));
     look.transform.setVerticalFlipped(xml.boolean("flipV"_x));
+    const auto size = [&xml] { return QSizeF(std::max(0.0, length(xml, "cx"_x)), std::max(0.0, length(xml, "cy"_x))); };
     QPointF childOffset;
     for (xml::Children child(c.xml); child.next();) {
         switch (xml.name()) {
         case "off"_x: look.transform.setOffset({ length(xml, "x"_x), length(xml, "y"_x) }); break;
-        case "ext"_x: look.transform.setExtents({ length(xml, "cx"_x), length(xml, "cy"_x) }); break;
+        case "ext"_x: look.transform.setExtents(size()); break;
         case "chOff"_x: childOffset = { length(xml, "x"_x), length(xml, "y"_x) }; break;
-        case "chExt"_x:
-            look.childSpace = QRectF(childOffset, QSizeF(length(xml, "cx"_x), length(xml, "cy"_x)));
-            break;
+        case "chExt"_x: look.childSpace = QRectF(childOffset, size()); break;
         }
     }
 }

@@ -1609,10 +1609,13 @@ void followTexts(const std::vector<AbstractModel *> &changed)
     }
 }
 
-bool hasOurColors(const GroupShape &diagram)
+bool isColoredByTheme(const GroupShape &diagram)
 {
     const auto &parts = diagram.rawParts().parts();
-    return std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) { return part.contentType.endsWith(QLatin1String("diagramColors+xml")) && part.bytes->read().contains("\"urn:vyn:"); });
+    return std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) {
+        return (part.contentType.endsWith(QLatin1String("diagramColors+xml")) && part.bytes->read().contains("\"urn:vyn:"))
+            || (part.contentType.endsWith(QLatin1String("diagramDrawing+xml")) && !part.bytes->read().contains(":sp "));
+    });
 }
 
 static DataModel pointsOf(AbstractTextFrame *text, const Surroundings &around)

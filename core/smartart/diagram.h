@@ -167,8 +167,9 @@ DataModel pointsOf(AbstractTextFrame *text);
 /// What the boxes of an old diagram say; connectors lead from each to those below it.
 DataModel pointsOf(const GroupShape *oldDiagram);
 
-/// Whether the diagram's colours are a set of ours, which takes some between those of the theme.
-bool hasOurColors(const GroupShape &diagram);
+/// Whether another theme gives the diagram other colours: our sets take some between those of the theme, and files may leave all of the drawing
+/// to whoever opens them.
+bool isColoredByTheme(const GroupShape &diagram);
 
 /// Whether the shape shows a point of a diagram, be it without words.
 bool showsPoint(const AbstractShape *shape);

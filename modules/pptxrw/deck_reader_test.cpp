@@ -19,6 +19,7 @@
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/automation/shapes/diagrams.h"
+#include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/comment_authors.h"
@@ -30,6 +31,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 #include <QDir>
 
@@ -535,7 +537,7 @@ static QByteArray withoutDrawings(const QByteArray &deck)
         if (part.endsWith(".rels") || part.startsWith('['))
             continue;
         const QByteArray type = package->contentType(part).toLatin1();
-        writer.add(part, type, type.contains("diagramDrawing") ? QByteArray("<drawing/>") : package->read(part));
+        writer.add(part, type, type.contains("diagramDrawing") ? QByteArray("<drawing/>") : package->read(part).replace("urn:vyn:diagram:colors:", "urn:others:"));
         writer.setRelationships(part, package->relationships(part));
     }
     writer.setRelationships({}, package->relationships({}));
@@ -572,4 +574,34 @@ TEST(DeckReader, diagramsWithoutADrawingStayAsTheyAreShown)
     diagram.colors = smartart::colorSets().back().definition;
     EXPECT_TRUE(diagram.apply());
     EXPECT_EQ(before, placesOf(group));
+}
+
+TEST(DeckReader, diagramsWithoutADrawingTakeOtherThemeColoursAtOnce)
+{
+    using namespace drawing;
+    TestPresentation p, colorful, seen, saved;
+    p.addSlide(p.addLayout(p.addMaster()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        smartart::DataModel model;
+        model.setOutline({ { 0, "one", {} }, { 0, "two", {} }, { 0, "three", {} } });
+        const QRectF place(100, 100, 400, 200);
+        makeDiagram(p->slides()->item(0)->getShapeTree(), QStringLiteral("urn:vyn:diagram:steps"), &place, &model);
+    }
+    ASSERT_EQ(S_OK, readBytes(colorful, savedBytes(p)));
+    {
+        const TransactionLockGuard unrecorded(colorful.document.get(), true);
+        smartart::Diagram diagram(dynamic_cast<GroupShape *>(colorful->slides()->item(0)->getShapeTree()->childAt(0)));
+        diagram.colors = smartart::findEntry(smartart::colorSets(), QStringLiteral("urn:vyn:diagram:colors:range3"))->definition;
+        ASSERT_TRUE(diagram.apply());
+    }
+    ASSERT_EQ(S_OK, readBytes(seen, withoutDrawings(savedBytes(colorful))));
+    const TransactionLockGuard unrecorded(seen.document.get(), true);
+    ThemeColorScheme colors;
+    for (int i = Color::Dark1; i <= Color::FollowedHyperlink; ++i)
+        colors.setColor(Color::SchemeColor(i), Color::fromRgb(unsigned(i) * 0x15310B));
+    ASSERT_EQ(S_OK, setThemeParts(seen->slides()->item(0)->getFollowedSlide()->getFollowedSlide(), { &colors }));
+    ASSERT_EQ(S_OK, readBytes(saved, savedBytes(seen)));
+    const auto shown = [](TestPresentation &from) { return paintSlide(from->slides()->item(0), { 160, 120 }); };
+    EXPECT_TRUE(shown(seen) == shown(saved));
 }

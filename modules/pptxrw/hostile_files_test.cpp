@@ -14,6 +14,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
+#include "vyn/application/designs/insert_slides.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -22,6 +23,7 @@
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/macros.h"
+#include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -30,6 +32,7 @@
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/notice_bar.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 #include <QDesktopServices>
 #include <QDir>
@@ -361,6 +364,68 @@ TEST(HostileFiles, mayMoveWhatTheyLike)
     for (unsigned other = 10; other < Many; ++other)
         EXPECT_FALSE(animationKeeper()->followsText(presentation.document->slides()->item(0), other));
     EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds());
+}
+
+// Else something comes up in the saved file that covers people's words, or takes them away.
+TEST(HostileFiles, lookInPeoplesTalksAsTheyWillWhenSaved)
+{
+    const QString solid = QStringLiteral("<a:solidFill><a:schemeClr val=\"phClr\"/></a:solidFill>"), red = QStringLiteral("<a:srgbClr val=\"FF0000\"/>"),
+                  fills = "<a:fillStyleLst>" + solid.repeated(3) + "</a:fillStyleLst>", grounds = "<a:bgFillStyleLst>" + solid.repeated(3) + "</a:bgFillStyleLst>",
+                  stop = QStringLiteral("<a:gs pos=\"0\"/><a:gs pos=\"100000\"/>"), usual = QStringLiteral("{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}"),
+                  own = QStringLiteral("{11111111-2222-3333-4444-555555555555}");
+    QString colors;
+    for (const char *name : { "dk1", "lt1", "dk2", "lt2", "accent1", "accent2", "accent3", "accent4", "accent5", "accent6", "hlink", "folHlink" })
+        colors += QStringLiteral("<a:%1>%2</a:%1>").arg(QLatin1String(name), red);
+    const auto theme = [](const QString &colors, const QString &looks) {
+        return "<a:theme><a:themeElements><a:clrScheme>" + colors + "</a:clrScheme>" + looks + "</a:themeElements></a:theme>";
+    };
+    const auto looks = [](const QString &lists) { return "<a:fmtScheme>" + lists + "</a:fmtScheme>"; };
+    const auto style = [&red](const char *element, const QString &id, const QString &fill) {
+        return QStringLiteral("<a:%1 styleId=\"%2\"><a:wholeTbl><a:tcTxStyle>%3</a:tcTxStyle><a:tcStyle><a:fill>%4</a:fill></a:tcStyle></a:wholeTbl></a:%1>")
+            .arg(QLatin1String(element), id, red, fill);
+    };
+    const auto list = [](const QString &styles) { return "<a:tblStyleLst>" + styles + "</a:tblStyleLst>"; };
+    const QString unfilled = QStringLiteral("<a:noFill/>"), filled = "<a:solidFill>" + red + "</a:solidFill>", id = QStringLiteral("<a:tableStyleId>%1</a:tableStyleId>"),
+                  whole = theme(colors, looks(fills + grounds));
+    const struct { const char *name; QString theme, table {}, styles {}, more {}; } cases[] = {
+        { "a whole theme", whole },
+        { "no looks", theme(colors, {}) },
+        { "no fills", theme(colors, looks(grounds)) },
+        { "no backgrounds", theme(colors, looks(fills)) },
+        { "gradients without colours", theme(colors, looks("<a:fillStyleLst><a:gradFill><a:gsLst>" + stop + "</a:gsLst></a:gradFill></a:fillStyleLst>" + grounds)) },
+        { "a pattern without colours", theme(colors, looks("<a:fillStyleLst><a:pattFill prst=\"pct50\"><a:fgClr/><a:bgClr/></a:pattFill></a:fillStyleLst>" + grounds)) },
+        { "a shadow without a colour", theme(colors, looks(fills + grounds + "<a:effectStyleLst><a:effectStyle><a:effectLst><a:outerShdw dist=\"900000\"/></a:effectLst></a:effectStyle></a:effectStyleLst>")) },
+        { "no colours", theme({}, looks(fills + grounds)) },
+        { "a usual style that means another", whole, id.arg(usual), list(style("tblStyle", usual, unfilled)) },
+        { "a table's own style, called like a usual one", whole, style("tableStyle", usual, unfilled) },
+        { "a style that another file calls alike", whole, id.arg(own), list(style("tblStyle", own, unfilled)) },
+        { "a bullet as large as the slide", whole, {}, {}, shape({}, "<a:pPr marL=\"900000\"><a:buSzPct val=\"5000000\"/><a:buChar char=\"o\"/></a:pPr><a:r><a:t>900</a:t></a:r>") },
+    };
+    const QString slides = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>"),
+                  reference = QStringLiteral("<a:%1Ref idx=\"1\"><a:schemeClr val=\"accent2\"/></a:%1Ref>"),
+                  box = shape({}).replace("<p:txBody>", "<p:style>" + reference.arg("ln") + reference.arg("fill") + reference.arg("effect") + "</p:style><p:txBody>"),
+                  onGround = QString(box).replace("fillRef idx=\"1\"", "fillRef idx=\"1001\"").replace("x=\"100000\"", "x=\"5000000\""),
+                  table = QStringLiteral("<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"3\" name=\"t\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm><a:off x=\"100000\" y=\"3000000\"/>"
+                                         "<a:ext cx=\"4000000\" cy=\"900000\"/></p:xfrm><a:graphic><a:graphicData uri=\"http://schemas.openxmlformats.org/drawingml/2006/table\"><a:tbl><a:tblPr>%1</a:tblPr>"
+                                         "<a:tblGrid><a:gridCol w=\"4000000\"/></a:tblGrid><a:tr h=\"900000\"><a:tc><a:txBody><a:bodyPr/><a:p><a:r><a:t>900</a:t></a:r></a:p></a:txBody><a:tcPr/></a:tc></a:tr>"
+                                         "</a:tbl></a:graphicData></a:graphic></p:graphicFrame>");
+    const auto file = [&](const QString &theme, const QString &tableStyle, const QString &styles, const QString &more = {}) {
+        return deck(more + box + onGround + table.arg(tableStyle), slides, {}, {}, {}, { {}, {}, styles, styles.isEmpty() ? nullptr : "tableStyles", nullptr, 1, theme });
+    };
+    for (const auto &c : cases) {
+        TestPresentation first, guest, talk, again;
+        KVynObjectCreator::newDefaultBlankDocument(talk.document.get());
+        ASSERT_EQ(S_OK, readBytes(first, file(QString(whole).replace("FF0000", "00FF00"), id.arg(own), list(style("tblStyle", own, filled)))));
+        ASSERT_EQ(S_OK, readBytes(guest, file(c.theme, c.table, c.styles, c.more)));
+        for (TestPresentation *from : { &first, &guest })
+            ASSERT_EQ(S_OK, insertSlides({ from->document->slides()->item(0) }, talk.document.get(), 0, true));
+        ASSERT_EQ(S_OK, readBytes(again, savedBytes(talk)));
+        int count = 0;
+        talk.document->slides()->getCount(&count);
+        ASSERT_LE(2, count);
+        for (int i = 0; i < count; ++i)
+            EXPECT_TRUE(paintSlide(talk.document->slides()->item(i), { 160, 120 }) == paintSlide(again.document->slides()->item(i), { 160, 120 })) << c.name << ", " << i;
+    }
 }
 
 TEST(HostileFiles, canBeSavedWithoutASlideThatTheyLack)

@@ -181,12 +181,12 @@ static void evenTitle(ISlideBase *slide, int sizeBefore)
     text->SetTextProp({ 0, text->GetLength() }, size.get(), TxRemoveIds, 0, 0, nullptr);
 }
 
-/// Our diagrams have colours between those of the theme, and words that can be read on them: both are found anew.
+/// Diagrams may have colours between those of the theme, and words that can be read on them: both are found anew.
 static void recolorDiagrams(ISlideBase *slide, const drawing::ThemeColorScheme &before)
 {
     std::vector<GroupShape *> diagrams;
     visitShapes(slide->getShapeTree(), [&diagrams](drawing::AbstractShape *shape) {
-        if (auto *group = dynamic_cast<GroupShape *>(shape); group && group->hasSmartArt() && drawing::smartart::hasOurColors(*group))
+        if (auto *group = dynamic_cast<GroupShape *>(shape); group && group->hasSmartArt() && drawing::smartart::isColoredByTheme(*group))
             diagrams.push_back(group);
     });
     if (diagrams.empty())

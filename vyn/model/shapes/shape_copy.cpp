@@ -320,6 +320,8 @@ void complete(const AbstractModel *source, AbstractModel *copy, const Place &pla
         if (place.isForeign && to->isControlShape())
             markGuestControl(to, place.macros);
     }
+    if (auto *content = place.isForeign ? dynamic_cast<IArrivingContent *>(copy) : nullptr)
+        content->arrived();
     const auto *from = dynamic_cast<const drawing::AbstractTextFrame *>(source);
     auto *to = dynamic_cast<drawing::AbstractTextFrame *>(copy);
     auto *text = dynamic_cast<KTextStreamBase *>(from ? from->textstream() : nullptr);

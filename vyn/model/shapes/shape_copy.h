@@ -3,6 +3,16 @@ class AbstractModel;
 class KPresentation;
 struct IKActionSettingsImpl;
 
+/// What lies in a frame and looks as its presentation says for all of its kind, such as a table. Found by dynamic_cast of the copy.
+class IArrivingContent {
+public:
+    /// From another presentation, within the caller's step.
+    virtual void arrived() = 0;
+
+protected:
+    ~IArrivingContent() = default;
+};
+
 /// Gives the copy of a shape what a presentation keeps beside it: actions and links, also inside groups. What came from
 /// another presentation gets fonts, links, tags and media of its new one. Both shapes lie on pages.
 void completeCopy(const AbstractModel *source, AbstractModel *copy);

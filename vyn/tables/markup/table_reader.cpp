@@ -116,8 +116,8 @@ void KTableAcceptor::readProperties()
             break;
         }
         case "tableStyle"_x: {
-            const TableStylePtr style = readTableStyle(c);
-            m_table->setStyle(style->id, style);
+            const TableStylePtr style = readOwnTableStyle(c);
+            m_table->setStyle(style ? style->id : QByteArray(), style);
             break;
         }
         case "effectLst"_x:

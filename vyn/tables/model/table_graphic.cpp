@@ -321,6 +321,16 @@ void TableGraphic::setStyle(const QByteArray &id)
     setStyle(id, TableStyleManager::stylesOf(page ? page->getPresentation() : nullptr).value(id.toUpper()));
 }
 
+void TableGraphic::arrived()
+{
+    // Its old file may have said otherwise what the new one, or everybody, knows by that id: all tables of a file look alike.
+    const QByteArray id = data().styleId;
+    const TableStylePtr before = std::exchange(edit(0).style, nullptr);
+    setStyle(id);
+    if (before && !style())
+        setStyle(id, TableStyleManager::broughtTo(getSlideBase(frame())->getPresentation(), *before));
+}
+
 void TableGraphic::setStyle(const QByteArray &id, TableStylePtr style)
 {
     TableData &data = edit(ChangeHint::Everything | ChangeHint::Theme);

@@ -6,6 +6,7 @@
 #include "core/layer/layer.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/design/slide_fonts.h"
+#include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/slides/slide_scale.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_range.h"
@@ -54,6 +55,7 @@ class TableGraphic final : public AbstractAtomModel,
                            public IFormattedContent,
                            public IColoredContent,
                            public ILetteredContent,
+                           public IArrivingContent,
                            public ILinedContent {
 public:
     static std::atomic<int> s_class_type_counter;
@@ -73,6 +75,7 @@ public:
     FormatTargetPtr formats(FormatsFor who) override;
     void keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind) override;
     void fitLetters() override;
+    void arrived() override;
     /// Those of its style stay with it unless the table becomes far smaller.
     void scaleLines(double factor) override;
     bool setLaidOutLater(bool isLater) override { return std::exchange(m_isLaidOutLater, isLater); }

@@ -1,10 +1,13 @@
 #include "vyn/tables/styles/table_style.h"
 
+#include "core/chart/markup_node.h"
 #include "core/drawing/dl_values.h"
 #include "core/markup/dml.h"
 #include "core/markup/dml_names.h"
 #include "core/text/font_table.h"
 #include "core/text/text_styles.h"
+
+#include <QUuid>
 
 using namespace drawing;
 using namespace dml;
@@ -210,6 +213,29 @@ TableStylePtr readTableStyle(dml::ReadContext &c)
     return style;
 }
 
+TableStylePtr readTableStyle(const dml::ReadContext &c, const QString &part, const QByteArray &markup)
+{
+    xml::Reader reader(markup);
+    if (!reader.readRoot())
+        return nullptr;
+    dml::ReadContext inner { reader, c.package, part, c.pictures };
+    inner.fonts = c.fonts;
+    const auto style = std::const_pointer_cast<TableStyle>(readTableStyle(inner));
+    style->markup = markup;
+    return style;
+}
+
+TableStylePtr readOwnTableStyle(dml::ReadContext &c)
+{
+    const QByteArray markup = c.xml.fragment();
+    const auto root = chart::Node::parse(markup);
+    if (!root)
+        return nullptr;
+    root->rename("a:tblStyle");
+    root->setAttribute("styleId", QUuid::createUuidV5(QUuid(), markup).toString().toUpper());
+    return readTableStyle(c, c.part, root->toFragment());
+}
+
 TableStyles readTableStyles(const dml::ReadContext &c, const QString &part)
 {
     TableStyles styles;
@@ -217,15 +243,8 @@ TableStyles readTableStyles(const dml::ReadContext &c, const QString &part)
     if (!file.readRoot())
         return styles;
     for (xml::Children child(file); child.next();) {
-        const QByteArray markup = file.fragment();
-        xml::Reader reader(markup);
-        if (!reader.readRoot())
-            continue;
-        dml::ReadContext inner { reader, c.package, part, c.pictures };
-        inner.fonts = c.fonts;
-        const auto style = std::const_pointer_cast<TableStyle>(readTableStyle(inner));
-        style->markup = markup;
-        styles.insert(style->id, style);
+        if (const TableStylePtr style = readTableStyle(c, part, file.fragment()))
+            styles.insert(style->id, style);
     }
     return styles;
 }

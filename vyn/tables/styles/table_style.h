@@ -96,8 +96,12 @@ private:
 };
 using TableStylePtr = std::shared_ptr<const TableStyle>;
 
-/// Stands on a:tblStyle, or on an element with the same content.
+/// Stands on a:tblStyle.
 TableStylePtr readTableStyle(dml::ReadContext &);
+/// The same from markup alone. part: its pictures hang on it. Null when the markup is broken.
+TableStylePtr readTableStyle(const dml::ReadContext &, const QString &part, const QByteArray &markup);
+/// Stands on a style that a table says for itself. Files list it from then on, where its id may mean another.
+TableStylePtr readOwnTableStyle(dml::ReadContext &);
 /// All that a part of the package lists, by their ids in capitals. The context needs to stand nowhere.
 using TableStyles = QHash<QByteArray, TableStylePtr>;
 TableStyles readTableStyles(const dml::ReadContext &, const QString &part);
@@ -111,8 +115,11 @@ constexpr char Plain[] = "{5940675A-B579-460E-94D1-54222C63F5DA}";
 
 /// One that every presentation knows; null for others.
 TableStylePtr find(const QByteArray &id);
-/// Those that the file of a presentation defines, maybe otherwise than everybody knows them: all tables that have them will look so.
+/// Those that the file of a presentation defines, maybe otherwise than everybody knows them, and those that tables brought along since: all
+/// tables that have them will look so.
 TableStyles stylesOf(IPresentation *presentation);
+/// The style as another presentation has it, which knows other fonts. Null where its file won't have it, as its pictures stayed behind.
+TableStylePtr broughtTo(IPresentation *presentation, const TableStyle &style);
 /// Where the presentation keeps that list; null: there was none.
 const zav::RawParts::Part *listIn(const zav::RawParts &presentation);
 /// In the order of the gallery.

@@ -6,7 +6,12 @@
 #include "core/runtime/resource_file.h"
 #include "core/store/atom.h"
 #include "core/text/font_table.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/styles/table_style.h"
 
 #include <QBuffer>
@@ -109,10 +114,24 @@ const zav::RawParts::Part *TableStyleManager::listIn(const zav::RawParts &presen
     return found == parts.end() ? nullptr : &*found;
 }
 
-TableStyles TableStyleManager::stylesOf(IPresentation *presentation)
+/// With the fonts and pictures of a presentation. read: gets a dml::ReadContext that stands nowhere.
+template <class Read> static auto readFor(IPresentation *presentation, const opc::Package *package, Read &&read)
 {
-    const zav::KDTDAtom *record = presentation ? presentation->getRecord() : nullptr;
-    const zav::RawParts::Part *list = record ? listIn(record->rawParts()) : nullptr;
+    zbase::tv_stdptr<IKDrawingDataMgr> pictures;
+    zbase::tv_stdptr<IKFontTable> fonts;
+    presentation->getDrawingDataManager(pictures.put());
+    presentation->getFontTable(fonts.put());
+    const TxEmbeddedFonts::Use own(KFontTable::broughtTo(fonts.get())); // while tables of others come in, theirs are
+    xml::Reader none { QByteArray() };
+    dml::ReadContext context { none, package, {}, pictures.get() };
+    context.fonts = fonts.get();
+    return read(context);
+}
+
+static TableStyles listedStyles(IPresentation *presentation)
+{
+    const zav::KDTDAtom *record = presentation->getRecord();
+    const zav::RawParts::Part *list = record ? TableStyleManager::listIn(record->rawParts()) : nullptr;
     if (!list)
         return {};
     zav::RawParts alone; // with the pictures of its styles
@@ -129,17 +148,31 @@ TableStyles TableStyleManager::stylesOf(IPresentation *presentation)
     dml::writeKeptParts(written, "relationships");
     const opc::Relationship *way = written.relationships.first("tableStyles");
     const auto package = way && writer.finish() ? opc::Package::fromBytes(buffer.data()) : nullptr;
-    if (!package)
+    return package ? readFor(presentation, package.get(), [way](const dml::ReadContext &c) { return readTableStyles(c, way->target); }) : TableStyles();
+}
+
+TableStyles TableStyleManager::stylesOf(IPresentation *presentation)
+{
+    if (!presentation)
         return {};
-    zbase::tv_stdptr<IKDrawingDataMgr> pictures;
-    zbase::tv_stdptr<IKFontTable> fonts;
-    presentation->getDrawingDataManager(pictures.put());
-    presentation->getFontTable(fonts.put());
-    const TxEmbeddedFonts::Use own(KFontTable::broughtTo(fonts.get())); // while tables of others come in, theirs are
-    xml::Reader none { QByteArray() };
-    dml::ReadContext context { none, package.get(), {}, pictures.get() };
-    context.fonts = fonts.get();
-    return readTableStyles(context, way->target);
+    TableStyles styles = listedStyles(presentation);
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        visitShapes(slide->getShapeTree(), [&styles](const drawing::AbstractShape *shape) {
+            const auto *table = shape->hasTable() ? dynamic_cast<const TableGraphic *>(shape->getGraphicData()) : nullptr;
+            const TableStylePtr style = table ? table->style() : nullptr;
+            if (style && !find(style->id) && !styles.contains(style->id))
+                styles.insert(style->id, style);
+        });
+    }
+    return styles;
+}
+
+TableStylePtr TableStyleManager::broughtTo(IPresentation *presentation, const TableStyle &style)
+{
+    xml::Reader pictures(style.markup);
+    if (!pictures.readRoot() || !pictures.relationIds().empty())
+        return nullptr;
+    return readFor(presentation, nullptr, [&style](const dml::ReadContext &c) { return readTableStyle(c, {}, style.markup); });
 }
 
 }
