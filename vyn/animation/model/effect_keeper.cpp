@@ -210,34 +210,6 @@ public:
             withoutEffectsShownBelow(page).store();
     }
 
-    void guestDesignArrived(ISlideBase *page) override
-    {
-        if (!timingBytes(page))
-            return;
-        constexpr double LongestWait = 1000, LongestMove = 3000; // milliseconds
-        constexpr size_t Most = 50; // places and levels of their texts
-        const KEzuOperation theirs = withoutEffectsShownBelow(page);
-        KEzuOperation own(page);
-        own.clear();
-        std::set<std::pair<unsigned, int>> moved;
-        for (const KEzuEffect &effect : theirs.sequences.front().effects) {
-            const EffectTarget target { effect.shape(), effect.target().firstParagraph, effect.target().lastParagraph };
-            const EffectCatalogueEntry *preset = effect.kind() == KEzuEffect::Entrance ? presetOf(effect) : nullptr;
-            if (!preset || moved.size() == Most || !moved.emplace(target.shape, target.firstParagraph).second)
-                continue;
-            KEzuEffect made = buildEffectFromPreset(*preset, target, effect.variant());
-            made.setStart(effect.start());
-            made.setDelay(std::min(LongestWait, effect.delay()));
-            made.setDuration(std::min(LongestMove, effect.duration()));
-            made.setGroup(effect.group());
-            const MarkupElement *build = theirs.build(effect);
-            KEzuEffect &kept = own.insert(std::move(made));
-            if (build)
-                own.ensureBuild(kept).attributes = build->attributes;
-        }
-        own.store();
-    }
-
     void keepInPlace(ISlideBase *slide, const std::set<unsigned> &films) override
     {
         if (!timingBytes(slide))

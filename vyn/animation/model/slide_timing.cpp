@@ -377,12 +377,6 @@ void KEzuOperation::readMarkup(const MarkupElement *markup)
 
 KEzuOperation::~KEzuOperation() = default;
 
-void KEzuOperation::clear()
-{
-    sequences.clear();
-    readMarkup(nullptr);
-}
-
 void KEzuOperation::numberNodes(const KEzuOperation *former)
 {
     const auto lacksId = [](const MarkupElement &element) {

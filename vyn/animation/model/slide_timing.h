@@ -59,8 +59,6 @@ public:
     /// With the ids that it had, which must be free. former: what it comes behind; when that isn't in the sequence, it comes first.
     KEzuEffect &putBack(KEzuEffect effect, KEzuSequence *sequence, int former);
     void remove(int id);
-    /// As if nothing had ever moved.
-    void clear();
     /// All that it does. What clicks on it played comes with a click on the slide, unless it comes otherwise, too.
     void RemoveShapeAnimations(unsigned shape);
 

@@ -772,19 +772,14 @@ TEST(Presentations, StrangersDesignsBringLooksAndButtonsThatPeopleSee)
             for (int i = 0; i < panes; ++i)
                 addButton(master, LastSlide, "", true)->setExtents(slideSize(source->coreDocument()) * EmuPerTwip / 3);
             addLateEffect(master);
-            KEzuOperation timing(master);
-            timing.find(addPreset(&timing, master->getShapeTree()->childAt(0), *findEffectCatalogueEntry(KEzuEffect::Entrance, 10)).front())->setDelay(600000);
-            timing.store();
             step.done = 1;
         }
         const QString path = program.file("sent.potx"); // among temporary files
         ASSERT_EQ(saveAs(source, path), S_OK);
         const auto check = [&](KVPresentation *talk, const char *way) {
             int found = 0;
-            std::vector<KEzuEffect> effects;
             for (IMaster *each : mastersOf(talk->coreDocument())) {
-                const KEzuOperation timing(each);
-                effects.insert(effects.end(), timing.sequences.front().effects.begin(), timing.sequences.front().effects.end());
+                EXPECT_FALSE(each->getRecord()->rawParts().find(QStringLiteral("timing"), QStringLiteral("timing"))) << way;
                 for (drawing::AbstractShape *shape : collectSlideShapes(each, [](drawing::AbstractShape *other) { return !other->isPlaceholder(); })) {
                     const auto *button = std::find_if(std::begin(buttons), std::end(buttons), [&](const auto &other) { return shape->nameValue() == QLatin1String(other.name); });
                     const bool isKept = !panes && button != std::end(buttons) && button->isKept;
@@ -793,9 +788,6 @@ TEST(Presentations, StrangersDesignsBringLooksAndButtonsThatPeopleSee)
                 }
             }
             EXPECT_GT(found, 0) << way;
-            ASSERT_EQ(1u, effects.size()) << way << ": titles come in as they did, and stay";
-            EXPECT_EQ(KEzuEffect::Entrance, effects.front().kind()) << way;
-            EXPECT_GT(10000, effects.front().delay()) << way << ": while people look at the slide";
         };
         for (const auto &way : kWaysIntoDecks) {
             KVPresentation *talk = program.addPresentation();

@@ -39,8 +39,6 @@ public:
     /// A layout or master came from another presentation. Its ornaments lie still from then on: what they hide or bring after a while
     /// nobody sees before the audience does. Placeholders go on moving.
     virtual void designArrived(ISlideBase *page) = 0;
-    /// The same of strangers: each place comes in once, soon, and in a way of the program's own. Nothing else moves, plays or goes.
-    virtual void guestDesignArrived(ISlideBase *page) = 0;
     /// These films play where they lie, never on the whole screen.
     virtual void keepInPlace(ISlideBase *slide, const std::set<unsigned> &films) = 0;
 

@@ -154,7 +154,7 @@ static void dropTimes(ISlideBase *page)
         const QString place = part.owner.section(QLatin1Char('#'), 0, 0);
         const bool isTransition = place == QLatin1String("transition");
         const QByteArray markup = isTransition && part.bytes ? part.bytes->read() : QByteArray();
-        if (!isTransition || (part.owner == place && !markup.contains("sndAc") && !markup.contains("advTm") && !markup.contains("advClick")))
+        if (place != QLatin1String("timing") && (!isTransition || (part.owner == place && !markup.contains("sndAc") && !markup.contains("advTm") && !markup.contains("advClick"))))
             left.append(part);
     }
     page->getRecord()->setRawParts(left);
@@ -218,8 +218,6 @@ void designArrived(ISlideBase *page, bool isOfStrangers)
 {
     if (isOfStrangers) {
         dropTimes(page);
-        if (animationKeeper())
-            animationKeeper()->guestDesignArrived(page);
         guestsArrived(page);
     } else if (animationKeeper()) {
         animationKeeper()->designArrived(page);

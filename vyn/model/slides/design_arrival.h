@@ -12,8 +12,8 @@ bool isPlaceOfStrangers(const QString &folder);
 bool isFromStrangers(IPresentation *source, IPresentation *target);
 
 /// A layout or master came from another presentation, or with the template that people write in, within the caller's step. Its ornaments lie still
-/// from then on. Strangers' bring looks, places that come in soon, and buttons that go on, back, to slides that came from there or to the web:
-/// nothing else that they do comes along.
+/// from then on. Strangers' bring looks, and buttons that go on, back, to slides that came from there or to the web: nothing else that they do
+/// comes along.
 void designArrived(ISlideBase *page, bool isOfStrangers);
 /// Shapes of strangers came onto a page: those from the first one on. On slides, too, only buttons that people see end the show or jump
 /// to its ends. On masters and layouts they are part of a design.
