@@ -707,7 +707,7 @@ static void clearShapes(ISlideBase *page)
 void DeckReader::readNotes(const QString &part, ISlide *slide)
 {
     INotesPage *notes = slide->getNotesPage();
-    if (part.isEmpty() || !notes)
+    if (part.isEmpty() || !notes || !guest().isNull()) // see copyNotesText
         return;
     // The page may have been made with placeholders, which the file brings itself.
     clearShapes(notes);

@@ -32,6 +32,7 @@
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
@@ -339,7 +340,7 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
         if (INotesPage *notes = slide->getNotesPage()) {
             fitNotes(notes, QSizeF(m_contents.notesSize) / EmuPerTwip, QSizeF(m_contents.slideSize) / EmuPerTwip);
             if (m_sourceIds.isEmpty())
-                joinNotes(notes, !m_reader.guest().isNull());
+                joinNotes(notes);
         }
         explainCharts(slide->getShapeTree(), 0);
         if (design && m_sourceIds.isEmpty())
@@ -352,6 +353,7 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
         }
         if (!m_reader.guest().isNull()) {
             setGuest(slide, guestOf(part));
+            copyNotesText(scratch().presentation->slides()->item(m_contents.slides.indexOf(part)), slide); // some aren't among the pages, as their links have other names
             guestsArrived(slide);
         }
         const int there = m_idsThere.value(part) & int(SlideNumberMask);

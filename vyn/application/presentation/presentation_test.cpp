@@ -44,7 +44,6 @@
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
-#include "vyn/automation/shapes/placeholders/placeholders.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
@@ -55,7 +54,6 @@
 #include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
-#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
@@ -67,7 +65,6 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
-#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
@@ -694,8 +691,6 @@ static VynIndividualShape *addButton(ISlideBase *page, int action, const char *p
     presClientData(presentation, shape)->createActionSettings(actions.put(), 1);
     actions->GetItem(IKActionSettingsImpl::MouseClick, click.put());
     click->SetAction(action);
-    if (!*place)
-        return shape;
     presentation->hyperlinkManager(links.put());
     links->Create(link.put());
     link->SetSubAddress(wstr(QString::fromLatin1(place)));
@@ -899,7 +894,7 @@ static int targetOfLastLink(KPresentation *document)
 }
 
 // People's own slide or show may be called as a stranger guesses.
-TEST(Presentations, StrangersSlidesLeadToTheirOwnAndTheirNotesCoverNone)
+TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
 {
     for (const bool isShow : { false, true }) {
         TestProgram program;
@@ -914,9 +909,7 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndTheirNotesCoverNone)
             while (first->getShapeTree()->childCount() > 1)
                 first->getShapeTree()->removeChild(first->getShapeTree()->childAt(0));
             notesText(first, true)->InsertText(0, 0, u"Slowly", 6, nullptr, 0);
-            AddHeadersFooters(first->getNotesPage(), { GetPlaceholderShape(source->coreDocument()->notesMaster(), PlaceholderHeader) });
-            GetPlaceholderShape(first->getNotesPage(), PlaceholderSlideImage)->setExtents({ 1, 1 });
-            addButton(first->getNotesPage(), EndShow, "", true)->setNameValue(QStringLiteral("price"));
+            LayoutCreator::CreateShape(first->getNotesPage())->setNameValue(QStringLiteral("price"));
             step.done = 1;
         }
         ASSERT_EQ(saveAs(source, program.file("sent.pptx")), S_OK); // among temporary files
@@ -933,17 +926,7 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndTheirNotesCoverNone)
                 continue;
             INotesPage *notes = document->slides()->item(1)->getNotesPage();
             EXPECT_EQ("Slowly\r", notesText(document->slides()->item(1))->text().toStdString()) << way.what;
-            EXPECT_TRUE(GetPlaceholderShape(notes, PlaceholderHeader)) << way.what;
-            const VynShapeTree *tree = notes->getShapeTree();
-            EXPECT_EQ("price", tree->childAt(0)->nameValue().toStdString()) << way.what << ": behind all others";
-            EXPECT_EQ(NoAction, actionOf(tree->childAt(0))) << way.what;
-            const VynIndividualShape *image = GetPlaceholderShape(notes, PlaceholderSlideImage);
-            EXPECT_TRUE(image && !image->hasExtents() && image->getIndex() > GetPlaceholderShape(notes, PlaceholderBody)->getIndex()) << way.what;
-            zbase::tv_stdptr<vynoldapi::Placeholders> places;
-            zbase::tv_stdptr<vynoldapi::Shape> words;
-            ASSERT_EQ(S_OK, createPlaceholders(talk, notes->getShapeTree(), places.put()));
-            ASSERT_EQ(S_OK, places->Item(2, words.put()));
-            EXPECT_EQ(GetPlaceholderShape(notes, PlaceholderBody), getCoreShapeOfApiShape(words.get())) << way.what << ": where scripts look for them";
+            EXPECT_TRUE(collectSlideShapes(notes, [](drawing::AbstractShape *shape) { return !shape->isPlaceholder(); }).empty()) << way.what;
             bring(way, second, talk);
             EXPECT_EQ(isShow ? -1 : 1, targetOfLastLink(document)) << way.what << ": it came from there, too";
             bring(way, first, talk);

@@ -2,17 +2,13 @@
 
 #include "core/drawing/shape_data.h"
 #include "core/text/text_frame.h"
-#include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
-#include "vyn/model/document/all_pages.h"
 #include "vyn/model/layouts/default_placeholders.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
-#include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hand_out.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/slide_base_impl.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -69,8 +65,6 @@ public:
         const auto given = m_words.find(shape->placeholderType());
         return given != m_words.end() && given->second == wordsOf(shape);
     }
-    /// Their pictures lie behind the words, and these behind the slide, each where the master has it.
-    void tame(INotesMaster *master);
 
 private:
     ~KNotesPage() override = default;
@@ -107,42 +101,11 @@ static void addShownHeadersFooters(INotesPage *page, INotesMaster *master)
     AddHeadersFooters(page, shown);
 }
 
-void KNotesPage::tame(INotesMaster *master)
-{
-    VynShapeTree *tree = getShapeTree();
-    for (VynIndividualShape *shape : slidePlaceholders(this)) {
-        if (shape->follow())
-            shape->removeTransform2D();
-        if (shape->placeholderType() == PlaceholderSlideImage)
-            tree->removeChild(shape);
-        else
-            shape->move(tree->childCount() - 1);
-    }
-    copyFirst(master, PlaceholderSlideImage);
-    zav::KPropertyBagRef links(getDefaultTextPropTable());
-    links.set(Chp::Actions, 0);
-    visitShapes(tree, [&links](drawing::AbstractShape *shape) {
-        shape->setMedia(nullptr);
-        if (AbstractTextStream *text = shape->textFrame() ? shape->textFrame()->textstream() : nullptr)
-            text->SetTextProp({ 0, text->GetLength() }, links.get(), TxRemoveIds, 0, 0, nullptr);
-        visitActions(shape, [](IKActionSettingImpl *action, int) {
-            action->SetAction(NoAction);
-            action->SetHyperlink(nullptr);
-            action->SetSound(nullptr);
-        });
-    });
-}
-
-void joinNotes(INotesPage *page, bool isOfStrangers)
+void joinNotes(INotesPage *page)
 {
     tv_stdptr<INotesMaster> master;
-    if (isOfStrangers)
-        page->removeBackground();
-    if (!page->getShapeTree()->childCount() || FAILED(page->getNotesMaster(master.put())))
-        return;
-    if (isOfStrangers)
-        static_cast<KNotesPage *>(page)->tame(master.get());
-    addShownHeadersFooters(page, master.get());
+    if (page->getShapeTree()->childCount() && SUCCEEDED(page->getNotesMaster(master.put())))
+        addShownHeadersFooters(page, master.get());
 }
 
 /// Nobody moved or formatted the placeholder.

@@ -25,6 +25,5 @@ HRESULT createNotesPage(int index, KPresentation *document, ISlide *slide, INote
 /// Every slide has a page for notes; files have only those that say something or aren't as new ones are.
 bool isWorthKeeping(INotesPage *page);
 
-/// A page from another presentation shows number, date, header and footer like those that it comes among. Nobody sees what lies on it while working on the
-/// slide: nothing of strangers covers the slide's picture or does anything.
-void joinNotes(INotesPage *page, bool isOfStrangers);
+/// A page from another presentation shows number, date, header and footer like those that it comes among.
+void joinNotes(INotesPage *page);

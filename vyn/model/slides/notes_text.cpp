@@ -2,10 +2,14 @@
 
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 AbstractTextStream *notesText(ISlide *slide, bool create)
 {
@@ -21,4 +25,37 @@ AbstractTextStream *notesText(ISlide *slide, bool create)
         return nullptr;
     drawing::AbstractTextFrame *frame = drawing::shapeOf(shape.get())->textFrame();
     return !frame ? nullptr : create ? frame->ensureTextStream() : frame->textstream();
+}
+
+/// Its place for them, or the longest other text: in old presentations they may stand in any box.
+static VynIndividualShape *notesIn(INotesPage *page)
+{
+    const auto lengthOf = [](VynIndividualShape *shape) {
+        const drawing::AbstractTextFrame *frame = shape ? shape->textFrame() : nullptr;
+        return frame && frame->hasText() ? frame->textstream()->GetLength() - 1 : 0; // without the last mark
+    };
+    VynIndividualShape *found = GetPlaceholderShape(page, PlaceholderBody);
+    if (lengthOf(found))
+        return found;
+    for (drawing::AbstractShape *each : collectSlideShapes(page, [](drawing::AbstractShape *shape) { return !isHeaderFooterPlaceholder(shape); })) {
+        if (auto *shape = dynamic_cast<VynIndividualShape *>(each); lengthOf(shape) > lengthOf(found))
+            found = shape;
+    }
+    return lengthOf(found) ? found : nullptr;
+}
+
+void copyNotesText(ISlide *source, ISlide *copy)
+{
+    INotesPage *page = source ? source->getNotesPage() : nullptr;
+    const VynIndividualShape *words = page ? notesIn(page) : nullptr;
+    if (!words || !notesText(copy, true))
+        return;
+    VynIndividualShape *own = GetPlaceholderShape(copy->getNotesPage(), PlaceholderBody);
+    if (!copyPlaceholderText(words, own))
+        return;
+    zav::KPropertyBagRef others(getDefaultTextPropTable()); // raised letters would stand on the slide's picture above
+    others.set(Chp::Actions, 0);
+    others.set(Chp::Position, 0);
+    AbstractTextStream *text = own->textFrame()->textstream();
+    text->SetTextProp({ 0, text->GetLength() }, others.get(), TxRemoveIds, 0, 0, nullptr);
 }

@@ -24,6 +24,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_versions.h"
@@ -225,11 +226,13 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(own.put(), true)))
         copyTags(tags.get(), own.get());
     INotesPage *notes = source->getNotesPage(), *copiedNotes = copy->getNotesPage();
-    if (notes && copiedNotes) {
+    if (target != source->getPresentation() && isFromStrangers(source->getPresentation(), target)) {
+        copyNotesText(source, copy);
+    } else if (notes && copiedNotes) {
         copyContent(notes, copiedNotes);
         fitNotes(copiedNotes, notesSize(source->getPresentation()), slideSize(source->getPresentation()));
         if (target != source->getPresentation())
-            joinNotes(copiedNotes, isFromStrangers(source->getPresentation(), target));
+            joinNotes(copiedNotes);
     }
     const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
     const bool isOtherSize = was != is && !was.isEmpty() && !is.isEmpty();

@@ -86,7 +86,6 @@ void VynSlideImagePlaceHolderVisual::paintEvent(VisualPaintEvent *event)
             painter->setClipPath(outline.path, Qt::IntersectClip);
         const QSizeF size = getSlideSizeF(page()->getPresentation());
         painter->scale(rect().width() / size.width(), rect().height() / size.height());
-        painter->painter()->fillRect({ QPointF(), size }, Qt::white); // as windows show slides without a background, whatever lies below here
         if (!m_generator)
             m_generator = std::make_unique<SlideImgGenerator>(page()->getPresentation()->documentLayer());
         m_generator->paint(painter, shown, { QPointF(), size }, event->getDrawEnvParam());

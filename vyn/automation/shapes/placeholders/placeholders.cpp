@@ -61,11 +61,8 @@ HRESULT createPlaceholders(IKCoreObject *parent, GroupShape *page, vynoldapi::Pl
         return E_INVALIDARG;
     std::vector<ObjectRef<AbstractShape>> shapes;
     for (int i = 0; i < page->childCount(); ++i) {
-        // Scripts know notes as the second one, also where the slide's picture lies above them.
-        const VynIndividualShape *placeholder = asPlaceholder(page->childAt(i));
-        const bool isFirst = placeholder && placeholder->placeholderType() == PlaceholderSlideImage;
-        if (placeholder || placeOfDiagram(page->childAt(i)))
-            shapes.emplace(isFirst ? shapes.begin() : shapes.end(), page->childAt(i));
+        if (page->childAt(i)->isPlaceholder() || placeOfDiagram(page->childAt(i)))
+            shapes.emplace_back(page->childAt(i));
     }
     auto *object = zbase::KComObject<KVynPlaceholders>::create();
     object->init(parent, std::move(shapes));
