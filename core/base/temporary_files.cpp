@@ -188,7 +188,7 @@ std::unique_ptr<QFile> namelessFile(qint64 size)
 {
     const QString folder = temporaryFolder(size);
     QTemporaryFile named(folder + QStringLiteral("/vyn-XXXXXX")); // goes at the end of this function, where it has a name at all
-    const int own = roomIn(folder) > size && named.open() ? dup(named.handle()) : -1;
+    const int own = roomIn(folder) > size && named.open() ? fcntl(named.handle(), F_DUPFD_CLOEXEC, 0) : -1; // programs that we start may read strangers' files
     auto file = std::make_unique<QFile>();
     if (own >= 0 && file->open(own, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle))
         return file;

@@ -2,6 +2,7 @@
 
 #include "core/base/server_files.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QStandardPaths>
@@ -71,10 +72,11 @@ bool leaveNetwork()
     constexpr quint32 OtherNumbers = 0x40000000, Missing = SECCOMP_RET_ERRNO | ENOSYS, NoSuchNetwork = SECCOMP_RET_ERRNO | EAFNOSUPPORT;
     sock_filter rules[] = {
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, arch)),
-        BPF_JUMP(BPF_JMP | IsOurs | BPF_K, Machine, 0, 7),
+        BPF_JUMP(BPF_JMP | IsOurs | BPF_K, Machine, 0, 8),
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
-        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, OtherNumbers, 5, 0),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_io_uring_setup, 4, 0),
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, OtherNumbers, 6, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_io_uring_setup, 5, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_truncate, 4, 0), // older kernels' rules don't know it
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_socket, 0, 2),
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args)),
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, AF_UNIX, 0, 2),
@@ -118,6 +120,20 @@ void goOnAsChild()
 
 }
 
+/// Where services listen. Some send into the network for whoever asks, such as those that look up names.
+static QByteArrayList servicePlaces()
+{
+    QByteArrayList places { "/run/user/" + QByteArray::number(::getuid()), "/tmp/.X11-unix" };
+    // Disks, and parts of some systems.
+    const QStringList others { QStringLiteral("media"), QStringLiteral("mount"), QStringLiteral("user"), QStringLiteral("host"), QStringLiteral("current-system"),
+        QStringLiteral("booted-system"), QStringLiteral("opengl-driver"), QStringLiteral("opengl-driver-32"), QStringLiteral("wrappers") };
+    for (const QFileInfo &place : QDir(QStringLiteral("/run")).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
+        if (!others.contains(place.fileName()))
+            places.append(QFile::encodeName(place.filePath()));
+    }
+    return places;
+}
+
 bool ClosedRoom::hidesFiles()
 {
     static const bool hides = kernelVersion() > 0;
@@ -126,7 +142,7 @@ bool ClosedRoom::hidesFiles()
 
 ClosedRoom::ClosedRoom()
     : m_rules(newRules())
-    , m_covered(callingFolders() + QByteArrayList { "/run/user/" + QByteArray::number(::getuid()), "/tmp/.X11-unix" })
+    , m_covered(callingFolders() + servicePlaces())
     , m_user(QByteArray::number(::getuid()) + ' ' + QByteArray::number(::getuid()) + " 1")
     , m_group(QByteArray::number(::getgid()) + ' ' + QByteArray::number(::getgid()) + " 1")
 {
@@ -180,8 +196,10 @@ void ClosedRoom::leaveOthers(bool withNetwork) const
     tell("/proc/self/setgroups", "deny");
     tell("/proc/self/uid_map", m_user);
     tell("/proc/self/gid_map", m_group);
-    for (const QByteArray &folder : m_covered)
-        ::mount("none", folder.constData(), "tmpfs", MS_RDONLY, nullptr);
+    for (const QByteArray &place : m_covered) {
+        if (::mount("none", place.constData(), "tmpfs", MS_RDONLY, nullptr) != 0) // no folder
+            ::mount("/dev/null", place.constData(), nullptr, MS_BIND, nullptr);
+    }
     goOnAsChild();
     const bool hasOwnList = ::mount("proc", "/proc", "proc", MS_NOSUID | MS_NODEV | MS_NOEXEC, nullptr) == 0;
     goOnAsChild(); // the first process of a list hears few signals
@@ -264,6 +282,9 @@ void ClosedProcess::setupChildProcess()
         present.rlim_cur = present.rlim_max = std::min(present.rlim_max, most);
         ::setrlimit(what, &present);
     }
+    // Whatever is open here stays here.
+    constexpr int FirstOther = 3;
+    ::syscall(SYS_close_range, FirstOther, ~0u, CLOSE_RANGE_CLOEXEC);
     if (!room.enter(hasNetwork))
         ::_exit(NoRoom);
 }

@@ -10,6 +10,8 @@
 #include <QThread>
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
+
 TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
 {
     if (!ClosedRoom::hidesFiles())
@@ -26,7 +28,7 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
     }
     qputenv("WAYLAND_DISPLAY", "wayland-0");
     qputenv("MY_API_TOKEN", "secret");
-    const QString port = QString::number(server.url({}).port());
+    const QString port = QString::number(server.url({}).port()), open = QString::number(::open("/dev/null", O_RDWR)); // as libraries may leave a file to programs
     const struct { QString command; bool works; } cases[] = {
         { "cat " + own, true },
         { "test -e " + callers.filePath("host"), !canCover },
@@ -42,6 +44,7 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         { "read -r words < /proc/self/status && cat /proc/meminfo /proc/cpuinfo", true },
         { "cat /proc/self/status", canCover },
         { "kill -s TERM $$", false },
+        { "test -e /proc/self/fd/" + open, false },
         { "test -z \"$MY_API_TOKEN\" -a -n \"$PATH\"", true },
         { "/usr/bin/truncate -s 100M $TMPDIR/long", true },
         { "/usr/bin/truncate -s 5G $TMPDIR/endless", false },
