@@ -14,6 +14,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QKeyEvent>
+#include <QMimeData>
 #include <QNetworkCookie>
 #include <QPointer>
 #include <QQuickWindow>
@@ -190,18 +191,38 @@ private:
     void keep(QClipboard::Mode mode)
     {
         constexpr int Moment = 500; // milliseconds: the page has a process of its own
+        if (m_putsBack)
+            return;
         QClipboard *clipboard = QGuiApplication::clipboard();
-        const bool isSelection = mode == QClipboard::Selection;
-        const bool isOfPage = isSelection ? clipboard->ownsSelection() && m_page->underMouse() : clipboard->ownsClipboard() && m_page->isAncestorOf(QApplication::focusWidget());
+        const bool isSelection = mode == QClipboard::Selection, isOurs = isSelection ? clipboard->ownsSelection() : clipboard->ownsClipboard();
+        const bool isOfPage = isOurs && (isSelection ? m_page->underMouse() : m_page->isAncestorOf(QApplication::focusWidget()));
         const QElapsedTimer &asked = isSelection ? m_marked : m_copied;
-        if (!isOfPage || (asked.isValid() && asked.elapsed() < Moment))
-            m_words[mode] = clipboard->text(mode);
-        else if (clipboard->text(mode) != m_words[mode])
-            clipboard->setText(m_words[mode], mode);
+        const QMimeData *now = clipboard->mimeData(mode);
+        Copied &copied = m_former[mode];
+        if (!isOfPage || (asked.isValid() && asked.elapsed() < Moment)) {
+            const bool isPicture = now && now->hasImage() && !isOurs; // own slides would be painted for it
+            copied = { now ? now->text() : QString(), now && !isOurs ? now->html() : QString(), isPicture ? now->imageData() : QVariant() };
+            return;
+        }
+        auto *data = new QMimeData;
+        if (!copied.text.isEmpty())
+            data->setText(copied.text);
+        if (!copied.html.isEmpty())
+            data->setHtml(copied.html);
+        if (copied.picture.isValid())
+            data->setImageData(copied.picture);
+        m_putsBack = true;
+        clipboard->setMimeData(data, mode);
+        m_putsBack = false;
     }
 
+    struct Copied {
+        QString text, html;
+        QVariant picture;
+    };
     const QWidget *const m_page;
-    QHash<int, QString> m_words; ///< by QClipboard::Mode
+    QHash<int, Copied> m_former; ///< by QClipboard::Mode
+    bool m_putsBack = false;
     QElapsedTimer m_copied, m_marked;
 };
 

@@ -119,7 +119,7 @@ static bool isMeant(ISlide *slide, const QString &mark)
 {
     tv_stdptr<IKTags> tags;
     if (slide && mark.startsWith(kGuest))
-        return SUCCEEDED(slide->getTags(tags.put(), false)) && tags->value(kGuestTag) == mark;
+        return !slide->isHidden() && SUCCEEDED(slide->getTags(tags.put(), false)) && tags->value(kGuestTag) == mark; // hidden, it may hold people's own by now
     constexpr int Most = 2; // as many as a slide has: who tries more guesses
     const QStringList marks = mark.split(QLatin1Char('-'), Qt::SkipEmptyParts);
     // What people hide is only found by who knows all of it.
