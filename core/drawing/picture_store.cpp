@@ -205,7 +205,7 @@ static QSize sizeInHeader(const QByteArray &format, const QByteArray &bytes)
 }
 
 /// Cameras store photos as they were held and write beside them how to turn them, which nobody who shows a presentation asks.
-static QImageIOHandler::Transformations turnOf(const QByteArray &bytes)
+static QImageIOHandler::Transformations turnOf(const QByteArray &bytes, const QByteArray &format)
 {
     using Turn = QImageIOHandler;
     constexpr Turn::Transformation OfCamera[] = { Turn::TransformationNone, Turn::TransformationNone, Turn::TransformationMirror, Turn::TransformationRotate180,
@@ -215,7 +215,26 @@ static QImageIOHandler::Transformations turnOf(const QByteArray &bytes)
         return OfCamera[held];
     QBuffer source;
     source.setData(zpt::withoutPackedTexts(bytes));
-    return QImageReader(&source).transformation();
+    return QImageReader(&source, format).transformation();
+}
+
+/// Of a picture that may have to be converted; empty for all others. Only plug-ins for such formats are asked: left to find it out, the toolkit lets each
+/// one look, and some read the whole file for that.
+static QByteArray formatOf(const QByteArray &bytes)
+{
+    const zpt::ImageHeader header = zpt::readImageHeader(bytes);
+    if (header.kind != zpt::ImageHeader::Kind::Unknown)
+        return header.format;
+    const auto isIt = [&bytes](const zpt::PictureFormat &format) {
+        QBuffer source;
+        source.setData(bytes);
+        QImageReader reader(&source, format.name);
+        reader.setAutoDetectImageFormat(false);
+        return format.can(zpt::PictureFormat::Converted) && !format.can(zpt::PictureFormat::Unmarked) && reader.canRead();
+    };
+    const auto &all = zpt::pictureFormats();
+    const auto found = std::find_if(all.begin(), all.end(), isIt);
+    return found == all.end() ? QByteArray() : QByteArray(found->name);
 }
 
 /// By the suffix of the file: such formats have no mark at their start, and pass for others.
@@ -231,15 +250,18 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
     if (isUnmarked(suffix))
         return zpt::readTarga(bytes);
     constexpr qint64 MostPixels = 128 << 20, MostPlain = 24 << 20, PixelsOfByte = 50;
+    const QByteArray name = formatOf(bytes);
+    const zpt::PictureFormat *format = name.isEmpty() ? nullptr : zpt::pictureFormat(name);
+    if (!format)
+        return {};
     QBuffer source;
     source.setData(zpt::withoutPackedTexts(bytes));
-    QImageReader reader(&source);
+    QImageReader reader(&source, name);
+    reader.setAutoDetectImageFormat(false);
     reader.setAutoTransform(false); // or it turns scans, but no photos
-    const zpt::PictureFormat *format = zpt::pictureFormat(reader.format());
-    const QImageIOHandler::Transformations turned = turnOf(bytes);
-    const zpt::ImageHeader header = zpt::readImageHeader(bytes);
-    const bool hasInks = header.hasInks, isRefused = header.kind == zpt::ImageHeader::Kind::Unknown && format && format->blip == BlipJpeg;
-    if (!format || isRefused || !(format->can(zpt::PictureFormat::Converted) || turned || hasInks))
+    const QImageIOHandler::Transformations turned = turnOf(bytes, name);
+    const bool hasInks = zpt::readImageHeader(bytes).hasInks;
+    if (!(format->can(zpt::PictureFormat::Converted) || turned || hasInks))
         return {};
     *isPhoto = format->can(zpt::PictureFormat::Photo) || format->blip == BlipJpeg;
     const QSize size = reader.size().isValid() ? reader.size() : sizeInHeader(format->name, bytes);
@@ -300,16 +322,6 @@ PictureFile readConverted(const QByteArray &bytes, const QByteArray &suffix)
     return other.isNull() ? PictureFile() : packed(type, packedPicture(type, other, type == BlipJpeg ? Good : -1));
 }
 
-/// Formats that presentations don't have. Decoders of others read them.
-static bool isForPictureRoom(const QByteArray &bytes)
-{
-    QBuffer source;
-    source.setData(bytes);
-    source.open(QIODevice::ReadOnly);
-    const zpt::PictureFormat *format = zpt::pictureFormat(QImageReader::imageFormat(&source));
-    return format && format->can(zpt::PictureFormat::Converted);
-}
-
 PictureFile readPictureFile(const QString &path)
 {
     QFile file(path);
@@ -332,9 +344,10 @@ PictureFile readPictureFile(const QString &path)
         image = zpt::VariantImage::fromRawData(bytes);
     }
     // Every program takes printing inks for other colours.
-    if (image.isNull() || (image.isRaster() && (turnOf(bytes) || zpt::readImageHeader(bytes).hasInks))) {
+    if (image.isNull() || (image.isRaster() && (turnOf(bytes, image.format()) || zpt::readImageHeader(bytes).hasInks))) {
         const QByteArray suffix = QFileInfo(path).suffix().toLatin1();
-        if (!isUnmarked(suffix) && isForPictureRoom(bytes)) {
+        // What we don't know by its start is a matter for decoders of others, and so is what it may be.
+        if (!isUnmarked(suffix) && zpt::readImageHeader(bytes).kind == zpt::ImageHeader::Kind::Unknown) {
             const QByteArray known = readInPictureRoom(bytes);
             return packed(typeOf(zpt::VariantImage::fromRawData(known)), known);
         }
