@@ -563,8 +563,12 @@ Element changedForm(Element form, const CommonMarkup &common)
     Element *const who = onlyChild(&form, "nv"), *const names = onlyChild(who, "cNvPr"), *const properties = onlyChild(who, "nvPr");
     if (!names || !properties || who->children.size() != 3 || (common.hasLinks && common.wasLinked && !isLinked(*names)))
         return {};
-    if (common.place) {
-        Element *const look = onlyChild(&form, "spPr"), *const transform = onlyChild(look ? look : &form, "xfrm");
+    Element *const look = onlyChild(&form, "spPr"), *const photo = onlyChild(&form, "blipFill");
+    const bool isUnseen = look && photo && look->children.empty() && photo->children.empty(); // others leave such ones of ink in groups
+    if (common.place && !isUnseen) {
+        if (look && look->ensureFirst("a:xfrm").children.empty()) // lay where the layout has it
+            look->child("a:xfrm")->children = { Element("a:off"), Element("a:ext") };
+        Element *const transform = onlyChild(look ? look : &form, "xfrm");
         Element *const offset = onlyChild(transform, "off"), *const size = onlyChild(transform, "ext");
         if (!offset || !size || transform->children.size() != 2)
             return {};

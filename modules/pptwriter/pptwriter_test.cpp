@@ -306,6 +306,10 @@ TEST_F(OldPrograms, leaveAloneWhatTheyDoNotKnow)
     const QString equation = text(3, "<a14:m xmlns:a14='http://schemas.microsoft.com/office/drawing/2010/main' "
         "xmlns:m='http://schemas.openxmlformats.org/officeDocument/2006/math'><m:oMath><m:r><m:t>xyz</m:t></m:r></m:oMath></a14:m>");
     const QString link = text(4, "<a:r><a:rPr><a:hlinkClick r:id='rId2' action='ppaction://hlinksldjump'/></a:rPr><a:t>there</a:t></a:r>");
+    const QString ink = "<p:grpSp><p:nvGrpSpPr><p:cNvPr id='5' name='g'/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm><a:off x='0' y='0'/><a:ext cx='4000000' cy='4000000'/>"
+        "<a:chOff x='0' y='0'/><a:chExt cx='8000000' cy='8000000'/></a:xfrm></p:grpSpPr><mc:AlternateContent xmlns:mc='http://schemas.openxmlformats.org/markup-compatibility/2006'>"
+        "<mc:Choice xmlns:p14='http://schemas.microsoft.com/office/powerpoint/2010/main' Requires='p14'>" + text(6, "<a:r><a:t>drawn</a:t></a:r>") + "</mc:Choice><mc:Fallback xmlns=''><p:pic><p:nvPicPr>"
+        "<p:cNvPr id='6' name='6'/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill/><p:spPr/></p:pic></mc:Fallback></mc:AlternateContent></p:grpSp>";
     pptxrw_test::SmallFile small;
     small.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
     small.add("main.xml", "presentation.main",
@@ -317,7 +321,7 @@ TEST_F(OldPrograms, leaveAloneWhatTheyDoNotKnow)
     small.add("master.xml", "slideMaster", pptxrw_test::page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId r:id='rId1'/></p:sldLayoutIdLst>"), { { "slideLayout", "layout.xml" } });
     small.add("layout.xml", "slideLayout", pptxrw_test::page("sldLayout", {}), { { "slideMaster", "master.xml" } });
     const QString background = QStringLiteral("<p:cSld><p:bg><p:bgRef idx='1002'><a:schemeClr val='bg2'/></p:bgRef></p:bg>");
-    small.add("s1.xml", "slide", pptxrw_test::page("sld", equation + link).replace(QLatin1String("<p:cSld>"), background),
+    small.add("s1.xml", "slide", pptxrw_test::page("sld", equation + link + ink).replace(QLatin1String("<p:cSld>"), background),
         { { "slideLayout", "layout.xml" }, { "slide", "s2.xml" } });
     small.add("s2.xml", "slide", pptxrw_test::page("sld", {}), { { "slideLayout", "layout.xml" } });
     QFile file(program.file("small.pptm"));
@@ -338,7 +342,7 @@ TEST_F(OldPrograms, leaveAloneWhatTheyDoNotKnow)
     constexpr struct {
         const char *part, *words;
     } cases[] = { { "ppt/slides/slide1.xml", "<m:t>xyz</m:t>" }, { "ppt/slides/slide1.xml", "\"ppaction://hlinksldjump\"" },
-        { "ppt/slides/slide1.xml", "<p:bgRef idx=\"1002\">" }, { "ppt/presentation.xml", "<p14:section name=\"Begin\"" },
+        { "ppt/slides/slide1.xml", "<p:blipFill/><p:spPr/></p:pic></mc:Fallback>" }, { "ppt/slides/slide1.xml", "<p:bgRef idx=\"1002\">" }, { "ppt/presentation.xml", "<p14:section name=\"Begin\"" },
         { "ppt/vbaProject.bin", "not really a project" }, { "ppt/macros.js", "function run() {}" } };
     for (const auto &c : cases)
         EXPECT_TRUE(package->read(c.part).contains(c.words)) << c.words << " in " << package->read(c.part).left(3000).constData();

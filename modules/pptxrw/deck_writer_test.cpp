@@ -398,6 +398,7 @@ TEST(DeckWriter, whatPeopleChangeHoldsInEveryFormOfAShapeOrTheyGo)
         { "moved, though another program notes something before and behind its names",
             QString(other).replace("<p:sp><p:nvSpPr>", "<p:sp xmlns:n=\"urn:n\" mc:Ignorable=\"n\" n:by=\"me\"><n:note>x</n:note><p:nvSpPr>").replace("</p:nvSpPr>", "<n:note/></p:nvSpPr>"),
             move, "<a:off x=\"700\" y=\"800\"/>", 2 },
+        { "moved, though the other form lies where its layout has it", QString(other).remove(QRegularExpression("<a:xfrm>.*</a:xfrm>")), move, "<a:off x=\"700\" y=\"800\"/>", 2 },
         { "moved from where its content counts, too", QString(other).replace("<p:txBody>", "<x:w xmlns:x=\"urn:x\"><a:xfrm><a:off x=\"33\" y=\"10\"/></a:xfrm></x:w><p:txBody>"), move,
             "<a:off x=\"700\" y=\"800\"/>", 2 },
     };
