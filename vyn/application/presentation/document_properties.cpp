@@ -110,6 +110,10 @@ void beginProperties(KVPresentation *presentation)
 {
     for (const uint32_t id : { PropTitle, PropRevision, PropLastAuthor, PropCreated, PropSaved, PropPrinted, PropEditMinutes })
         setDocumentProperty(presentation->properties(BuiltinProperties), id, KVariant());
+    // Other programs would let nobody write in people's new talk.
+    IKDocumentProperties *custom = presentation->properties(CustomProperties);
+    if (const int32_t mark = custom->Find(u"_MarkAsFinal"); mark >= 0)
+        custom->Remove(mark);
     presentation->SetDefaultDocumentProperties(true, true);
     const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
     beginSettings(presentation->coreDocument());

@@ -173,6 +173,7 @@ TEST(Presentations, NewSaveAndOpenAgain)
         EXPECT_EQ(copy->fullPath(), "Presentation2");
 
         setDocumentProperty(copy->properties(BuiltinProperties), PropTitle, KVariant(QStringLiteral("House style")));
+        copy->properties(CustomProperties)->Add(u"_MarkAsFinal", KVariant(true));
         passwordsOf(copy->coreDocument())->setModifyPassword("of the house");
         zbase::tv_stdptr<IPrintOption> printing;
         copy->coreDocument()->getPrintOptions(printing.put());
@@ -191,6 +192,7 @@ TEST(Presentations, NewSaveAndOpenAgain)
         KVPresentation *fromTemplate = program.open(program.file("house.potx"), asCopy);
         ASSERT_TRUE(fromTemplate);
         EXPECT_EQ(fromTemplate->title(), "");
+        EXPECT_GT(0, fromTemplate->properties(CustomProperties)->Find(u"_MarkAsFinal")) << "others would call it finished";
         EXPECT_FALSE(passwordsOf(fromTemplate->coreDocument())->hasModifyPassword()) << "who made it could only read it";
         int printed = 0;
         fromTemplate->coreDocument()->getPrintOptions(printing.put());
