@@ -8,6 +8,7 @@
 #include <QCoreApplication>
 #include <QFile>
 
+#include <algorithm>
 #include <cstdio>
 
 #include <sys/resource.h>
@@ -16,7 +17,7 @@ namespace drawing {
 
 QByteArray readInPictureRoom(const QByteArray &picture)
 {
-    constexpr int64_t UsualMemory = 100 << 20; // photos of a journey come in together
+    constexpr int64_t UsualMemory = 160 << 20; // photos of a journey come in together
     constexpr int Longest = 20000; // milliseconds
     const MemoryTurn turn(UsualMemory);
     ClosedProcess reader;
@@ -31,13 +32,17 @@ QByteArray readInPictureRoom(const QByteArray &picture)
 
 bool workInPictureRoom()
 {
-    constexpr rlimit Seconds { 20, 20 }, Bytes { 1536 << 20, 1536 << 20 };
-    ::setrlimit(RLIMIT_CPU, &Seconds);
-    ::setrlimit(RLIMIT_DATA, &Bytes);
     QFile input, output;
     if (!input.open(stdin, QFile::ReadOnly) || !output.open(stdout, QFile::WriteOnly))
         return false;
-    const zbase::ByteSourcePtr known = readConverted(input.readAll(), {}).bytes;
+    // Photos unpack to some hundred times their size, and small ones can say what they like.
+    constexpr rlim_t Least = 350 << 20, Most = 1536 << 20, Unpacked = 400;
+    const QByteArray picture = input.readAll();
+    const rlim_t most = std::min(Most, Least + Unpacked * rlim_t(picture.size()));
+    const rlimit seconds { 20, 20 }, bytes { most, most };
+    ::setrlimit(RLIMIT_CPU, &seconds);
+    ::setrlimit(RLIMIT_DATA, &bytes);
+    const zbase::ByteSourcePtr known = readConverted(picture, {}).bytes;
     return known && output.write(known->read()) == known->size();
 }
 

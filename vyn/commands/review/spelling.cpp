@@ -5,6 +5,7 @@
 #include "core/markup/languages.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
+#include "core/store/long_change.h"
 #include "core/store/transaction.h"
 #include "core/text/spelling/language_guess.h"
 #include "core/text/text_format.h"
@@ -13,12 +14,15 @@
 #include "core/text/text_stream_face.h"
 #include "core/text/written_language.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/application/services/modeless_dialogs.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/edit/find.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/text/find_text.h"
 
 #include <QCoreApplication>
 #include <QLocale>
@@ -122,15 +126,24 @@ int KSpellingCheckingIterator::changeAll(const QString &text)
 {
     const QString word = m_mistake.word;
     int count = 0;
-    selection::change(kReplace, [&] {
+    const LongCommand breaks(KVApplication::getInstance()->activePresentation());
+    const HRESULT hr = selection::change(kReplace, [&] {
+        const BreaksAllowed betweenWords(true);
         for (drawing::AbstractTextFrame *frame : allTexts()) {
-            const auto mistakes = SpellChecker::instance()->mistakesIn(frame->textstream(), SpellChecker::Wait);
-            // The last one first, so that the others stay where they are.
-            for (auto mistake = mistakes.rbegin(); mistake != mistakes.rend(); ++mistake)
-                count += mistake->word == word && SUCCEEDED(replaceText({ frame, mistake->range }, text));
+            std::vector<TxBeanGCPRange> places;
+            for (const SpellChecker::Mistake &mistake : SpellChecker::instance()->mistakesIn(frame->textstream(), SpellChecker::Wait)) {
+                if (mistake.word == word)
+                    places.push_back(mistake.range);
+            }
+            const int changed = replaceEach(frame, places, text);
+            if (changed < 0)
+                return E_ABORT;
+            count += changed;
         }
         return count ? S_OK : S_FALSE;
     });
+    if (FAILED(hr))
+        return 0;
     if (count && m_here && m_here->isAlive())
         noteChange(wholeText(m_here->frame()).part({ m_mistake.range.start, 0 }));
     return count;

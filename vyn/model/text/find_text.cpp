@@ -750,23 +750,31 @@ int changeUnseenTexts(IPresentation *presentation, const std::function<int(QStri
     return count;
 }
 
+int replaceEach(AbstractTextFrame *frame, const std::vector<TxBeanGCPRange> &places, const QString &text)
+{
+    int count = 0;
+    // The last one first, so that the others stay where they are.
+    for (auto place = places.rbegin(); place != places.rend(); ++place) {
+        if (!goOnChanging())
+            return -1;
+        const BreaksAllowed whole(false);
+        count += SUCCEEDED(replaceIn({ frame, *place }, text));
+    }
+    if (count) {
+        const VisualsForNow measured(frame);
+        fit(frame);
+    }
+    return count;
+}
+
 int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text)
 {
     int count = changeUnseenTexts(presentation, [&](QString &unseen) { return replaceIn(unseen, what, text); });
     for (AbstractTextFrame *frame : textsOf(presentation)) {
-        const std::vector<TxBeanGCPRange> matches = what.matchesIn(frame);
-        const int before = count;
-        // The last one first, so that the others stay where they are.
-        for (auto match = matches.rbegin(); match != matches.rend(); ++match) {
-            if (!goOnChanging())
-                return -1;
-            const BreaksAllowed whole(false);
-            count += SUCCEEDED(replaceIn({ frame, *match }, text));
-        }
-        if (count == before)
-            continue;
-        const VisualsForNow measured(frame);
-        fit(frame);
+        const int found = replaceEach(frame, what.matchesIn(frame), text);
+        if (found < 0)
+            return found;
+        count += found;
     }
     return count;
 }
