@@ -318,7 +318,7 @@ TableStylePtr TableGraphic::style() const
 void TableGraphic::setStyle(const QByteArray &id)
 {
     ISlideBase *page = id.isEmpty() || !frame() ? nullptr : getSlideBase(frame());
-    setStyle(id, TableStyleManager::stylesOf(page ? page->getPresentation() : nullptr).value(id.toUpper()));
+    setStyle(id, TableStyleManager::find(page ? page->getPresentation() : nullptr, id));
 }
 
 void TableGraphic::arrived()

@@ -118,6 +118,8 @@ TableStylePtr find(const QByteArray &id);
 /// Those that the file of a presentation defines, maybe otherwise than everybody knows them, and those that tables brought along since: all
 /// tables that have them will look so.
 TableStyles stylesOf(IPresentation *presentation);
+/// One of these; null for others.
+TableStylePtr find(IPresentation *presentation, const QByteArray &id);
 /// The style as another presentation has it, which knows other fonts. Null where its file won't have it, as its pictures stayed behind.
 TableStylePtr broughtTo(IPresentation *presentation, const TableStyle &style);
 /// Where the presentation keeps that list; null: there was none.

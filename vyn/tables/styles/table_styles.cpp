@@ -128,15 +128,11 @@ template <class Read> static auto readFor(IPresentation *presentation, const opc
     return read(context);
 }
 
-static TableStyles listedStyles(IPresentation *presentation)
+static TableStyles readList(IPresentation *presentation, const zav::RawParts &parts, const zav::RawParts::Part &list)
 {
-    const zav::KDTDAtom *record = presentation->getRecord();
-    const zav::RawParts::Part *list = record ? TableStyleManager::listIn(record->rawParts()) : nullptr;
-    if (!list)
-        return {};
     zav::RawParts alone; // with the pictures of its styles
-    for (const zav::RawParts::Part &part : record->rawParts().parts()) {
-        if (part.owner == list->owner || part.owner.startsWith(list->owner + QLatin1Char('#')))
+    for (const zav::RawParts::Part &part : parts.parts()) {
+        if (part.owner == list.owner || part.owner.startsWith(list.owner + QLatin1Char('#')))
             alone.append(part);
     }
     QBuffer buffer;
@@ -151,20 +147,50 @@ static TableStyles listedStyles(IPresentation *presentation)
     return package ? readFor(presentation, package.get(), [way](const dml::ReadContext &c) { return readTableStyles(c, way->target); }) : TableStyles();
 }
 
-TableStyles TableStyleManager::stylesOf(IPresentation *presentation)
+/// Each of thousands of tables asks.
+static TableStyles listedStyles(IPresentation *presentation)
 {
-    if (!presentation)
+    struct Known {
+        zbase::ByteSourcePtr list;
+        TableStyles styles;
+    };
+    const zav::KDTDAtom *record = presentation->getRecord();
+    const zav::RawParts::Part *list = record ? TableStyleManager::listIn(record->rawParts()) : nullptr;
+    if (!list)
         return {};
-    TableStyles styles = listedStyles(presentation);
+    std::shared_ptr<void> &known = static_cast<KPresentation *>(presentation)->tableStyles;
+    if (!known || static_cast<const Known *>(known.get())->list != list->bytes)
+        known = std::make_shared<Known>(Known { list->bytes, readList(presentation, record->rawParts(), *list) });
+    return static_cast<const Known *>(known.get())->styles;
+}
+
+/// Those that everybody knows mean the same in all files that don't list them.
+static void addBroughtStyles(IPresentation *presentation, TableStyles &styles)
+{
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         visitShapes(slide->getShapeTree(), [&styles](const drawing::AbstractShape *shape) {
             const auto *table = shape->hasTable() ? dynamic_cast<const TableGraphic *>(shape->getGraphicData()) : nullptr;
             const TableStylePtr style = table ? table->style() : nullptr;
-            if (style && !find(style->id) && !styles.contains(style->id))
+            if (style && !TableStyleManager::find(style->id) && !styles.contains(style->id))
                 styles.insert(style->id, style);
         });
     }
+}
+
+TableStyles TableStyleManager::stylesOf(IPresentation *presentation)
+{
+    TableStyles styles = presentation ? listedStyles(presentation) : TableStyles();
+    if (presentation)
+        addBroughtStyles(presentation, styles);
     return styles;
+}
+
+TableStylePtr TableStyleManager::find(IPresentation *presentation, const QByteArray &id)
+{
+    TableStyles styles = presentation ? listedStyles(presentation) : TableStyles();
+    if (presentation && !styles.contains(id.toUpper()) && !find(id))
+        addBroughtStyles(presentation, styles);
+    return styles.value(id.toUpper());
 }
 
 TableStylePtr TableStyleManager::broughtTo(IPresentation *presentation, const TableStyle &style)
