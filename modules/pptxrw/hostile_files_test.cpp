@@ -426,6 +426,17 @@ TEST(HostileFiles, lookInPeoplesTalksAsTheyWillWhenSaved)
         for (int i = 0; i < count; ++i)
             EXPECT_TRUE(paintSlide(talk.document->slides()->item(i), { 160, 120 }) == paintSlide(again.document->slides()->item(i), { 160, 120 })) << c.name << ", " << i;
     }
+
+    constexpr int Many = 2000;
+    QString styles;
+    for (int i = 0; i < Many; ++i)
+        styles += style("tblStyle", QStringLiteral("{%1-2222-3333-4444-555555555555}").arg(i, 8, 10, QLatin1Char('0')), filled);
+    TestPresentation guest, talk;
+    for (TestPresentation *each : { &guest, &talk })
+        ASSERT_EQ(S_OK, readBytes(*each, file(whole, id.arg(usual), list(styles), table.arg(id.arg(usual)).repeated(Many))));
+    const double before = secondsOf(RUSAGE_THREAD);
+    EXPECT_EQ(S_OK, insertSlides({ guest.document->slides()->item(0) }, talk.document.get(), 0, true));
+    EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds());
 }
 
 TEST(HostileFiles, canBeSavedWithoutASlideThatTheyLack)
