@@ -827,8 +827,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     const TxComingTogether words(data->text());
     const int first = added->size();
     const HRESULT hr = paste(data, tree, wish, added);
-    for (int i = first; i < added->size(); ++i)
-        OpenedObjects::get().follow(added->at(i));
+    OpenedObjects::get().follow(vynMimeData::copiedObjects(data), { added->begin() + first, added->end() });
     // What somebody puts on a master stays when another design comes.
     const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
     for (int i = first; i < added->size(); ++i)

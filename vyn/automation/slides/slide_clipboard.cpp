@@ -179,8 +179,10 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     std::vector<ISlide *> slides;
     for (int i = 0; i < added; ++i)
         slides.push_back(presentation->slides()->item(position + i));
+    ShapePointers pages;
     for (ISlide *slide : slides)
-        OpenedObjects::get().follow(slide->getShapeTree());
+        pages.push_back(slide->getShapeTree());
+    OpenedObjects::get().follow(vynMimeData::copiedObjects(data), pages);
     if (FAILED(hr) || !how.design)
         return hr;
     if (design != PastedDesign::Wished)

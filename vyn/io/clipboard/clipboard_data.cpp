@@ -20,6 +20,7 @@
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -203,6 +204,26 @@ template <class Export> static QByteArray exported(Export &&write)
                                                                                                : QByteArray();
 }
 
+ShapePointers objectsIn(const ShapePointers &shapes)
+{
+    ShapePointers objects;
+    const auto add = [&objects](drawing::AbstractShape *shape) {
+        if (KVynOleCoreObject::isObject(shape))
+            objects.push_back(shape);
+    };
+    for (drawing::AbstractShape *shape : shapes) {
+        add(shape);
+        visitShapes(dynamic_cast<drawing::GroupShape *>(shape), add);
+    }
+    return objects;
+}
+
+ShapePointers copiedObjects(const QMimeData *data)
+{
+    const auto *own = dynamic_cast<const VynMimeData *>(data);
+    return own ? own->objects : ShapePointers();
+}
+
 /// Empty without one.
 static QString fileOf(ISlideBase *page)
 {
@@ -219,11 +240,12 @@ static QString folderOf(ISlideBase *page)
 }
 
 /// page: from which it comes.
-static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, const QByteArray &package, ISlideBase *page)
+static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, const QByteArray &package, ISlideBase *page, const ShapePointers &shapes = {})
 {
     if (package.isEmpty())
         return nullptr;
     auto data = std::make_unique<VynMimeData>(kind, format, package);
+    data->objects = objectsIn(shapes);
     if (const auto *presentation = page ? dynamic_cast<KPresentation *>(page->getPresentation()) : nullptr) {
         tv_stdptr<IKFontTable> table;
         page->getPresentation()->getFontTable(table.put());
@@ -432,7 +454,7 @@ std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
     const TableGraphic *table = shapes.size() == 1 ? tableOf(shapes.front()) : nullptr;
     const auto areAll = [&](auto &&is) { return std::all_of(shapes.begin(), shapes.end(), is); };
     const bool areObjects = areAll([](const drawing::AbstractShape *shape) { return shape->isOleObjectShape(); });
-    auto data = dataFor(ShapesCopied, areObjects ? Objects : table ? Table : Drawings, packageOf(shapes), getSlideBase(shapes.front()));
+    auto data = dataFor(ShapesCopied, areObjects ? Objects : table ? Table : Drawings, packageOf(shapes), getSlideBase(shapes.front()), shapes);
     if (data)
         data->setData("Talvane Shapes Tag", shapesTag(shapes));
     if (data && areAll([](const drawing::AbstractShape *shape) { return shape->isPicture(); }))
@@ -503,7 +525,10 @@ std::unique_ptr<QMimeData> copyOfPages(const PageList &selected)
     const int category = pages.front()->getCategory();
     const ContentKind kind = category == CategoryLayout ? LayoutsCopied : category == CategorySlide ? SlidesCopied : MastersCopied;
     IPresentation *presentation = pages.front()->getPresentation();
-    auto data = dataFor(kind, SlidesPackage, exported([&](IStream *out) { return exportPages(out, presentation, pages); }), pages.front());
+    ShapePointers trees;
+    for (ISlideBase *page : pages)
+        trees.push_back(page->getShapeTree());
+    auto data = dataFor(kind, SlidesPackage, exported([&](IStream *out) { return exportPages(out, presentation, pages); }), pages.front(), trees);
     zbase::tv_bstr name;
     const QString folder = folderOf(pages.front());
     if (data && kind == SlidesCopied && pages.size() == 1 && !folder.isEmpty()

@@ -44,6 +44,7 @@ public:
     std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts; ///< of the presentation, for pictures
     QString file; ///< from which it comes; empty without one
     CopiedContent copied;
+    ShapePointers objects; ///< see copiedObjects
     inline static bool isProgramEnding = false; ///< desktops have a moment to take over all that is offered: of many pictures, it is only one
 
 protected:
@@ -62,6 +63,11 @@ bool comesFrom(const QMimeData *data, IPresentation *presentation);
 bool comesFromPage(const QMimeData *data, ISlideBase *page);
 /// The presentation that it was copied from.
 WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target);
+
+/// Embedded files behind these shapes, and behind those in groups.
+ShapePointers objectsIn(const ShapePointers &shapes);
+/// The same of what was copied, in the same order, as long as this program runs. They may have gone since, and only tell originals from equal ones.
+ShapePointers copiedObjects(const QMimeData *data);
 
 /// Its pixels. What other programs call a picture may be anything, and the toolkit would follow what that names.
 QImage pictureIn(const QMimeData *data);

@@ -341,16 +341,22 @@ QStringList macrosAlong(const AbstractModel *source, const AbstractModel *copy)
     return !macros.isEmpty() && macros == markOfMacros(from) ? macroNames(to) : QStringList();
 }
 
+std::function<void(AbstractShape *, AbstractShape *)> &copyWatcher()
+{
+    static std::function<void(AbstractShape *, AbstractShape *)> watcher;
+    return watcher;
 }
+
+}
+
+void setCopyWatcher(std::function<void(AbstractShape *source, AbstractShape *copy)> watcher) { copyWatcher() = std::move(watcher); }
 
 void completeCopy(const AbstractModel *source, AbstractModel *copy)
 {
     // Outside of its group a shape keeps the fill that the group laid over it.
-    auto *shape = dynamic_cast<AbstractShape *>(copy);
-    if (shape && !shape->isChildShape() && !shape->fill().isNull() && shape->fill().type() == drawing::FillGroup) {
-        auto *member = const_cast<AbstractShape *>(dynamic_cast<const AbstractShape *>(source));
-        shape->setFill(Imp_Helper::GetFillFormatImp(member)->_getFill(member));
-    }
+    auto *shape = dynamic_cast<AbstractShape *>(copy), *original = const_cast<AbstractShape *>(dynamic_cast<const AbstractShape *>(source));
+    if (shape && !shape->isChildShape() && !shape->fill().isNull() && shape->fill().type() == drawing::FillGroup)
+        shape->setFill(Imp_Helper::GetFillFormatImp(original)->_getFill(original));
     VynDocumentLayer *document = getDocumentLayer(copy);
     if (!document)
         return;
@@ -359,6 +365,8 @@ void completeCopy(const AbstractModel *source, AbstractModel *copy)
     const TxEmbeddedFonts::Use brought(former ? fontsBroughtTo(former->getPresentation()) : TxEmbeddedFonts::inUse());
     complete(source, copy, { static_cast<KPresentation *>(document->getPresentation()), isForeign,
         isForeign && former && isFromStrangers(former->getPresentation(), document->getPresentation()), isForeign ? macrosAlong(source, copy) : QStringList() });
+    if (shape && original && copyWatcher())
+        copyWatcher()(original, shape);
 }
 
 void keepPlainLooks(const AbstractModel *source, AbstractModel *copy)

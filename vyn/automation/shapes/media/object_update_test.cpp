@@ -534,7 +534,28 @@ TEST_F(ObjectUpdate, whatIsWrittenInAnObjectFollowsItWhereItIsPasted)
     EXPECT_EQ(S_OK, inner->Save());
     EXPECT_NE(0xFFFFFFu, centre(pasted[0]));
 
-    change([&] { slide()->getShapeTree()->removeChild(pasted[0]); });
+    // Who copies it and deletes the first one works on with the copy.
+    using Copy = std::function<drawing::AbstractShape *(drawing::AbstractShape *)>;
+    const Copy paste = [&](drawing::AbstractShape *shape) {
+        ShapeList added;
+        pasteOntoPage(vynMimeData::copyOfShapes(ShapePointers { shape }).get(), slide()->getShapeTree(), {}, &added);
+        return added.value(0);
+    };
+    drawing::AbstractShape *last = pasted[0];
+    for (const Copy &copy : { paste, Copy([](drawing::AbstractShape *shape) { return duplicateShape(shape, 0); }) }) {
+        drawing::AbstractShape *made = nullptr, *equal = nullptr;
+        change([&] { made = copy(last); });
+        ASSERT_TRUE(made);
+        change([&] { equal = copy(other); });
+        change([&] { slide()->getShapeTree()->removeChild(last); });
+        const QByteArray before = KVynOleCoreObject(made).file().bytes;
+        cover(inner.get());
+        EXPECT_EQ(S_OK, inner->Save());
+        EXPECT_NE(before, KVynOleCoreObject(made).file().bytes);
+        EXPECT_EQ(empty, KVynOleCoreObject(equal).file().bytes);
+        last = made;
+    }
+    change([&] { slide()->getShapeTree()->removeChild(last); });
     cover(inner.get());
     EXPECT_TRUE(FAILED(inner->Save()));
     EXPECT_FALSE(inner->isSaved()) << "it lies nowhere";

@@ -2,7 +2,6 @@
 
 #include "core/base/files.h"
 #include "core/base/share.h"
-#include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "vyn/api/interfaces/windows.h"
@@ -15,10 +14,12 @@
 #include "vyn/automation/shapes/media/flash_film.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/object_update.h"
+#include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -48,6 +49,7 @@ OpenedObjects::OpenedObjects()
     QObject::connect(&m_watcher, &QFileSystemWatcher::directoryChanged, timer, start);
     QObject::connect(timer, &QTimer::timeout, timer, [this] { takeBack(); });
     KAxVynServer::setFinder([this](const QString &path) { return containerOf(path); });
+    setCopyWatcher([this](drawing::AbstractShape *source, drawing::AbstractShape *copy) { follow(vynMimeData::objectsIn({ source }), { copy }); });
 }
 
 static HRESULT openFile(KVPresentation *presentation, const QString &address, Gate::Click click = Gate::Click::AtWork)
@@ -97,11 +99,24 @@ bool KAxVynOleObjectSite::isInUse() const
     return openHereFrom(path) || !signs.isEmpty();
 }
 
-KVPresentation *KAxVynOleObjectSite::container() const
+KVPresentation *KAxVynOleObjectSite::Place::container() const
 {
     KVPresentation *own = findPresentation(presentation);
     const std::vector<ISlideBase *> pages = own ? allPages(own->coreDocument()) : std::vector<ISlideBase *>();
-    return std::find(pages.begin(), pages.end(), getSlideBase(shape.get())) == pages.end() ? nullptr : own;
+    return own && std::find(pages.begin(), pages.end(), getSlideBase(shape.get())) != pages.end() ? own : nullptr;
+}
+
+KVPresentation *KAxVynOleObjectSite::container()
+{
+    KVPresentation *found = object.container();
+    for (auto copy = copies.rbegin(); !found && findPresentation(object.presentation) && copy != copies.rend(); ++copy) {
+        KVPresentation *own = copy->container();
+        if (!own || KVynOleCoreObject(copy->shape.get()).file().bytes != bytes) // something else was written there
+            continue;
+        std::swap(object, *copy);
+        found = own;
+    }
+    return found;
 }
 
 void KAxVynOleObjectSite::takeBack()
@@ -110,14 +125,14 @@ void KAxVynOleObjectSite::takeBack()
     QFile file(path);
     const QByteArray present = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     const bool isSaved = present != bytes || now != saved;
-    KVPresentation *container = isSaved ? this->container() : nullptr;
-    if (present.isEmpty() || !container || !mayDo(container, RightEdit))
+    KVPresentation *container = this->container();
+    if (!isSaved || present.isEmpty() || !container || !mayDo(container, RightEdit))
         return;
     bytes = present;
     saved = now;
     // Saved as it was, it still counts when the presentation has gone back to another version.
-    if (present != KVynOleCoreObject(shape.get()).file().bytes)
-        updateObject(container, shape.get(), { QFileInfo(path).fileName(), present }, ObjectPicture::Later);
+    if (present != KVynOleCoreObject(object.shape.get()).file().bytes)
+        updateObject(container, object.shape.get(), { QFileInfo(path).fileName(), present }, ObjectPicture::Later);
 }
 
 // ---- All
@@ -130,16 +145,18 @@ KAxVynOleObjectSite *OpenedObjects::siteOf(KVPresentation *presentation, drawing
     if (file.name.isEmpty() || file.isLinked)
         return nullptr;
     for (KAxVynOleObjectSite &site : m_sites) {
-        if (site.shape.get() != shape || !QFile::exists(site.path))
+        if (site.object.shape.get() != shape || !QFile::exists(site.path))
             continue;
         // Undo and others change it, too. What is saved from an old copy would take the place of the present one.
         return site.bytes == file.bytes || site.isInUse() || site.write(file.bytes) ? &site : nullptr;
     }
+    const auto isIt = [shape](const KAxVynOleObjectSite::Place &copy) { return copy.shape.get() == shape; };
+    for (KAxVynOleObjectSite &other : m_sites) // from now on it gets what is written in itself
+        other.copies.erase(std::remove_if(other.copies.begin(), other.copies.end(), isIt), other.copies.end());
     KAxVynOleObjectSite &site = m_sites.emplace_back();
     const QString title = KAxVynServer::titleIn(presentation) + QLatin1Char('.') + QFileInfo(file.name).suffix();
     site.path = site.folder.filePath(isServedHere(file.name) ? title : file.name);
-    site.presentation = presentation->coreDocument()->identity();
-    site.shape = ObjectRef<drawing::AbstractShape>(shape);
+    site.object = { presentation->coreDocument()->identity(), shape };
     if (!site.write(file.bytes)) {
         m_sites.pop_back();
         return nullptr;
@@ -249,28 +266,26 @@ void OpenedObjects::takeBack()
 {
     if (!KVApplication::getInstance()->presentations()) // the program has ended
         return m_sites.clear();
-    m_sites.remove_if([](const KAxVynOleObjectSite &site) { return !findPresentation(site.presentation) && !openHereFrom(site.path); });
+    m_sites.remove_if([](const KAxVynOleObjectSite &site) { return !findPresentation(site.object.presentation) && !openHereFrom(site.path); });
     for (KAxVynOleObjectSite &site : m_sites) {
         m_watcher.addPath(site.path);
         site.takeBack();
     }
 }
 
-void OpenedObjects::follow(drawing::AbstractShape *pasted)
+void OpenedObjects::follow(const ShapePointers &originals, const ShapePointers &shapes)
 {
-    const auto take = [this](drawing::AbstractShape *shape) {
-        for (KAxVynOleObjectSite &site : m_sites) {
-            // Other forms may be as empty as this one was, also in presentations that are handed on: only what comes now is meant.
-            if (!KVynOleCoreObject::isObject(shape) || !findPresentation(site.presentation) || site.container() || KVynOleCoreObject(shape).file().bytes != site.bytes)
-                continue;
-            site.shape = ObjectRef<drawing::AbstractShape>(shape);
-            site.presentation = static_cast<KPresentation *>(getSlideBase(shape)->getPresentation())->identity();
-            return;
+    const ShapePointers copies = vynMimeData::objectsIn(shapes);
+    for (KAxVynOleObjectSite &site : m_sites) {
+        for (size_t i = 0; i < copies.size() && copies.size() == originals.size(); ++i) {
+            const auto isOriginal = [original = originals[i]](const KAxVynOleObjectSite::Place &place) { return place.shape.get() == original; };
+            ISlideBase *page = getSlideBase(copies[i]); // those in charts have none
+            if (page && (isOriginal(site.object) || std::any_of(site.copies.begin(), site.copies.end(), isOriginal)))
+                site.copies.push_back({ static_cast<KPresentation *>(page->getPresentation())->identity(), copies[i] });
         }
-    };
-    take(pasted);
-    if (auto *group = dynamic_cast<drawing::GroupShape *>(pasted))
-        visitShapes(group, take);
+        if (!site.copies.empty())
+            site.container(); // while its presentation is still open
+    }
 }
 
 KVPresentation *OpenedObjects::containerOf(const QString &path)
@@ -282,8 +297,9 @@ KVPresentation *OpenedObjects::containerOf(const QString &path)
 bool OpenedObjects::closeOwn(KVPresentation *presentation)
 {
     std::vector<zbase::tv_stdptr<KVPresentation>> open;
-    for (const KAxVynOleObjectSite &site : m_sites) {
-        if (site.presentation == presentation->coreDocument()->identity())
+    for (KAxVynOleObjectSite &site : m_sites) {
+        site.container();
+        if (site.object.presentation == presentation->coreDocument()->identity())
             open.emplace_back(openHereFrom(site.path));
     }
     return std::all_of(open.begin(), open.end(), [](const auto &own) { return !own || own->Close(VARIANT_TRUE) == S_OK; });
@@ -294,7 +310,7 @@ QStringList OpenedObjects::stillOpen(KVPresentation *presentation)
     takeBack();
     QStringList names;
     for (const KAxVynOleObjectSite &site : m_sites) {
-        if (site.isInUse() && site.presentation == presentation->coreDocument()->identity())
+        if (site.isInUse() && site.object.presentation == presentation->coreDocument()->identity())
             names.append(QFileInfo(site.path).fileName());
     }
     return names;

@@ -2,6 +2,7 @@
 #include "core/base/types.h"
 #include "core/layer/object.h"
 #include "vyn/application/presentation/serving/server.h"
+#include "vyn/io/filters/presentation_module.h"
 
 #include <QDateTime>
 #include <QFileSystemWatcher>
@@ -9,6 +10,7 @@
 #include <QTemporaryDir>
 
 #include <list>
+#include <vector>
 
 class KVPresentation;
 namespace drawing {
@@ -21,15 +23,21 @@ struct KAxVynOleObjectSite {
 
     QTemporaryDir folder { KAxVynServer::folderTemplate() };
     QString path;
-    QString presentation; ///< the identity of the one whose slide it is
-    ObjectRef<drawing::AbstractShape> shape;
+    struct Place {
+        QString presentation; ///< the identity of the one whose slide it is
+        ObjectRef<drawing::AbstractShape> shape;
+
+        KVPresentation *container() const;
+    };
+    Place object;
+    std::vector<Place> copies; ///< that were pasted meanwhile, the newest last
     QByteArray bytes; ///< as its file was last seen
     QDateTime saved;
 
     bool write(const QByteArray &present);
     bool isInUse() const;
-    /// Where its object is now. Null: nowhere, it was deleted.
-    KVPresentation *container() const;
+    /// Where its object is now. Who cut or deleted it works on with the copy that is left. Null: there is none.
+    KVPresentation *container();
     /// What was saved comes back into the presentation.
     void takeBack();
 };
@@ -46,8 +54,8 @@ public:
     /// A presentation that lies there, as a file that can be shown. Empty for all other objects.
     QString fileToShow(KVPresentation *presentation, drawing::AbstractShape *shape);
 
-    /// A shape was pasted. Who cut an object, or its slide, works on with the pasted one.
-    void follow(drawing::AbstractShape *pasted);
+    /// shapes: with copies of these objects. Equal ones are others: forms may be as empty, also in presentations that are handed on.
+    void follow(const ShapePointers &originals, const ShapePointers &shapes);
     /// Closes those that are open here, each with its question. False when one stays.
     bool closeOwn(KVPresentation *presentation);
     /// The names of those that another program still works on; what it saved until now has come back.
