@@ -123,6 +123,15 @@ static gboolean watchDecoder(GSignalInvocationHint *, guint, const GValue *binAn
     GstElementFactory *factory = gst_element_get_factory(element);
     if (!factory || !gst_element_factory_list_is_type(factory, GST_ELEMENT_FACTORY_TYPE_DECODER))
         return TRUE;
+    constexpr int Most = 60; // parts of a player, which has some for each track
+    GstPad *const input = GST_BIN_NUMCHILDREN(g_value_get_object(binAndElement)) > Most ? gst_element_get_static_pad(element, "sink") : nullptr;
+    if (input) { // it never hears of its film, and so takes no memory
+        const auto drop = [](GstPad *, GstPadProbeInfo *, gpointer) { return GST_PAD_PROBE_DROP; };
+        gst_pad_add_probe(input, GST_PAD_PROBE_TYPE_DATA_DOWNSTREAM, drop, nullptr, nullptr);
+        gst_object_unref(input);
+        GST_ELEMENT_ERROR(element, STREAM, DECODE, (nullptr), ("more tracks than any film has"));
+        return TRUE;
+    }
     for (const char *end : { "sink", "src" }) {
         if (GstPad *pad = gst_element_get_static_pad(element, end)) {
             gst_pad_add_probe(pad, GST_PAD_PROBE_TYPE_EVENT_DOWNSTREAM, refuseHuge, nullptr, nullptr);
