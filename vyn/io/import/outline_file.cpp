@@ -540,7 +540,9 @@ Lines readOpenText(const opc::ZipArchive &archive)
         const auto token = xml.readNext();
         const QStringRef name = xml.name();
         if (token == QXmlStreamReader::EndElement && name == QLatin1String("table-row")) {
-            joinRow(lines, rows.back());
+            constexpr size_t Deepest = 50; // what lies deeper is joined with the rows around it
+            if (rows.size() <= Deepest)
+                joinRow(lines, rows.back());
             rows.pop_back();
         } else if (token == QXmlStreamReader::EndElement && name == QLatin1String("list")) {
             lists.removeLast();

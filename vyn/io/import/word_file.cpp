@@ -338,14 +338,15 @@ public:
         switch (letter.unicode()) {
         case 0x13: // a field: what makes it, and then what it shows
             m_fields.append(false);
+            ++m_made;
             return;
         case 0x14:
-            if (!m_fields.isEmpty())
-                m_fields.last() = true;
+            if (!m_fields.isEmpty() && !std::exchange(m_fields.last(), true))
+                --m_made;
             return;
         case 0x15:
-            if (!m_fields.isEmpty())
-                m_fields.removeLast();
+            if (!m_fields.isEmpty() && !m_fields.takeLast())
+                --m_made;
             return;
         case 0x07: // the end of a cell
         case 0x0C:
@@ -359,7 +360,7 @@ public:
             break;
         }
         const bool isSeen = letter == QChar(TxTab) || letter == QChar(TxLineBreak) || letter == QChar(OutlineLine::NoteMark);
-        if ((letter < QLatin1Char(' ') && !isSeen) || m_fields.contains(false))
+        if ((letter < QLatin1Char(' ') && !isSeen) || m_made)
             return;
         const LetterFormat &format = m_letters.at(place);
         if (!format.isHidden)
@@ -373,7 +374,8 @@ private:
     LetterFormats m_letters;
     std::vector<WordParagraph> m_all;
     WordParagraph m_now;
-    QVector<bool> m_fields;
+    QVector<bool> m_fields; ///< around the next letter: whether it is what they show
+    int m_made = 0; ///< of them, those where it isn't
 };
 
 }
