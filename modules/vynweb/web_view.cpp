@@ -201,7 +201,7 @@ private:
         Copied &copied = m_former[mode];
         if (!isOfPage || (asked.isValid() && asked.elapsed() < Moment)) {
             const bool isPicture = now && now->hasImage() && !isOurs; // own slides would be painted for it
-            copied = { now ? now->text() : QString(), now && !isOurs ? now->html() : QString(), isPicture ? now->imageData() : QVariant() };
+            copied = { now ? now->text() : QString(), now && !isOurs ? now->html() : QString(), isPicture ? now->imageData() : QVariant(), now ? now->urls() : QList<QUrl>() };
             return;
         }
         auto *data = new QMimeData;
@@ -211,6 +211,8 @@ private:
             data->setHtml(copied.html);
         if (copied.picture.isValid())
             data->setImageData(copied.picture);
+        if (!copied.files.isEmpty())
+            data->setUrls(copied.files);
         m_putsBack = true;
         clipboard->setMimeData(data, mode);
         m_putsBack = false;
@@ -219,6 +221,7 @@ private:
     struct Copied {
         QString text, html;
         QVariant picture;
+        QList<QUrl> files;
     };
     const QWidget *const m_page;
     QHash<int, Copied> m_former; ///< by QClipboard::Mode
