@@ -146,9 +146,14 @@ ClosedRoom::ClosedRoom()
     , m_user(QByteArray::number(::getuid()) + ' ' + QByteArray::number(::getuid()) + " 1")
     , m_group(QByteArray::number(::getgid()) + ' ' + QByteArray::number(::getgid()) + " 1")
 {
-    for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/etc", "/nix", "/gnu", "/sys", "/var/lib", "/var/cache/fontconfig",
+    for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/nix", "/gnu", "/sys", "/var/lib", "/var/cache/fontconfig",
              "/var/spool/libreoffice", "/dev/random", "/dev/urandom", "/proc/cpuinfo", "/proc/meminfo", "/proc/stat", "/proc/version", "/proc/filesystems", "/proc/sys" })
         show(QLatin1String(folder));
+    // It names libraries that ask services for names of hosts, and these ask the network.
+    for (const QFileInfo &part : QDir(QStringLiteral("/etc")).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
+        if (part.fileName() != QLatin1String("nsswitch.conf"))
+            show(part.filePath());
+    }
     for (const char *device : { "/dev/null", "/dev/zero" })
         allow(QLatin1String(device), Read | WriteFile);
     // Slides look as they do for their user.

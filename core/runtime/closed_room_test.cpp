@@ -33,6 +33,8 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         { "cat " + own, true },
         { "test -e " + callers.filePath("host"), !canCover },
         { "cat " + secret, false },
+        { "cat /etc/nsswitch.conf", false }, // by which libraries find services that look up names
+        { "cat /etc/passwd", true },
         { "ls " + home.path(), false },
         { "echo more >> " + own, false },
         { "rm -f " + secret, false },

@@ -116,11 +116,28 @@ static GstPadProbeReturn refuseHuge(GstPad *pad, GstPadProbeInfo *information, g
     return GST_PAD_PROBE_DROP;
 }
 
+/// The toolkit would unpack a film's cover in this process, whatever that is, and nobody sees it.
+static GstPadProbeReturn dropCovers(GstPad *, GstPadProbeInfo *information, gpointer)
+{
+    GstEvent *event = gst_pad_probe_info_get_event(information);
+    GstTagList *tags = nullptr;
+    if (GST_EVENT_TYPE(event) != GST_EVENT_TAG)
+        return GST_PAD_PROBE_OK;
+    gst_event_parse_tag(event, &tags);
+    const auto isCover = [tags](const char *name) { return gst_tag_list_get_tag_size(tags, name) > 0; };
+    return isCover(GST_TAG_IMAGE) || isCover(GST_TAG_PREVIEW_IMAGE) || isCover(GST_TAG_ATTACHMENT) ? GST_PAD_PROBE_DROP : GST_PAD_PROBE_OK;
+}
+
 /// Of every player, also of those that the toolkit makes. Films may be larger than their file says, so both ends tell.
 static gboolean watchDecoder(GSignalInvocationHint *, guint, const GValue *binAndElement, gpointer)
 {
     auto *element = GST_ELEMENT(g_value_get_object(binAndElement + 1));
     GstElementFactory *factory = gst_element_get_factory(element);
+    // What ends a player tells it of covers.
+    if (GstPad *last = GST_OBJECT_FLAG_IS_SET(element, GST_ELEMENT_FLAG_SINK) ? gst_element_get_static_pad(element, "sink") : nullptr) {
+        gst_pad_add_probe(last, GST_PAD_PROBE_TYPE_EVENT_DOWNSTREAM, dropCovers, nullptr, nullptr);
+        gst_object_unref(last);
+    }
     if (!factory || !gst_element_factory_list_is_type(factory, GST_ELEMENT_FACTORY_TYPE_DECODER))
         return TRUE;
     constexpr int Most = 60; // parts of a player, which has some for each track

@@ -9,7 +9,6 @@
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
 #include "core/paint/variant_image.h"
-#include "core/markup/element.h"
 #include "core/runtime/dirs.h"
 #include "core/store/atom.h"
 #include "vyn/model/design/legibility.h"
@@ -147,17 +146,6 @@ static void keepOnButtons(ISlideBase *page, const std::vector<AbstractShape *> &
     }
 }
 
-/// Whoever shows a new slide wouldn't see it for that long.
-static bool isShort(const xml::Element &transition)
-{
-    constexpr double Longest = 5000; // milliseconds
-    for (const auto &[name, value] : transition.attributes) {
-        if (name.endsWith("dur") && value.toDouble() > Longest)
-            return false;
-    }
-    return std::all_of(transition.children.begin(), transition.children.end(), isShort);
-}
-
 /// A transition stays that only looks nice.
 static void dropTimes(ISlideBase *page)
 {
@@ -166,7 +154,7 @@ static void dropTimes(ISlideBase *page)
         const QString place = part.owner.section(QLatin1Char('#'), 0, 0);
         const bool isTransition = place == QLatin1String("transition");
         const QByteArray markup = isTransition && part.bytes ? part.bytes->read() : QByteArray();
-        if (place != QLatin1String("timing") && (!isTransition || (part.owner == place && isShort(xml::Element::parse(markup)) && !markup.contains("sndAc") && !markup.contains("advTm") && !markup.contains("advClick"))))
+        if (place != QLatin1String("timing") && (!isTransition || (part.owner == place && !markup.contains("sndAc") && !markup.contains("advTm") && !markup.contains("advClick"))))
             left.append(part);
     }
     page->getRecord()->setRawParts(left);
