@@ -533,6 +533,12 @@ TEST_F(ObjectUpdate, whatIsWrittenInAnObjectFollowsItWhereItIsPasted)
     cover(inner.get());
     EXPECT_EQ(S_OK, inner->Save());
     EXPECT_NE(0xFFFFFFu, centre(pasted[0]));
+    presentation->undo().Undo(0, 3); // what came back, the pasted one, the cut
+    ASSERT_EQ(empty, KVynOleCoreObject(object).file().bytes);
+    cover(inner.get());
+    EXPECT_EQ(S_OK, inner->Save());
+    EXPECT_NE(empty, KVynOleCoreObject(object).file().bytes) << "it lies there as before";
+    pasted[0] = object;
 
     // Who copies it and deletes the first one works on with the copy.
     using Copy = std::function<drawing::AbstractShape *(drawing::AbstractShape *)>;

@@ -111,9 +111,10 @@ KVPresentation *KAxVynOleObjectSite::container()
     KVPresentation *found = object.container();
     for (auto copy = copies.rbegin(); !found && findPresentation(object.presentation) && copy != copies.rend(); ++copy) {
         KVPresentation *own = copy->container();
-        if (!own || KVynOleCoreObject(copy->shape.get()).file().bytes != bytes) // something else was written there
+        if (!own || (!copy->wasOpen && KVynOleCoreObject(copy->shape.get()).file().bytes != bytes)) // something else was written there
             continue;
         std::swap(object, *copy);
+        object.wasOpen = true;
         found = own;
     }
     return found;
@@ -156,7 +157,7 @@ KAxVynOleObjectSite *OpenedObjects::siteOf(KVPresentation *presentation, drawing
     KAxVynOleObjectSite &site = m_sites.emplace_back();
     const QString title = KAxVynServer::titleIn(presentation) + QLatin1Char('.') + QFileInfo(file.name).suffix();
     site.path = site.folder.filePath(isServedHere(file.name) ? title : file.name);
-    site.object = { presentation->coreDocument()->identity(), shape };
+    site.object = { presentation->coreDocument()->identity(), shape, true };
     if (!site.write(file.bytes)) {
         m_sites.pop_back();
         return nullptr;
@@ -281,7 +282,7 @@ void OpenedObjects::follow(const ShapePointers &originals, const ShapePointers &
             const auto isOriginal = [original = originals[i]](const KAxVynOleObjectSite::Place &place) { return place.shape.get() == original; };
             ISlideBase *page = getSlideBase(copies[i]); // those in charts have none
             if (page && (isOriginal(site.object) || std::any_of(site.copies.begin(), site.copies.end(), isOriginal)))
-                site.copies.push_back({ static_cast<KPresentation *>(page->getPresentation())->identity(), copies[i] });
+                site.copies.push_back({ static_cast<KPresentation *>(page->getPresentation())->identity(), copies[i], false });
         }
         if (!site.copies.empty())
             site.container(); // while its presentation is still open

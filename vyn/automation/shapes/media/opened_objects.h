@@ -26,6 +26,7 @@ struct KAxVynOleObjectSite {
     struct Place {
         QString presentation; ///< the identity of the one whose slide it is
         ObjectRef<drawing::AbstractShape> shape;
+        bool wasOpen = false; ///< undo may bring it back
 
         KVPresentation *container() const;
     };
