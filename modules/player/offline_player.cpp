@@ -56,7 +56,7 @@ static void refuse(GstPad *pad, int width, int height)
 }
 
 /// Films that are open together share room for this, as dozens may play at once.
-constexpr qint64 MostTogether = 2 * qint64(MostPixels); // each may keep sixteen pictures
+constexpr qint64 MostTogether = 3 * qint64(MostPixels);
 static std::atomic<qint64> s_together { 0 };
 
 /// Until the decoder goes, or its film changes. Answers what all have now.
