@@ -1,6 +1,7 @@
 #include "core/text/spelling/spell_checker.h"
 
 #include "core/base/ptr.h"
+#include "core/store/long_change.h"
 #include "core/text/font_info.h"
 #include "core/text/spelling/language_files.h"
 #include "core/text/text_format.h"
@@ -130,9 +131,15 @@ static bool hasBlanks(const QString &word)
 
 // ---- The checker ----
 
+/// A dictionary may need 50 ms for one long word, and the window stands still as long as it is asked.
+constexpr qint64 Turn = 20 * 1000 * 1000; // nanoseconds
+
 SpellChecker::SpellChecker()
 {
-    connect(this, &SpellChecker::changed, this, [this] { m_judged.clear(); }); // before anybody asks again
+    constexpr int Pause = 50; // milliseconds
+    m_nextTurn.setSingleShot(true);
+    m_nextTurn.setInterval(Pause);
+    connect(&m_nextTurn, &QTimer::timeout, this, &SpellChecker::judgeWaiting);
     QStringList folders;
     for (const char *name : { "hunspell", "myspell", "myspell/dicts" })
         folders += QStandardPaths::locateAll(
@@ -207,6 +214,48 @@ bool SpellChecker::isRight(const QString &word, int language, Patience patience)
     return right.value_or(true);
 }
 
+bool SpellChecker::isRightForNow(const QString &word, int language)
+{
+    const auto known = m_judged.constFind({ word, language });
+    if (known != m_judged.constEnd())
+        return *known;
+    if (!m_nextTurn.isActive())
+        m_nextTurn.start();
+    if (m_worked >= Turn) {
+        if (m_waiting.isEmpty())
+            m_sinceAsked.start();
+        m_waiting.append({ word, language });
+        return true;
+    }
+    QElapsedTimer time;
+    time.start();
+    const bool right = isRight(word, language, AtOnce);
+    m_worked += time.nsecsElapsed();
+    return right;
+}
+
+void SpellChecker::judgeWaiting()
+{
+    constexpr int Unnoticed = 1000; // milliseconds
+    m_worked = 0;
+    if (m_waiting.isEmpty())
+        return;
+    const int known = m_judged.size();
+    QElapsedTimer time;
+    time.start();
+    while (!m_waiting.isEmpty() && time.nsecsElapsed() < Turn) {
+        const Word word = m_waiting.takeLast();
+        isRight(word.first, word.second, AtOnce);
+    }
+    if (m_judged.size() < known)
+        return m_waiting.clear(); // a page with more words than are kept would be painted for ever
+    if (!m_waiting.isEmpty() && m_sinceAsked.elapsed() < Unnoticed)
+        return m_nextTurn.start();
+    // Pages that are still seen ask again for what is left.
+    m_waiting.clear();
+    Q_EMIT changed();
+}
+
 std::optional<bool> SpellChecker::judge(const QString &text, int language, Patience patience)
 {
     constexpr int Longest = 100;
@@ -242,7 +291,7 @@ static int endOfLetters(ITextStream *text, const QString &all, int start, int en
     return isRaised ? last : end;
 }
 
-QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patience patience, const TxBeanGCPRange &part)
+QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patience patience, const TxBeanGCPRange &part, int most)
 {
     QVector<Mistake> mistakes;
     const int length = text->GetLength();
@@ -256,7 +305,7 @@ QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patie
     int first = qBound(0, part.start, length), end = qBound(first, part.end(), length);
     while (first > 0 && !all[first - 1].isSpace())
         --first;
-    for (int at = first, blank = -1; at < end;) {
+    for (int at = first, blank = -1; at < end && mistakes.size() < most;) {
         // What stands between two blanks is looked at as a whole, too.
         if (blank < at) {
             blank = at;
@@ -283,8 +332,12 @@ QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patie
                 && !txSignFonts(font.get()).contains(Chp::FontLatin);
         }
         const QString word = all.mid(start, endOfLetters(text, all, start, at) - start);
+        if (start + word.size() < part.start)
+            continue;
         const int own = languageOfWord(word, language, other);
-        if (checks && !isRight(word, own, patience))
+        if (patience == Wait && !goOnChanging())
+            break;
+        if (checks && !(patience == Wait ? isRight(word, own) : isRightForNow(word, own)))
             mistakes.append({ { start, word.size() }, word, own });
     }
     return mistakes;
@@ -292,7 +345,7 @@ QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patie
 
 SpellChecker::Mistake SpellChecker::mistakeAt(ITextStream *text, int position)
 {
-    for (const Mistake &mistake : mistakesIn(text, Wait)) {
+    for (const Mistake &mistake : mistakesIn(text, Wait, { position, 1 })) {
         if (position >= mistake.range.start && position <= mistake.range.end())
             return mistake;
     }
@@ -305,24 +358,30 @@ QStringList SpellChecker::suggestions(const QString &word, int language, int mos
     return known ? known->suggestions(plainWord(word)).mid(0, most) : QStringList();
 }
 
+void SpellChecker::refresh()
+{
+    m_judged.clear();
+    Q_EMIT changed();
+}
+
 void SpellChecker::setRules(const Rules &rules)
 {
     if (rules.marksWords == m_rules.marksWords && rules.ignoreUppercase == m_rules.ignoreUppercase
         && rules.ignoreNumbers == m_rules.ignoreNumbers)
         return;
     m_rules = rules;
-    Q_EMIT changed();
+    refresh();
 }
 
 void SpellChecker::ignoreAll(const QString &word)
 {
     m_ignored.insert(plainWord(word));
-    Q_EMIT changed();
+    refresh();
 }
 
 bool SpellChecker::learn(const QString &word)
 {
     const bool stored = m_lists.addWord(0, plainWord(word));
-    Q_EMIT changed();
+    refresh();
     return stored;
 }

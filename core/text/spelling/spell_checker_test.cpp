@@ -4,6 +4,7 @@
 #include "core/runtime/settings.h"
 #include "core/text/text_stream.h"
 
+#include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -85,6 +86,45 @@ TEST_F(Spelling, NumbersOfFootnotesHideNoMistake)
     EXPECT_EQ("0huose 14huose ", found({ 0, words.size() }));
     EXPECT_EQ("14huose ", found({ 16, 1 })) << "also from within the word";
     EXPECT_EQ("", found({ 7, 6 }));
+    EXPECT_EQ("14huose ", found({ 6, 12 })) << "the number alone is no part of the word";
+}
+
+// Compounds of many short words take a dictionary up to 50 ms each. Whoever opened a page of them waited for all.
+TEST_F(Spelling, PaintedTextsDontWaitForDearWords)
+{
+    constexpr int Count = 30, Danish = 0x406;
+    write("da_DK.aff", "SET UTF-8\nCOMPOUNDMIN 1\nCOMPOUNDFLAG X\n");
+    write("da_DK.dic", "4\na/X\naa/X\naaa/X\nab/X\n");
+    m_checker->setFolders({ m_folder.path() });
+    zbase::tv_stdptr<IKDataLayer> layer;
+    zbase::tv_stdptr<KTextStreamBase> text;
+    _zav_CreateDataLayer(layer.put());
+    zav::createAtom(layer.get(), text.put());
+    QString words;
+    for (int i = 0; i < Count; ++i)
+        words += QString(30 + i, QLatin1Char('a')) + QLatin1String("z ");
+    text->InsertTextEx(0, 0, wstr(words), words.size(), nullptr, 0);
+    zav::KPropertyBagRef language(getDefaultTextPropTable());
+    language.set(Chp::Language, Danish);
+    text->SetTextProp({ 0, words.size() }, language.get(), TxMerge, 0, 0, nullptr);
+
+    qint64 longest = 0;
+    const auto timed = [&longest](const auto &turn) {
+        QElapsedTimer time;
+        time.start();
+        turn();
+        longest = qMax(longest, time.elapsed());
+    };
+    int found = 0;
+    const auto paint = [&] { timed([&] { found = m_checker->mistakesIn(text.get(), SpellChecker::AtOnce).size(); }); };
+    QObject::connect(m_checker.get(), &SpellChecker::changed, paint);
+    paint();
+    QElapsedTimer all;
+    all.start();
+    while (found < Count && all.elapsed() < 60000)
+        timed([] { QCoreApplication::processEvents(); });
+    EXPECT_EQ(Count, found);
+    EXPECT_LT(longest, 500);
 }
 
 TEST_F(Spelling, LearnedWordsStayAndIgnoredOnesDont)

@@ -74,13 +74,13 @@ bool KSpellingCheckingIterator::next()
     int position = here < texts.size() ? m_here->start() + m_here->length() : m_first->start();
     for (;; at = (at + 1) % texts.size(), position = 0, m_isRound = m_isRound || at == first) {
         const bool isLast = m_isRound && at == first;
-        for (const SpellChecker::Mistake &mistake : SpellChecker::instance()->mistakesIn(texts[at]->textstream(), SpellChecker::Wait)) {
-            // The word that the caret stands in counts from its start.
-            if (mistake.range.end() <= position || (isLast && mistake.range.end() > m_first->start()))
-                continue;
-            m_mistake = mistake;
-            m_here = wholeText(texts[at]).part(mistake.range);
-            showFoundText({ texts[at], mistake.range });
+        // The word that the caret stands in counts from its start.
+        AbstractTextStream *text = texts[at]->textstream();
+        const auto found = SpellChecker::instance()->mistakesIn(text, SpellChecker::Wait, { position + 1, text->GetLength() }, 1);
+        if (!found.isEmpty() && !(isLast && found[0].range.end() > m_first->start())) {
+            m_mistake = found[0];
+            m_here = wholeText(texts[at]).part(m_mistake.range);
+            showFoundText({ texts[at], m_mistake.range });
             return true;
         }
         if (isLast)
@@ -100,9 +100,7 @@ QString KSpellingCheckingIterator::paragraph(int *start, QVector<SpellChecker::M
     const int from = m_here->start(), begin = all.lastIndexOf(QChar(TxParagraphMark), qMax(0, from - 1)) + 1;
     const int end = all.indexOf(QChar(TxParagraphMark), begin);
     *start = from - begin;
-    for (SpellChecker::Mistake mistake : SpellChecker::instance()->mistakesIn(m_here->stream(), SpellChecker::Wait)) {
-        if (mistake.range.start < begin || mistake.range.start >= end)
-            continue;
+    for (SpellChecker::Mistake mistake : SpellChecker::instance()->mistakesIn(m_here->stream(), SpellChecker::AtOnce, { begin, end - begin })) {
         mistake.range.start -= begin;
         mistakes->append(mistake);
     }
@@ -135,7 +133,7 @@ int KSpellingCheckingIterator::changeAll(const QString &text)
                 if (mistake.word == word)
                     places.push_back(mistake.range);
             }
-            const int changed = replaceEach(frame, places, text);
+            const int changed = goOnChanging() ? replaceEach(frame, places, text) : -1;
             if (changed < 0)
                 return E_ABORT;
             count += changed;

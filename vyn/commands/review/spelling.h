@@ -23,7 +23,7 @@ public:
     const SpellChecker::Mistake &mistake() const { return m_mistake; }
     /// The word still stands where it was found, in the presentation in front.
     bool isCurrent() const;
-    /// The paragraph of the mistake, which begins at `start` in it, and all that is wrong there.
+    /// The paragraph of the mistake, which begins at `start` in it, and what is known to be wrong there.
     QString paragraph(int *start, QVector<SpellChecker::Mistake> *mistakes) const;
     /// Each is one undo step. An empty text takes the word away.
     HRESULT change(const QString &text);
