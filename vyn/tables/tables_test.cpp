@@ -577,12 +577,16 @@ TEST_F(Tables, damagedFilesMakeNoMonsters)
         { 200000, 1, {}, true },
         { 200, 100, greedy.repeated(100), false },
         { 9, 9, (greedy + covered).repeated(5), false },
+        { 2, 0, {}, false },
+        { 0, 2, {}, false },
+        { 0, 0, {}, false },
     };
     for (const auto &c : cases) {
         dml::ReadCache cache;
         read(table(c.rows, c.columns, c.cells), &cache);
         EXPECT_EQ(cache.hasGaps, c.isCut) << c.rows << " x " << c.columns;
         EXPECT_LE(this->table->getChildCount(), 50000);
+        EXPECT_LE(1, this->table->getChildCount()) << "people write in the first cell";
         if (!c.isCut)
             expectWholeCells();
     }

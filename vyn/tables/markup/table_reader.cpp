@@ -89,6 +89,9 @@ public:
 private:
     void readProperties();
     void readRow();
+    /// Nobody could write in a table that has none.
+    void ensureColumn();
+    void addCell();
     void readCell(FileCell &cell);
     void readCellLook(CellModel *cell);
     KObjTableCellRange coveredBy(size_t cell) const;
@@ -187,32 +190,44 @@ void KTableAcceptor::readCell(FileCell &cell)
         cell.model->getAtom(0)->setRawParts(std::move(kept));
 }
 
+void KTableAcceptor::ensureColumn()
+{
+    constexpr int Width = 1828800;
+    if (m_columns.size() > 1)
+        return;
+    m_columns.push_back(Width);
+    m_columnExtras.emplace_back();
+}
+
+void KTableAcceptor::addCell()
+{
+    CellModel *cell = adopt<CellModel>(m_table, new CellModel);
+    cell->setIndex(m_table->newIndex());
+    m_cells.push_back({ cell, 1, 1, false });
+}
+
 void KTableAcceptor::readRow()
 {
+    ensureColumn();
     m_rows.push_back(m_rows.back() + int(std::clamp(length(c.xml, "h"_x), 0.0, 1e8)));
     m_rowExtras.emplace_back();
     size_t column = 0;
     const size_t columns = m_columns.size() - 1;
-    const auto add = [&] {
-        CellModel *cell = adopt<CellModel>(m_table, new CellModel);
-        cell->setIndex(m_table->newIndex());
-        m_cells.push_back({ cell, 1, 1, false });
-        ++column;
-    };
     for (xml::Children child(c.xml); child.next();) {
         if (c.xml.name() == "extLst"_x)
             m_rowExtras.back() = c.xml.fragment();
         if (c.xml.name() != "tc"_x || column >= columns)
             continue;
-        add();
+        addCell();
+        ++column;
         FileCell &cell = m_cells.back();
         cell.rows = int(std::clamp<int64_t>(c.xml.integer("rowSpan"_x, 1), 1, 10000));
         cell.columns = int(std::clamp<int64_t>(c.xml.integer("gridSpan"_x, 1), 1, 10000));
         cell.isCovered = c.xml.boolean("hMerge"_x) || c.xml.boolean("vMerge"_x);
         readCell(cell);
     }
-    while (column < columns)
-        add();
+    for (; column < columns; ++column)
+        addCell();
 }
 
 void KTableAcceptor::leaveOut()
@@ -299,13 +314,20 @@ void KTableAcceptor::read()
         }
     }
     c.raw = outer;
+    ensureColumn();
+    if (m_rows.size() == 1) {
+        constexpr int Height = 370840;
+        m_rows.push_back(Height);
+        m_rowExtras.emplace_back();
+        for (size_t column = 1; column < m_columns.size(); ++column)
+            addCell();
+    }
     m_table->setRowBorders(std::move(m_rows));
     m_table->setColumnBorders(std::move(m_columns));
     m_table->setExtras(std::move(m_rowExtras), std::move(m_columnExtras));
     if (!kept.parts().empty())
         m_table->getAtom(0)->setRawParts(std::move(kept));
-    if (m_table->getColCount() > 0)
-        merge();
+    merge();
 }
 
 }
