@@ -36,7 +36,7 @@ bool workInPictureRoom()
     if (!input.open(stdin, QFile::ReadOnly) || !output.open(stdout, QFile::WriteOnly))
         return false;
     // Photos unpack to some hundred times their size, and small ones can say what they like.
-    constexpr rlim_t Least = 350 << 20, Most = 1536 << 20, Unpacked = 400;
+    constexpr rlim_t Least = 350 << 20, Most = 1536 << 20, Unpacked = 700;
     const QByteArray picture = input.readAll();
     const rlim_t most = std::min(Most, Least + Unpacked * rlim_t(picture.size()));
     const rlimit seconds { 20, 20 }, bytes { most, most };
