@@ -545,7 +545,7 @@ HRESULT inheritTransition(ISlideBase *slide)
         const KEzuSlideTransition of = slideTransition(page);
         KEzuSlideTransition effect; // a speaker wonders about slides that go on by themselves, or sound
         std::tie(effect.effect, effect.speed, effect.duration, effect.scriptNumber) = std::tie(of.effect, of.speed, of.duration, of.scriptNumber);
-        constexpr int Longest = 5000; // milliseconds: or the next click comes before anybody has seen the slide
+        constexpr int Longest = 10000; // milliseconds: or the next click comes before anybody has seen the slide
         effect.duration = std::min(effect.duration, Longest);
         if (!(effect == KEzuSlideTransition()))
             return setSlideTransition(slide, effect);
