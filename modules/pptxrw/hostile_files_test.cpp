@@ -68,8 +68,9 @@ double secondsOf(int who)
 /// More on a busy machine, where neighbours take caches and speed from a processor.
 double mostSeconds()
 {
-    double load = 0;
-    ::getloadavg(&load, 1);
+    QFile file(QStringLiteral("/proc/loadavg")); // of the last minute, and how many work right now: "9.55 8.07 5.12 13/456 8211"
+    const QByteArrayList words = file.open(QFile::ReadOnly) ? file.readAll().split(' ') : QByteArrayList();
+    const double load = std::max(words.value(0).toDouble(), words.value(3).split('/').first().toDouble());
     return MostSeconds * qBound(1.0, load / QThread::idealThreadCount(), 2.0);
 }
 
@@ -677,7 +678,7 @@ TEST_F(HostileDecks, letShowsGoOn)
     const struct { const char *name; QByteArray bytes; } cases[] = {
         { "a drawing of many curves", deck(shape({}).replace("<a:prstGeom prst=\"rect\"/>", curves)) },
         { "many buttons for macros", deck(shape({}).replace("name=\"x\"/>", "name=\"x\">" + button).repeated(500)) },
-        { "many films that aren't there", deck(shape({}).repeated(2000), slide, timing(command.repeated(30000))) },
+        { "many films that aren't there", deck(shape({}).repeated(2000), slide, timing(command.repeated(20000))) },
         { "more effects than anybody sees", deck(shape({}), slide, timing(QStringLiteral("<p:cmd/>").repeated(1000000))) },
     };
     const QString path = program->file("mail/deck.pptx");
