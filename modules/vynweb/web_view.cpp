@@ -32,8 +32,11 @@
 #include <QWebEngineView>
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
+#include <dlfcn.h>
+#include <execinfo.h>
 #include <signal.h>
 #include <unistd.h>
 
@@ -161,30 +164,37 @@ public:
     QHash<QString, KxWebViewContainer::Method> methods;
 };
 
-/// Pages may copy at any click and mark words wherever the mouse is: what people have copied elsewhere would be another account number when they paste it.
-/// So that stays, unless they copy or mark something in the page themselves.
+/// The browser writes what pages copy from within this process. So only who calls tells it from what people copy in windows of the program.
+static bool isBrowserCalling()
+{
+    constexpr int Near = 16; // from farther away it may have opened a dialog, in which people copy
+    void *callers[Near];
+    const int count = ::backtrace(callers, Near);
+    const auto partOf = [](const void *place) {
+        Dl_info part {};
+        ::dladdr(place, &part);
+        return part.dli_fbase;
+    };
+    const void *browser = partOf(&QWebEngineCookieStore::staticMetaObject);
+    return std::any_of(callers, callers + count, [&](const void *caller) { return partOf(caller) == browser; });
+}
+
+/// Pages may copy at any click, and mark words whenever the mouse moves: what people have copied elsewhere would be another account number when they
+/// paste it, or a command. So that stays, unless they copy something in the page themselves.
 class CopiedWords : public QObject {
 public:
     explicit CopiedWords(QWidget *page)
         : QObject(page)
-        , m_page(page)
     {
         for (const QClipboard::Mode mode : { QClipboard::Clipboard, QClipboard::Selection })
             keep(mode);
         connect(QGuiApplication::clipboard(), &QClipboard::changed, this, &CopiedWords::keep);
     }
-    /// What people do in the page.
-    void note(const QEvent *event)
+    /// Pressed in the page.
+    void note(const QKeyEvent *key)
     {
-        if (event->type() == QEvent::KeyPress) {
-            const auto *key = static_cast<const QKeyEvent *>(event);
-            if (key->matches(QKeySequence::Copy) || key->matches(QKeySequence::Cut))
-                m_copied.start();
-            if (key->modifiers() & Qt::ShiftModifier || key->matches(QKeySequence::SelectAll))
-                m_marked.start();
-        } else if (event->type() == QEvent::MouseButtonDblClick || (event->type() == QEvent::MouseMove && static_cast<const QMouseEvent *>(event)->buttons())) {
-            m_marked.start();
-        }
+        if (key->matches(QKeySequence::Copy) || key->matches(QKeySequence::Cut))
+            m_asked.start();
     }
 
 private:
@@ -194,39 +204,47 @@ private:
         if (m_putsBack)
             return;
         QClipboard *clipboard = QGuiApplication::clipboard();
-        const bool isSelection = mode == QClipboard::Selection, isOurs = isSelection ? clipboard->ownsSelection() : clipboard->ownsClipboard();
-        const bool isOfPage = isOurs && (isSelection ? m_page->underMouse() : m_page->isAncestorOf(QApplication::focusWidget()));
-        const QElapsedTimer &asked = isSelection ? m_marked : m_copied;
-        const QMimeData *now = clipboard->mimeData(mode);
-        Copied &copied = m_former[mode];
-        if (!isOfPage || (asked.isValid() && asked.elapsed() < Moment)) {
-            const bool isPicture = now && now->hasImage() && !isOurs; // own slides would be painted for it
-            copied = { now ? now->text() : QString(), now && !isOurs ? now->html() : QString(), isPicture ? now->imageData() : QVariant(), now ? now->urls() : QList<QUrl>() };
+        const bool isAsked = mode == QClipboard::Clipboard && m_asked.isValid() && m_asked.elapsed() < Moment;
+        if (isAsked || !isBrowserCalling()) {
+            const QMimeData *now = clipboard->mimeData(mode);
+            m_former[mode] = now ? contentsOf(*now) : Contents();
             return;
         }
         auto *data = new QMimeData;
-        if (!copied.text.isEmpty())
-            data->setText(copied.text);
-        if (!copied.html.isEmpty())
-            data->setHtml(copied.html);
-        if (copied.picture.isValid())
-            data->setImageData(copied.picture);
-        if (!copied.files.isEmpty())
-            data->setUrls(copied.files);
+        for (const auto &[format, value] : m_former[mode])
+            format == QLatin1String(Picture) ? data->setImageData(value) : data->setData(format, value.toByteArray());
         m_putsBack = true;
         clipboard->setMimeData(data, mode);
         m_putsBack = false;
     }
 
-    struct Copied {
-        QString text, html;
-        QVariant picture;
-        QList<QUrl> files;
-    };
-    const QWidget *const m_page;
-    QHash<int, Copied> m_former; ///< by QClipboard::Mode
+    using Contents = std::vector<std::pair<QString, QVariant>>; ///< by format
+    static constexpr char Picture[] = "application/x-qt-image";
+
+    /// What is there already. Most others would be painted or written for it.
+    static Contents contentsOf(const QMimeData &data)
+    {
+        const bool isOurs = !data.inherits("QInternalMimeData"); // the toolkit's, for other programs
+        static const QStringList cheap { QStringLiteral("text/uri-list"), QStringLiteral("text/rtf"), QStringLiteral("x-special/gnome-copied-files"),
+            QStringLiteral("application/x-kde-cutselection") };
+        Contents contents;
+        if (data.hasText())
+            contents.emplace_back(QStringLiteral("text/plain"), data.text().toUtf8());
+        if (data.hasHtml() && !isOurs)
+            contents.emplace_back(QStringLiteral("text/html"), data.html().toUtf8());
+        if (data.hasImage() && !isOurs)
+            contents.emplace_back(QLatin1String(Picture), data.imageData());
+        const QStringList formats = isOurs ? data.QMimeData::formats() : data.formats();
+        for (const QString &format : formats) {
+            if (isOurs ? format != QLatin1String(Picture) : cheap.contains(format))
+                contents.emplace_back(format, data.data(format));
+        }
+        return contents;
+    }
+
+    QHash<int, Contents> m_former; ///< by QClipboard::Mode
     bool m_putsBack = false;
-    QElapsedTimer m_copied, m_marked;
+    QElapsedTimer m_asked;
 };
 
 /// Runs where scripts of pages can't reach, so nobody else tells the program where a call comes from.
@@ -370,15 +388,13 @@ protected:
     {
         // The widget with the keys lies somewhere inside and changes with each page.
         const bool isKey = event->type() == QEvent::KeyPress, isClick = event->type() == QEvent::MouseButtonRelease;
-        const bool isMark = event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonDblClick;
-        if ((!isKey && !isClick && !isMark) || !watched->isWidgetType() || !m_view || !m_view->isAncestorOf(static_cast<QWidget *>(watched)))
-            return false;
-        m_copied->note(event);
-        if (isMark)
+        if ((!isKey && !isClick) || !watched->isWidgetType() || !m_view || !m_view->isAncestorOf(static_cast<QWidget *>(watched)))
             return false;
         m_wasClicked = true;
-        if (isKey)
+        if (isKey) {
+            m_copied->note(static_cast<QKeyEvent *>(event));
             Q_EMIT keyPressed(static_cast<QKeyEvent *>(event)->key());
+        }
         return false;
     }
 

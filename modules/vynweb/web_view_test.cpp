@@ -3,9 +3,11 @@
 #include "vyn/application/gate/gate.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QDialog>
 #include <QElapsedTimer>
 #include <QImage>
+#include <QMimeData>
 #include <QMouseEvent>
 #include <QNetworkProxy>
 #include <QTcpServer>
@@ -159,6 +161,30 @@ TEST(WebView, pagesAskForNothingInDialogs)
             QCoreApplication::processEvents(QEventLoop::AllEvents, 100);
         EXPECT_FALSE(std::exchange(isAsked, false)) << name;
     }
+}
+
+// People would paste another account number than the one that they copied.
+TEST(WebView, pagesLeaveWhatPeopleCopied)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    LocalServer server;
+    server.pages = { { "/page", "<textarea id=t>theirs</textarea><script>onclick = () => setTimeout(() => { t.select(); document.title = document.execCommand('copy') }, 200)</script>" } };
+    QWidget window;
+    const auto browser = browserIn(&window);
+    ASSERT_TRUE(browser);
+    QClipboard *clipboard = QGuiApplication::clipboard();
+    auto *slides = new QMimeData;
+    slides->setText(QStringLiteral("ours"));
+    slides->setData(QStringLiteral("application/x-slides"), "package");
+    clipboard->setMimeData(slides);
+    browser->loadURL(server.address("/page"), permitFor(server.address({})));
+    KOnlineJSApi page(browser.get());
+    ulong time = 0;
+    EXPECT_TRUE(waitUntil([&] { return click(browser.get(), &time), page.evalJavaScript("document.title") == QLatin1String("true"); }));
+    EXPECT_EQ(QStringLiteral("ours"), clipboard->text()) << "whoever has the keys by then";
+    EXPECT_EQ(QByteArray("package"), clipboard->mimeData()->data(QStringLiteral("application/x-slides")));
+    clipboard->setText(QStringLiteral("copied in another window"));
+    EXPECT_EQ(QStringLiteral("copied in another window"), clipboard->text());
 }
 
 TEST(WebView, noNameLeadsToThisMachineUnasked)
