@@ -314,6 +314,31 @@ static void leaveOutMasses(Node &node, int *left)
     }
 }
 
+/// Other programs show other forms of an element, or the last of two, and wouldn't learn what people change in ours.
+static void leaveOneForm(Node &node)
+{
+    static const QSet<QByteArray> single { "c:chart", "c:plotArea", "c:title", "c:legend", "c:tx", "c:cat", "c:val", "c:xVal", "c:yVal", "c:bubbleSize", "c:numRef", "c:strRef",
+        "c:numLit", "c:strLit", "c:multiLvlStrRef", "c:numCache", "c:strCache", "c:rich" };
+    const auto isCalled = [](const Node &node, const char *name) { return node.name().mid(node.name().lastIndexOf(':') + 1) == name; };
+    QSet<QByteArray> known;
+    node.removeIf([&](const Node &child) {
+        if (!isCalled(child, "AlternateContent")) {
+            const bool isSecond = known.contains(child.name());
+            if (single.contains(child.name()))
+                known.insert(child.name());
+            return isSecond;
+        }
+        bool isStyle = node.is("c:chartSpace"); // nearly all charts have theirs in two forms
+        for (const auto &form : child.children())
+            isStyle = isStyle && std::all_of(form->children().begin(), form->children().end(), [&](const auto &each) { return isCalled(*each, "style"); });
+        return !isStyle;
+    });
+    for (const auto &child : node.children()) {
+        if (!child->children().empty() && !child->is("c:pt"))
+            leaveOneForm(*child);
+    }
+}
+
 const Node &KCTChartLayer::shown() const
 {
     refresh();
@@ -323,6 +348,7 @@ const Node &KCTChartLayer::shown() const
             root = Node::parse("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"/>");
         int most = 200000;
         leaveOutMasses(*root, &most);
+        leaveOneForm(*root);
         root->make("c:chart/c:plotArea"); // whoever only looks finds it and makes nothing
         m_tree = std::move(root);
     }

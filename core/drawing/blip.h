@@ -36,7 +36,7 @@ inline bool isLinkedBlip(const IKBlipAtom *picture)
 {
     return picture && picture->usage() == BlipUserPicture && !picture->fileName().isEmpty();
 }
-/// Others see it only where its file lies: what takes its place does, too.
+/// Others see it only where its file lies.
 inline bool isOnlyLinked(const IKBlipAtom *picture) { return isLinkedBlip(picture) && !picture->source(); }
 
 namespace drawing {

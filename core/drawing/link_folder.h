@@ -211,6 +211,8 @@ std::vector<zbase::tv_stdptr<IKBlipAtom>> linkedPictures(IKPictureStore *store);
 zbase::tv_stdptr<IKBlipAtom> pictureFor(IKPictureStore *store, IKBlipAtom *picture);
 /// The document holds what the picture shows now, whatever becomes of its file.
 void keepCopyOfLink(IKBlipAtom *picture);
+/// Whether what takes the place of that picture is only linked, too. Strangers who chose so would see nothing of it, but where people's files lie.
+bool staysLinked(const IKBlipAtom *picture);
 /// A link that people make themselves: its file may be read. createLink alone is for what markup says.
 HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out);
 

@@ -583,6 +583,13 @@ void keepCopyOfLink(IKBlipAtom *picture)
         known->keepCopy();
 }
 
+bool staysLinked(const IKBlipAtom *picture)
+{
+    const auto *known = dynamic_cast<const BlipAtom *>(picture);
+    const LinkFolder *places = known && isOnlyLinked(picture) ? known->folder() : nullptr;
+    return places && !places->isOfStranger(picture->fileName(), places->path());
+}
+
 HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out)
 {
     linkFolderOf(store).allow(file);

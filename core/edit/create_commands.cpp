@@ -414,10 +414,10 @@ private:
         shape->setFill(picture);
         shape->notifyModelChanged(ChangeHint::Fill);
     }
-    /// Where only the link to a file was there, one to the new file is.
+    /// Where people had linked a file, the new one is linked.
     static void exchange(ShapeTreeControl *drawing, AbstractShape *shape, const Fill &stored, const QString &path)
     {
-        const bool isLinked = isOnlyLinked((shape->isPicture() ? shape->picture() : shape->fill()).blip().blipAtom());
+        const bool isLinked = staysLinked((shape->isPicture() ? shape->picture() : shape->fill()).blip().blipAtom());
         const Fill linked = isLinked ? pictureFrom(drawing, path, true) : Fill();
         const Fill &picture = linked.isNull() ? stored : linked;
         // What was said of the old picture isn't true of the new one.

@@ -139,7 +139,9 @@ void keepKnownElement(ReadContext &, const char *place);
 bool isForOneElement(const QByteArray &alternate);
 /// keepElement with all the forms that the writer gave the element.
 void keepElement(ReadContext &, const xml::Children &, const char *place);
-/// The same for markup that was read already. `name` is its element's.
+/// Extensions say what newer programs add. Words and shapes there are seen by some others in place of the element's own, which people may have changed.
+bool holdsContents(const QByteArray &extension);
+/// The same for markup that was read already, unless it is an extension that holds contents. `name` is its element's.
 void keepMarkup(ReadContext &, const char *place, const QByteArray &markup, const QString &name);
 /// A part that nobody reads, by its relationship, with all that hangs on it.
 void keepRelationship(

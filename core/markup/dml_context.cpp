@@ -305,16 +305,29 @@ void keepElement(ReadContext &c, const xml::Children &child, const char *place)
     c.xml.skip();
 }
 
+bool holdsContents(const QByteArray &extension)
+{
+    static const QSet<QByteArray> contents { "txBody", "p", "r", "t", "fld", "tbl", "tr", "tc", "graphic", "sp", "pic", "cxnSp", "grpSp", "graphicFrame", "spTree", "cSld" };
+    for (int at = extension.indexOf('<'); at >= 0; at = extension.indexOf('<', at)) {
+        const int name = ++at;
+        while (at < extension.size() && !strchr(" \t\r\n/>", extension[at]))
+            ++at;
+        if (contents.contains(extension.mid(name, at - name).split(':').last()))
+            return true;
+    }
+    return false;
+}
+
 void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, const QString &name)
 {
-    if (!c.raw || markup.isEmpty())
+    const bool isExtension = name == QLatin1String("ext"), isExtensions = name == QLatin1String("extLst");
+    if (!c.raw || markup.isEmpty() || ((isExtension || isExtensions) && holdsContents(markup)))
         return;
     const QString owner = QLatin1String(c.area) + QLatin1String(place);
     const zav::RawParts::Part part { owner, name, QString(), zbase::byteSource(markup) };
     // Themes that we wrote repeat theirs thousands of times.
     const std::vector<zav::RawParts::Part> &kept = c.raw->parts();
     constexpr int PartsOfStep = 4; // each is held against all others
-    const bool isExtension = name == QLatin1String("ext");
     if (isExtension && (!Budget::take(int64_t(kept.size()) / PartsOfStep) || std::find(kept.begin(), kept.end(), part) != kept.end()))
         return;
     c.raw->append(part);

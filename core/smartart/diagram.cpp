@@ -279,8 +279,13 @@ void Diagram::load()
         const opc::Relationship *way = ways.find(ids->attribute(attribute));
         return way && !way->external ? way->target : QString();
     };
+    // Others read other forms than ours, and wouldn't learn of a change.
+    const auto plain = [&package](const QString &part) {
+        xml::Reader reader(package->read(part));
+        return reader.readRoot() ? reader.withoutAlternatives() : QByteArray();
+    };
     const QString data = partOf("r:dm");
-    const dml::DiagramParts parts { package->read(data), package->read(partOf("r:lo")), package->read(partOf("r:qs")), package->read(partOf("r:cs")) };
+    const dml::DiagramParts parts { plain(data), package->read(partOf("r:lo")), package->read(partOf("r:qs")), package->read(partOf("r:cs")) };
     if (!model.read(parts.data))
         return;
     layout = definitionFrom(parts.layout);
@@ -289,7 +294,7 @@ void Diagram::load()
     m_package = package;
     m_ways = package->relationships(data);
     const opc::Relationship *drawing = ways.first("diagramDrawing");
-    m_drawing = Element::parse(drawing ? package->read(drawing->target) : QByteArray());
+    m_drawing = Element::parse(drawing ? plain(drawing->target) : QByteArray());
     const bool isDamaged = drawing && m_drawing.isNull(); // its beginning was seen
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
         m_drawing = drawnWhenOpened(parts);

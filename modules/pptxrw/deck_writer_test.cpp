@@ -247,6 +247,28 @@ TEST(DeckWriter, shapesInTwoFormsStayWhereTheyAreMovedThoughTheirPlaceIsInTwo)
     EXPECT_EQ(QPointF(700, 800), again->slides()->item(0)->getShapeTree()->childAt(2)->offset());
 }
 
+// Another program showed "9 EUR" where people had typed "4500 EUR".
+TEST(DeckWriter, extensionsHoldNothingThatOthersWouldShowInPlaceOfTheShape)
+{
+    const auto extension = [](const QString &inside) { return "<p:extLst><p:ext uri=\"{1}\">" + inside + "</p:ext></p:extLst>"; };
+    const QString words = QStringLiteral("<a:bodyPr/><a:p><a:r><a:t>9 EUR</a:t></a:r></a:p>"), cell = "<a:tc><a:txBody>" + words + "</a:txBody></a:tc>";
+    const QString shape = "<p:sp><p:nvSpPr><p:cNvPr id=\"7\" name=\"Offer\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"100\" y=\"200\"/>"
+                          "<a:ext cx=\"3000\" cy=\"4000\"/></a:xfrm></p:spPr>%1</p:sp>";
+    const QString table = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"8\" name=\"Hours\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm><a:off x=\"5\" y=\"6\"/>"
+                          "<a:ext cx=\"7\" cy=\"8\"/></p:xfrm><a:graphic><a:graphicData uri=\"http://schemas.openxmlformats.org/drawingml/2006/table\"><a:tbl><a:tblPr/><a:tblGrid>"
+                          "<a:gridCol w=\"9\"/></a:tblGrid><a:tr h=\"9\"><a:tc/>" + extension(cell) + "</a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>";
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, shape.arg(extension("<q:txBody xmlns:q=\"http://schemas.openxmlformats.org/presentationml/2006/main\">" + words + "</q:txBody>"))
+        + table + shape.arg(extension(QStringLiteral("<x:mark xmlns:x=\"urn:x\"/>"))))));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        p->slides()->item(0)->getShapeTree()->childAt(2)->setOffset({ 700, 800 });
+    }
+    const QByteArray slide = opc::Package::fromBytes(savedBytes(p))->read("ppt/slides/slide1.xml");
+    EXPECT_FALSE(slide.contains("9 EUR")) << slide.constData();
+    EXPECT_TRUE(slide.contains("<x:mark")) << "what newer programs add";
+}
+
 TEST(DeckReader, threadsLieWhereTheirShapeOrWordsAre)
 {
     const QString group = "<p:grpSp><p:nvGrpSpPr><p:cNvPr id=\"20\" name=\"g\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm>"

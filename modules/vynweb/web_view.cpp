@@ -333,8 +333,9 @@ public:
         m_border->setStart(address, isForTheWeb);
         m_view->load(address);
     }
-    void limitMemory() override
+    void distrust() override
     {
+        m_isDistrusted = true;
         m_memoryBefore = usedMemory();
         m_watch.start();
     }
@@ -386,6 +387,11 @@ public:
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
+        // What the page didn't take comes back here, and would go on to the slide below: a price that people work on, or a show.
+        if (watched == m_view && m_isDistrusted && (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease)) {
+            event->accept();
+            return true;
+        }
         // The widget with the keys lies somewhere inside and changes with each page.
         const bool isKey = event->type() == QEvent::KeyPress, isClick = event->type() == QEvent::MouseButtonRelease;
         if ((!isKey && !isClick) || !watched->isWidgetType() || !m_view || !m_view->isAncestorOf(static_cast<QWidget *>(watched)))
@@ -430,6 +436,7 @@ private:
     CopiedWords *m_copied;
     QTimer m_watch;
     int64_t m_memoryBefore = 0;
+    bool m_isDistrusted = false;
     bool m_isGreedy = false; ///< the page that ends
     bool m_wasClicked = false; ///< by people
     std::vector<QNetworkCookie> m_cookies;

@@ -236,7 +236,7 @@ TEST(WebView, pagesThatFillTheProgramAreClosed)
     QWidget window;
     const auto browser = browserIn(&window);
     ASSERT_TRUE(browser);
-    browser->limitMemory();
+    browser->distrust();
     browser->loadURL(server.address("/page"), permitFor(server.address({})));
     ASSERT_TRUE(waitUntil([&] { return browser->address() == server.address("/page"); }));
     constexpr size_t Kept = (1 << 30) + (256 << 20);

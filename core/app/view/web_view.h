@@ -29,8 +29,9 @@ public:
     }
     void clear() { load(QUrl(QStringLiteral("about:blank")), true); }
     virtual QUrl address() const = 0;
-    /// For pages that nobody vouches for: once the program has grown far beyond what it takes now, a sentence takes their place.
-    virtual void limitMemory() { }
+    /// For pages that nobody vouches for: keys that they don't take reach nothing else, and once the program has grown far beyond what it takes now, a
+    /// sentence takes their place.
+    virtual void distrust() { }
     /// The answer comes later, as text or number.
     virtual void executeJavaScript(const QString &script, const std::function<void(const QVariant &)> &answer = {}) = 0;
 

@@ -11,6 +11,7 @@
 #include "core/drawing/format_imp.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/rubber.h"
 #include "core/drawing/shape_id.h"
@@ -709,7 +710,7 @@ HRESULT KVynShape::ChangePicture(const WCHAR *fileName)
     auto *page = single() ? dynamic_cast<VynShapeTree *>(single()->shapeTree()) : nullptr;
     Fill picture;
     const QString path = toQString(fileName);
-    const bool isLinked = hasPicture(single()) && isOnlyLinked(pictureOf(single()).blip().blipAtom());
+    const bool isLinked = hasPicture(single()) && drawing::staysLinked(pictureOf(single()).blip().blipAtom());
     const HRESULT hr = page ? readPicture(page, path, isLinked ? PictureFile::Linked : PictureFile::Stored, &picture) : E_FAIL;
     if (FAILED(hr))
         return hr;

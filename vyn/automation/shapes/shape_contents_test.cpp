@@ -653,6 +653,25 @@ TEST_F(ShapeContentsTest, PhotosThatAreExchangedAgainAndAgainDontShrink)
     EXPECT_EQ(QRect(10, 147, 112, 56), change(presentation, picture()));
 }
 
+// Whoever mailed "Put your photo here" learned the folder of the photo, and didn't see it.
+TEST_F(ShapeContentsTest, PhotosInPlaceOfLinkedOnesAreLinkedOnlyWherePeopleChoseThat)
+{
+    tv_stdptr<Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavTrue, zavFalse, 0, 0, 30, 20, shape.put()));
+    const QString path = program.file("form.pptx"), other = program.folder.filePath("other.png");
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(path).get(), KVariant(), zavTriStateMixed));
+    ASSERT_TRUE(QImage(90, 120, QImage::Format_RGB32).save(other));
+    for (KVPresentation *deck : { presentation, program.open(path) }) {
+        const drawing::ShapeTree *tree = deck->coreDocument()->slides()->item(0)->getShapeTree();
+        const drawing::AbstractShape *photo = tree->childAt(tree->childCount() - 1);
+        tv_stdptr<Shape> last;
+        ASSERT_EQ(S_OK, shapesOf(deck, 1)->Item(KVariant(int32_t(tree->childCount())), last.put()));
+        ASSERT_TRUE(isOnlyLinked(photo->picture().blip().blipAtom()));
+        EXPECT_EQ(S_OK, zbase::queryInterface<IZavShapeEx>(last.get())->ChangePicture(tv_bstr(other).get()));
+        EXPECT_EQ(deck == presentation, isOnlyLinked(photo->picture().blip().blipAtom()));
+    }
+}
+
 TEST_F(ShapeContentsTest, AnotherFilmIsNeitherSqueezedNorCutLikeTheOldOne)
 {
     const QString upright = program.folder.filePath("upright.png");

@@ -52,6 +52,7 @@ void KxVynWebPageWebView::close()
     ++m_asked;
     if (!m_page)
         return;
+    m_page->keepPicture();
     m_page.reset();
     m_view->setFocus();
 }
@@ -74,6 +75,12 @@ bool KxVynWebPageWebView::eventFilter(QObject *, QEvent *event)
     if (m_page && (event->type() == QEvent::Move || event->type() == QEvent::Resize || event->type() == QEvent::WindowStateChange))
         close();
     return false;
+}
+
+bool KxVynWebPageWebView::destroyNotify(zavNotify *)
+{
+    close();
+    return true;
 }
 
 bool KxVynWebPageWebView::windowCoreNotify(IKWindow *, zavNotify *notify)

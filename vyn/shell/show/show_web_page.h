@@ -19,6 +19,7 @@ public:
 
 protected:
     bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
+    bool destroyNotify(zavNotify *notify) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:

@@ -46,6 +46,8 @@ protected:
     bool destroyNotify(zavNotify *notify) override
     {
         if (notify->sender == m_show) {
+            if (m_page)
+                m_page->close();
             delete m_page;
             deleteLater();
         }

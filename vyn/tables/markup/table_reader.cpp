@@ -50,13 +50,20 @@ TableStylePtr fileStyle(ReadContext &c, const AbstractShape *frame, const QByteA
     return static_cast<const TableStyles *>(kept.get())->value(id.toUpper());
 }
 
-/// What stands in a:extLst; the element is read to its end.
+/// The a:extLst on which the reader stands.
+QByteArray readExtras(ReadContext &c)
+{
+    const QByteArray extras = c.xml.fragment();
+    return holdsContents(extras) ? QByteArray() : extras;
+}
+
+/// The same of an element, which is read to its end.
 QByteArray extrasInside(ReadContext &c)
 {
     QByteArray extras;
     for (xml::Children child(c.xml); child.next();) {
         if (c.xml.name() == "extLst"_x)
-            extras = c.xml.fragment();
+            extras = readExtras(c);
     }
     return extras;
 }
@@ -215,7 +222,7 @@ void KTableAcceptor::readRow()
     const size_t columns = m_columns.size() - 1;
     for (xml::Children child(c.xml); child.next();) {
         if (c.xml.name() == "extLst"_x)
-            m_rowExtras.back() = c.xml.fragment();
+            m_rowExtras.back() = readExtras(c);
         if (c.xml.name() != "tc"_x || column >= columns)
             continue;
         addCell();

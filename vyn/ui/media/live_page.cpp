@@ -59,20 +59,19 @@ LiveWebPage::LiveWebPage(KxWebViewContainer *browser, const QRect &place, const 
         QObject::disconnect(browser, &KxWebViewContainer::loadFinished, widget, nullptr); // its server may not run
         askForNear(browser, asker, target);
     }, Qt::QueuedConnection);
-    browser->limitMemory();
+    browser->distrust();
     browser->loadURL(QUrl(target), permit);
     widget->show();
     widget->raise();
     widget->setFocus();
 }
 
-LiveWebPage::~LiveWebPage()
+LiveWebPage::~LiveWebPage() { delete m_browser; }
+
+void LiveWebPage::keepPicture()
 {
-    if (!m_browser)
-        return;
-    if (!m_browser->address().host().isEmpty() || m_browser->address().isLocalFile()) // else something took its place
+    if (m_browser && (!m_browser->address().host().isEmpty() || m_browser->address().isLocalFile())) // else something took its place
         m_page->setSnapshotImage(m_browser->getWebView()->grab().toImage());
-    delete m_browser;
 }
 
 namespace {
@@ -94,6 +93,8 @@ public:
     }
     void end()
     {
+        if (m_page)
+            m_page->keepPicture();
         m_page.reset();
         m_view->setFocus();
         deleteLater();

@@ -18,8 +18,9 @@ class LiveWebPage {
 public:
     /// The browser, which comes as it was made, is ended with this.
     LiveWebPage(KxWebViewContainer *browser, const QRect &place, const Pass &address, drawing::AbstractShape *shape);
-    /// Its picture looks like the page did last, if that has kept something with the shape.
     ~LiveWebPage();
+    /// Before the end, as long as its window is whole: the shape's picture looks like the page did last, if that has kept something with the shape.
+    void keepPicture();
 
     KxWebViewContainer *browser() const { return m_browser; }
 

@@ -91,7 +91,7 @@ private:
         m_state->setText(address.isEmpty() ? tr("Enter an address such as “https://example.org”.") : tr("Opening %1...").arg(address.host()));
         if (address.isEmpty())
             return;
-        m_browser->limitMemory();
+        m_browser->distrust();
         m_browser->loadURL(address, NetworkPermit::forPasses({ Gate::ask(Asker::people(), Wish::OpenAddress, address.toString()) }));
     }
 
