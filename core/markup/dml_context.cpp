@@ -307,7 +307,7 @@ void keepElement(ReadContext &c, const xml::Children &child, const char *place)
 
 bool holdsContents(const QByteArray &extension)
 {
-    static const QSet<QByteArray> contents { "txBody", "p", "r", "t", "fld", "tbl", "tr", "tc", "graphic", "sp", "pic", "cxnSp", "grpSp", "graphicFrame", "spTree", "cSld" };
+    static const QSet<QByteArray> contents { "txBody", "p", "r", "t", "fld", "tbl", "tr", "tc", "graphic", "sp", "pic", "cxnSp", "grpSp", "graphicFrame", "spTree", "cSld", "blipFill" };
     for (int at = extension.indexOf('<'); at >= 0; at = extension.indexOf('<', at)) {
         const int name = ++at;
         while (at < extension.size() && !strchr(" \t\r\n/>", extension[at]))
