@@ -113,7 +113,8 @@ QStringList VynMimeData::formats() const
 {
     QStringList all = QMimeData::formats();
     for (const ClipboardFormat &format : clipboardFormats()) {
-        if (offers(copied.kind, format) && !all.contains(QLatin1String(format.mimeType)))
+        // The toolkit would offer its own kind of picture in all formats that it can write, and some take minutes for a slide.
+        if (offers(copied.kind, format) && format.make && !all.contains(QLatin1String(format.mimeType)))
             all.append(QLatin1String(format.mimeType));
     }
     return all;

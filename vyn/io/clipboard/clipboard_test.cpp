@@ -455,6 +455,7 @@ TEST_F(ClipboardTest, programsThatEndOfferOnePicture)
     vynMimeData::VynMimeData::isProgramEnding = false;
     EXPECT_EQ(QStringList("image/png"), left.filter(QRegularExpression("image|metafile|PNG|JPG", QRegularExpression::CaseInsensitiveOption)));
     EXPECT_TRUE(left.contains(vynMimeData::SlidesPackage) && left.contains(vynMimeData::EmbeddedFile));
+    EXPECT_TRUE(!data->hasImage() && !vynMimeData::pictureIn(data.get()).isNull()) << "managers of clipboards would ask for thirty kinds of pictures";
 }
 
 TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
