@@ -1,15 +1,20 @@
 #include "vyn/animation/presets/inherited_effects.h"
 
+#include "core/base/units.h"
+#include "core/drawing/shape_place.h"
 #include "core/text/text_frame.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/animation/timing/time_line.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 namespace {
@@ -253,13 +258,48 @@ std::vector<int> inheritAnimation(KEzuOperation *timing, Inherit which)
     return made;
 }
 
+/// Whether all that the first effects of the timing move gets seen as it lies on the slide: before the first click, or soon after one and until the next.
+static bool showTheirWords(const KEzuOperation &timing, size_t count)
+{
+    constexpr size_t MostLooks = 100000; // nobody clicks on for so many things
+    ISlideBase *slide = timing.slide();
+    KEzuOperation first = timing;
+    first.sequences.resize(1);
+    auto &effects = first.sequences.front().effects;
+    effects.erase(effects.begin() + int(count), effects.end());
+    const SlideTimeLine line(slide, first);
+    const QSizeF page = slideSize(slide->getPresentation()) * EmuPerTwip;
+    std::vector<QRectF> places;
+    std::vector<bool> seen;
+    for (const AnimatedObject &object : line.objects()) {
+        const drawing::AbstractShape *shape = slide->getShapeTree()->find(object.shape);
+        const QRectF place = shape ? drawing::placeOf(*shape) : QRectF();
+        places.emplace_back(place.x() / page.width(), place.y() / page.height(), place.width() / page.width(), place.height() / page.height());
+        seen.push_back(!line.beginsByItself() && !object.isHiddenAtFirst);
+    }
+    std::vector<PlayedStep> steps; // one click for each thing is enough
+    for (int i = 0; i < line.stepCount() && steps.size() <= places.size() && steps.size() * places.size() < MostLooks; ++i)
+        steps.push_back({ 0, i, LongestWait });
+    int step = 0;
+    line.eachLook(steps, places, [&](const std::vector<ObjectLook> &looks) {
+        const bool isOver = line.duration(0, step++) <= LongestWait;
+        for (size_t i = 0; isOver && i < looks.size(); ++i) {
+            ObjectLook look = looks[i];
+            look.rotation = std::remainder(look.rotation, 360);
+            seen[i] = seen[i] || look == ObjectLook();
+        }
+    });
+    return std::find(seen.begin(), seen.end(), false) == seen.end();
+}
+
 std::unique_ptr<KEzuOperation> withInheritedEffects(ISlideBase *slide)
 {
     const std::vector<ISlideBase *> pages = pagesAbove(slide);
     if (std::none_of(pages.begin(), pages.end(), timingBytes))
         return nullptr;
     auto timing = std::make_unique<KEzuOperation>(slide);
-    return inheritAnimation(timing.get(), Inherit::WhatIsStill).empty() ? nullptr : std::move(timing);
+    const size_t count = inheritAnimation(timing.get(), Inherit::WhatIsStill).size();
+    return count && showTheirWords(*timing, count) ? std::move(timing) : nullptr;
 }
 
 std::vector<InheritedEffect> listInheritedEffects(ISlideBase *slide)

@@ -3,6 +3,9 @@
 
 #include <memory>
 
+/// How long layouts and masters may keep what people made from being seen, in milliseconds after a click.
+inline constexpr double LongestWait = 10000;
+
 enum class Inherit {
     WhatIsStill, ///< as shows play it: placeholders with effects on the slide itself take none
     ToKeep ///< to be the slide's own from then on
@@ -11,7 +14,7 @@ enum class Inherit {
 /// take them by level. Gives the new ids. Nothing comes when the slide has taken them over already.
 std::vector<int> inheritAnimation(KEzuOperation *timing, Inherit which);
 
-/// The slide's animations as shows play them; null when it inherits none.
+/// The slide's animations as shows play them; null when it inherits none, or some that would keep its words from being seen.
 std::unique_ptr<KEzuOperation> withInheritedEffects(ISlideBase *slide);
 
 /// One effect that the slide has from its layout or master.

@@ -9,6 +9,8 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <set>
+
 namespace {
 
 /// levels: one digit for each line
@@ -103,4 +105,59 @@ TEST_F(ShapesTest, layoutsTellTheEffectOfEachLevel)
     ASSERT_EQ(list->children.size(), 2u);
     EXPECT_EQ(list->children[1].value("lvl"), QStringLiteral("2"));
     EXPECT_TRUE(list->children[1].find("p:animEffect"));
+}
+
+// Layouts of others could hide what people type: it lies still where it wouldn't be seen.
+TEST_F(ShapesTest, wordsThatPeopleTypeGetSeen)
+{
+    VynIndividualShape *title = slidePlaceholders(slide()).front();
+    write(title, "0");
+    ISlideBase *layout = slide()->getFollowedSlide();
+    const auto plays = [&](const EffectCatalogueEntry &entry, KEzuEffect::Start start, double delay) {
+        KEzuOperation above(layout);
+        above.sequences.front().effects.clear();
+        KEzuEffect *effect = above.find(addPreset(&above, title->follow(), entry).front());
+        effect->setStart(start);
+        effect->setDelay(delay);
+        above.store();
+        return !SlideTimeLine(slide()).objects().empty();
+    };
+    constexpr int Fade = 10, Transparency = 62;
+    const struct {
+        int kind, number;
+        KEzuEffect::Start start;
+        double delay;
+        bool isPlayed;
+    } cases[] = {
+        { KEzuEffect::Entrance, Fade, KEzuEffect::AfterPrevious, 3000, true },
+        { KEzuEffect::Entrance, Fade, KEzuEffect::AfterPrevious, 600000, false },
+        { KEzuEffect::Exit, Fade, KEzuEffect::OnClick, 0, true },
+        { KEzuEffect::Exit, Fade, KEzuEffect::WithPrevious, 3000, false },
+        { KEzuEffect::Emphasis, Transparency, KEzuEffect::WithPrevious, 0, false },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.isPlayed, plays(*findEffectCatalogueEntry(c.kind, c.number), c.start, c.delay)) << c.kind << ' ' << c.start << ' ' << c.delay;
+    const std::set<int> leaving { 11, 28 }; // flashes once, runs out at the top
+    for (const EffectCatalogueEntry &entry : effectCatalogue()) {
+        if (entry.kind == KEzuEffect::Entrance && !entry.isRandom) {
+            EXPECT_EQ(!leaving.count(entry.number), plays(entry, KEzuEffect::WithPrevious, 0)) << entry.name.toStdString();
+        }
+    }
+}
+
+TEST_F(ShapesTest, ornamentsKeepNoSlideWaiting)
+{
+    VynIndividualShape *title = slidePlaceholders(slide()).front();
+    write(title, "0");
+    ISlideBase *layout = slide()->getFollowedSlide();
+    KEzuOperation above(layout), own(slide());
+    KEzuEffect *turn = above.find(addPreset(&above, layout->getShapeTree()->createIndividualShape(drawing::ShapeRect), *findEffectCatalogueEntry(KEzuEffect::Emphasis, 61)).front());
+    turn->setStart(KEzuEffect::WithPrevious);
+    turn->setDuration(600000);
+    above.store();
+    own.find(addPreset(&own, title, *findEffectCatalogueEntry(KEzuEffect::Entrance, 10)).front())->setStart(KEzuEffect::AfterPrevious);
+    own.store();
+    const SlideTimeLine line(slide());
+    ASSERT_EQ(2u, line.objects().size());
+    EXPECT_EQ(ObjectLook(), line.looks({ { 0, 0, 20000 } }, { {}, {} })[1]);
 }

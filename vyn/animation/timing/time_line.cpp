@@ -56,7 +56,7 @@ void SlideTimeLine::appendSteps(Sequence sequence, bool beginsByItself)
         // Nobody clicks for it: it goes on where the page above ends.
         Node &last = steps.back(), first = std::move(more.front());
         more.erase(more.begin());
-        first.delay = std::isfinite(last.whole) ? last.whole : 0;
+        first.delay = std::isfinite(last.whole) ? qMin(last.whole, LongestWait) : 0;
         last.once = last.whole = qMax(last.whole, first.delay + first.whole);
         last.children.push_back(std::move(first));
     }

@@ -7,13 +7,16 @@
 #include "core/app/speech/spoken_widget.h"
 #include "core/app/taskpane/format_pane.h"
 #include "core/app/window/shortcuts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/view/painting/comment_markers.h"
 
 #include <QComboBox>
 #include <QDialog>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
@@ -139,6 +142,29 @@ TEST_F(SpeechTest, shapesAndWhatIsWrittenInThem)
     EXPECT_EQ("Title 1, Win", after(Qt::Key_Escape));
     EXPECT_EQ(0u, after(Qt::Key_Right).find("Horizontal position "));
     EXPECT_EQ("Subtitle 2, Click to add subtitle", after(Qt::Key_Tab));
+}
+
+// Readers ask for all that a window shows, and it stands still meanwhile.
+TEST_F(SpeechTest, thousandsOfShapesAreToldAtOnce)
+{
+    constexpr int Count = 10000, MostMilliseconds = 5000; // on a busy machine
+    goTo(SlideView);
+    {
+        KTransToolGuard step(&second->undo(), u"boxes");
+        for (int i = 0; i < Count; ++i)
+            second->coreDocument()->slides()->item(0)->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+        step.done = 1;
+    }
+    QAccessibleInterface *page = QAccessible::queryAccessibleInterface(QApplication::focusWidget());
+    for (const bool areSelected : { false, true }) {
+        if (areSelected)
+            Q_EMIT window->shortcuts()->shortcutAt("Ctrl+A")->activated();
+        QElapsedTimer time;
+        time.start();
+        for (int i = 0; i < Count; ++i)
+            page->child(i)->state();
+        EXPECT_GT(MostMilliseconds, time.elapsed()) << areSelected;
+    }
 }
 
 TEST_F(SpeechTest, slidesAndWhichAreSelected)

@@ -10,8 +10,9 @@
 #include "vyn/tables/model/table_graphic.h"
 
 #include <QCoreApplication>
-#include <QRegularExpression>
 #include <QLocale>
+
+#include <algorithm>
 
 namespace {
 
@@ -20,9 +21,11 @@ QString tr(const char *source)
     return QCoreApplication::translate("SpokenView", source);
 }
 
-QString joined(const QStringList &words)
+QString joined(QStringList words)
 {
-    return words.filter(QRegularExpression(QStringLiteral("\\S"))).join(QLatin1String(", ")); // some paragraphs are empty
+    const auto isEmpty = [](const QString &word) { return word.trimmed().isEmpty(); }; // as some paragraphs are
+    words.erase(std::remove_if(words.begin(), words.end(), isEmpty), words.end());
+    return words.join(QLatin1String(", "));
 }
 
 /// What an empty placeholder asks for.

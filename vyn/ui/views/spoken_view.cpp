@@ -17,6 +17,7 @@
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -200,33 +201,36 @@ public:
         : SpokenTextPane(view, {})
     {
     }
-    int partCount() const override { return int(shapes().size()) + 2; }
+    int partCount() const override { return shapeCount() + 2; }
     SpokenPart part(int index) const override
     {
-        const std::vector<AbstractShape *> all = shapes();
+        const int count = shapeCount();
         SpokenPart part;
         part.role = QAccessible::Pane;
         if (index == 0) {
             part.name = pageInWords();
-            part.detail = isDrawing() ? tr("Enter draws the shape") : all.empty() ? tr("Nothing on it") : tr("%1 objects, Tab selects them").arg(all.size());
+            part.detail = isDrawing() ? tr("Enter draws the shape") : !count ? tr("Nothing on it") : tr("%1 objects, Tab selects them").arg(count);
             if (const int comments = isDrawing() ? 0 : commentCount())
                 part.detail += QLatin1String(". ") + tr("Comments: %1").arg(comments);
             part.place = m_view->rect();
-        } else if (index <= int(all.size())) {
-            part = shape(all[size_t(index) - 1]);
+        } else if (index <= count) {
+            part = shape(shapes()->childAt(index - 1));
         } else {
             part.name = selectionInWords();
         }
         part.isSelected = index == currentPart();
+        if (part.isSelected && index > 0 && index <= count)
+            part.measures = measuresInWords(shapes()->childAt(index - 1));
         return part;
     }
     int currentPart() const override
     {
-        const std::vector<AbstractShape *> all = shapes(), selected = this->selected();
-        if (selected.empty())
+        const drawing::ShapeTreeSelection *selected = selection();
+        if (!selected)
             return 0;
-        const auto found = selected.size() == 1 && innerInWords().isEmpty() ? std::find(all.begin(), all.end(), selected.front()) : all.end();
-        return int(found - all.begin()) + 1;
+        const AbstractShape *first = selected->getSelectedShape(0);
+        const bool isPart = selected->getSelectedShapeCount() == 1 && first->getParent() == shapes() && innerInWords().isEmpty();
+        return (isPart ? first->getIndex() : shapeCount()) + 1;
     }
 
 private:
@@ -240,23 +244,26 @@ private:
         INotesPage *notes = slide && view->GetKind() == NotesPageView ? slide->getNotesPage() : nullptr;
         return notes ? zbase::tv_stdptr<ISlideBase>(notes) : shown.query<ISlideBase>();
     }
-    std::vector<AbstractShape *> shapes() const
+    const VynShapeTree *shapes() const
     {
         const auto page = this->page();
-        return page ? collectSlideShapes(page.get(), [](AbstractShape *) { return true; }) : std::vector<AbstractShape *>();
+        return page ? page->getShapeTree() : nullptr;
     }
-    /// Of the innermost drawing in which something is.
-    std::vector<AbstractShape *> selected() const
+    int shapeCount() const
     {
-        std::vector<AbstractShape *> shapes;
+        const VynShapeTree *all = shapes();
+        return all ? all->childCount() : 0;
+    }
+    /// Of the innermost drawing in which something is; null for nothing.
+    const drawing::ShapeTreeSelection *selection() const
+    {
+        const drawing::ShapeTreeSelection *found = nullptr;
         for (AbstractLayerControl *each = control(); each; each = each->getActiveSubLayerCtrl()) {
             const auto *selection = dynamic_cast<drawing::ShapeTreeSelection *>(each->getSelectionNoCreate());
             if (selection && selection->getSelectedShapeCount())
-                shapes.clear();
-            for (int i = 0; selection && i < selection->getSelectedShapeCount(); ++i)
-                shapes.push_back(selection->getSelectedShape(i));
+                found = selection;
         }
-        return shapes;
+        return found;
     }
     int commentCount() const
     {
@@ -290,7 +297,6 @@ private:
         part.name = written && written->textFrame()->hostShape() == shape ? shape->getName() : shapeInWords(shape, &part.detail);
         if (const auto *pane = qobject_cast<const KxVynView *>(m_view))
             part.place = placeInView(pane, shape);
-        part.measures = measuresInWords(shape);
         return part;
     }
     /// Cells, or a part of a chart.
@@ -304,16 +310,17 @@ private:
     }
     QString selectionInWords() const
     {
-        const std::vector<AbstractShape *> selected = this->selected();
+        const drawing::ShapeTreeSelection *selected = selection();
         const QString inner = innerInWords();
-        if (!inner.isEmpty() || selected.empty())
+        if (!inner.isEmpty() || !selected)
             return inner;
-        if (selected.size() == 1)
-            return shape(selected.front()).name;
+        const int count = selected->getSelectedShapeCount();
+        if (count == 1)
+            return shape(selected->getSelectedShape(0)).name;
         QStringList names;
-        for (const AbstractShape *each : selected)
-            names.append(each->getName());
-        return tr("%1 objects selected: %2").arg(selected.size()).arg(names.join(QLatin1String(", ")));
+        for (int i = 0; i < count; ++i)
+            names.append(selected->getSelectedShape(i)->getName());
+        return tr("%1 objects selected: %2").arg(count).arg(names.join(QLatin1String(", ")));
     }
 };
 
