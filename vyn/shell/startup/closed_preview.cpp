@@ -1,7 +1,6 @@
 #include "vyn/shell/startup/closed_preview.h"
 
 #include "core/runtime/closed_room.h"
-#include "core/runtime/dirs.h"
 
 #include <QFileInfo>
 
@@ -14,9 +13,7 @@ void shutInForPreview(const QString &file, const QString &picture)
     ClosedRoom room;
     room.show(QFileInfo(file).absoluteFilePath());
     room.lend(QFile::decodeName(folder));
-    for (const char *part : { "/bin", "/lib" })
-        room.show(zrt::dirs::talvaneHome() + QLatin1String(part));
-    room.show(zrt::dirs::resources());
+    room.showProgram();
     for (const char *services : ClosedRoom::Services)
         qunsetenv(services);
     // Nobody finds it among the running copies. Ended in the middle it leaves nothing in people's settings, and it has no add-ins.
