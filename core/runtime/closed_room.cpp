@@ -282,6 +282,8 @@ ClosedProcess::ClosedProcess()
 {
     QProcessEnvironment environment = harmlessVariables();
     environment.insert(QStringLiteral("TMPDIR"), m_folder.path());
+    // Threads of programs that read pictures keep looking whether the others are done, and on a busy machine take the time from them: a minute for a word.
+    environment.insert(QStringLiteral("OMP_WAIT_POLICY"), QStringLiteral("passive"));
     setProcessEnvironment(environment);
     room.lend(m_folder.path());
 }

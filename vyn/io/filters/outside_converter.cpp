@@ -55,7 +55,8 @@ HRESULT unlockedCopy(const QString &file, IKFilterEventNotify *notifier, const Q
     }
 }
 
-/// Where the suites listen for their other copies. In a closed room they can't take it away when they end.
+}
+
 void removeDeadSockets()
 {
     QFile alive(QStringLiteral("/proc/net/unix"));
@@ -66,18 +67,20 @@ void removeDeadSockets()
     }
 }
 
-}
-
 HRESULT runOdfConverter(const QString &file, const char *kind, const QString &folder, IBreakIO *work, QString *made)
 {
-    const TemporaryFolder profile;
-    if (!profile.isValid())
+    const TemporaryFolder profiles;
+    if (!profiles.isValid())
         return STG_E_WRITEFAULT;
-    const CommandGaps gaps = { { QLatin1String("{profile}"), profile.path() }, { QLatin1String("{folder}"), folder },
-        { QLatin1String("{kind}"), QLatin1String(kind) }, { QLatin1String("{file}"), file } };
-    constexpr int MostStarts = 2; // with a new profile the suites begin anew by themselves, and stumble over their socket of before
+    // With a new profile the suites begin anew by themselves, and stumble over their socket of before, which is called after its place.
+    constexpr int MostStarts = 2;
     HRESULT hr = E_FAIL;
     for (int start = 0; start < MostStarts && hr == E_FAIL; ++start) {
+        const QString profile = profiles.filePath(QString::number(start));
+        if (!(start ? QDir().rename(profiles.filePath(QString::number(start - 1)), profile) : QDir().mkdir(profile)))
+            return STG_E_WRITEFAULT;
+        const CommandGaps gaps = { { QLatin1String("{profile}"), profile }, { QLatin1String("{folder}"), folder },
+            { QLatin1String("{kind}"), QLatin1String(kind) }, { QLatin1String("{file}"), file } };
         hr = runOutsideProgram(QStringLiteral("Support/ConverterCommand"), gaps, work);
         removeDeadSockets();
     }

@@ -1,6 +1,7 @@
 #include "vyn/shell/startup/closed_preview.h"
 
 #include "core/runtime/closed_room.h"
+#include "vyn/io/filters/outside_converter.h"
 
 #include <QFileInfo>
 
@@ -10,6 +11,7 @@
 void shutInForPreview(const QString &file, const QString &picture)
 {
     const QByteArray folder = QFile::encodeName(QFileInfo(picture).absolutePath());
+    removeDeadSockets(); // of the last one
     ClosedRoom room;
     room.show(QFileInfo(file).absoluteFilePath());
     room.lend(QFile::decodeName(folder));
