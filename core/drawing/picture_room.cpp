@@ -3,7 +3,6 @@
 #include "core/base/memory_turn.h"
 #include "core/drawing/picture_store.h"
 #include "core/runtime/closed_room.h"
-#include "core/runtime/dirs.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -21,8 +20,7 @@ QByteArray readInPictureRoom(const QByteArray &picture)
     constexpr int Longest = 20000; // milliseconds
     const MemoryTurn turn(UsualMemory);
     ClosedProcess reader;
-    for (const char *part : { "/bin", "/lib" })
-        reader.room.show(zrt::dirs::talvaneHome() + QLatin1String(part));
+    reader.room.showProgram();
     reader.setStandardErrorFile(ClosedProcess::nullDevice());
     reader.start(QCoreApplication::applicationDirPath() + QStringLiteral("/vyn"), { QStringLiteral("--picture") });
     reader.write(picture);

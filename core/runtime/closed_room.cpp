@@ -1,8 +1,8 @@
 #include "core/runtime/closed_room.h"
 
 #include "core/base/server_files.h"
+#include "core/runtime/dirs.h"
 
-#include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QStandardPaths>
@@ -31,7 +31,7 @@
 namespace {
 
 // Newer than the system's headers.
-constexpr quint64 CutFile = 1 << 14, ReachSocket = 1 << 16, AbstractSockets = 1;
+constexpr quint64 CutFile = 1 << 14, ReachSocket = 1 << 16, AbstractSockets = 1, Signals = 2;
 struct RoomRights {
     quint64 files, ports, scopes;
 };
@@ -49,7 +49,7 @@ RoomRights known()
     constexpr int WithScopes = 6;
     const int version = std::max(kernelVersion(), 0);
     const int bits = Bits[std::min(version, int(std::size(Bits)) - 1)];
-    return { (1ull << bits) - 1, 0, version >= WithScopes ? AbstractSockets : 0 };
+    return { (1ull << bits) - 1, 0, version >= WithScopes ? AbstractSockets | Signals : 0 };
 }
 
 int newRules()
@@ -58,8 +58,14 @@ int newRules()
     return rights.files ? int(::syscall(SYS_landlock_create_ruleset, &rights, sizeof(rights), 0)) : -1;
 }
 
-/// Local sockets stay. Rings of calls that the kernel works off later would go past this.
-bool leaveNetwork()
+template <size_t Count> bool filterCalls(const sock_filter (&rules)[Count])
+{
+    const sock_fprog program { Count, const_cast<sock_filter *>(rules) };
+    return ::prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
+}
+
+/// What the rules for files don't know of: rights, times and marks, also of people's own.
+bool leaveRights()
 {
 #if defined(__x86_64__)
     constexpr quint32 Machine = AUDIT_ARCH_X86_64;
@@ -69,23 +75,54 @@ bool leaveNetwork()
     constexpr quint32 Machine = 0; // any: it numbers its calls in one way only
 #endif
     constexpr quint32 IsOurs = Machine ? BPF_JEQ : BPF_JGE;
-    constexpr quint32 OtherNumbers = 0x40000000, Missing = SECCOMP_RET_ERRNO | ENOSYS, NoSuchNetwork = SECCOMP_RET_ERRNO | EAFNOSUPPORT;
-    sock_filter rules[] = {
-        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, arch)),
-        BPF_JUMP(BPF_JMP | IsOurs | BPF_K, Machine, 0, 8),
-        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
-        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, OtherNumbers, 6, 0),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_io_uring_setup, 5, 0),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_truncate, 4, 0), // older kernels' rules don't know it
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_socket, 0, 2),
-        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args)),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, AF_UNIX, 0, 2),
-        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
-        BPF_STMT(BPF_RET | BPF_K, Missing),
-        BPF_STMT(BPF_RET | BPF_K, NoSuchNetwork),
+    constexpr quint32 Missing = SECCOMP_RET_ERRNO | ENOSYS, Ignored = SECCOMP_RET_ERRNO; // with no error: whoever does so with his own new files goes on
+    constexpr quint32 NewerCalls = __NR_io_uring_setup + 27; // from fchmodat2 on, and all with other numbers: programs do without, as on older kernels
+    constexpr std::pair<quint32, quint32> answers[] = {
+        { __NR_io_uring_setup, Missing }, // rings of calls that the kernel works off later would go past this
+        { __NR_truncate, Missing }, // older kernels' rules don't know it
+        { __NR_fchmod, Ignored }, { __NR_fchmodat, Ignored }, { __NR_fchown, Ignored }, { __NR_fchownat, Ignored }, { __NR_utimensat, Ignored },
+        { __NR_setxattr, Ignored }, { __NR_lsetxattr, Ignored }, { __NR_fsetxattr, Ignored },
+        { __NR_removexattr, Ignored }, { __NR_lremovexattr, Ignored }, { __NR_fremovexattr, Ignored },
+#ifdef __NR_chmod // other machines have only those above
+        { __NR_chmod, Ignored }, { __NR_chown, Ignored }, { __NR_lchown, Ignored }, { __NR_utime, Ignored }, { __NR_utimes, Ignored }, { __NR_futimesat, Ignored },
+#endif
     };
-    const sock_fprog program { std::size(rules), rules };
-    return ::prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
+    constexpr int Before = 6;
+    sock_filter rules[Before + 2 * std::size(answers) + 1] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, arch)),
+        BPF_JUMP(BPF_JMP | IsOurs | BPF_K, Machine, 1, 0),
+        BPF_STMT(BPF_RET | BPF_K, Missing),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, NewerCalls, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, Missing),
+    };
+    sock_filter *next = rules + Before;
+    for (const auto &[call, answer] : answers) {
+        *next++ = BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, call, 0, 1);
+        *next++ = BPF_STMT(BPF_RET | BPF_K, answer);
+    }
+    *next = BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW);
+    return filterCalls(rules);
+}
+
+/// Services on this machine would send into the network for whoever asks, or run his commands. Office suites want to listen for their other copies,
+/// and go on where these don't answer.
+bool leaveNetwork()
+{
+    constexpr quint32 Refused = SECCOMP_RET_ERRNO | ECONNREFUSED, NoSuchNetwork = SECCOMP_RET_ERRNO | EAFNOSUPPORT, Kind = 0xF;
+    return filterCalls({
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_connect, 7, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_socket, 0, 5),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, AF_UNIX, 0, 5),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args) + sizeof(quint64)),
+        BPF_STMT(BPF_ALU | BPF_AND | BPF_K, Kind),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SOCK_STREAM, 0, 2), // others send without a connection
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+        BPF_STMT(BPF_RET | BPF_K, Refused),
+        BPF_STMT(BPF_RET | BPF_K, NoSuchNetwork),
+    });
 }
 
 void addRule(int rules, const char *path, quint64 rights)
@@ -120,20 +157,6 @@ void goOnAsChild()
 
 }
 
-/// Where services listen. Some send into the network for whoever asks, such as those that look up names.
-static QByteArrayList servicePlaces()
-{
-    QByteArrayList places { "/run/user/" + QByteArray::number(::getuid()), "/tmp/.X11-unix" };
-    // Disks, and parts of some systems.
-    const QStringList others { QStringLiteral("media"), QStringLiteral("mount"), QStringLiteral("user"), QStringLiteral("host"), QStringLiteral("current-system"),
-        QStringLiteral("booted-system"), QStringLiteral("opengl-driver"), QStringLiteral("opengl-driver-32"), QStringLiteral("wrappers") };
-    for (const QFileInfo &place : QDir(QStringLiteral("/run")).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
-        if (!others.contains(place.fileName()))
-            places.append(QFile::encodeName(place.filePath()));
-    }
-    return places;
-}
-
 bool ClosedRoom::hidesFiles()
 {
     static const bool hides = kernelVersion() > 0;
@@ -142,18 +165,13 @@ bool ClosedRoom::hidesFiles()
 
 ClosedRoom::ClosedRoom()
     : m_rules(newRules())
-    , m_covered(callingFolders() + servicePlaces())
+    , m_covered(callingFolders() + QByteArrayList { "/run/user/" + QByteArray::number(::getuid()), "/tmp/.X11-unix" })
     , m_user(QByteArray::number(::getuid()) + ' ' + QByteArray::number(::getuid()) + " 1")
     , m_group(QByteArray::number(::getgid()) + ' ' + QByteArray::number(::getgid()) + " 1")
 {
-    for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/nix", "/gnu", "/sys", "/var/lib", "/var/cache/fontconfig",
+    for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/etc", "/nix", "/gnu", "/sys", "/var/lib", "/var/cache/fontconfig",
              "/var/spool/libreoffice", "/dev/random", "/dev/urandom", "/proc/cpuinfo", "/proc/meminfo", "/proc/stat", "/proc/version", "/proc/filesystems", "/proc/sys" })
         show(QLatin1String(folder));
-    // It names libraries that ask services for names of hosts, and these ask the network.
-    for (const QFileInfo &part : QDir(QStringLiteral("/etc")).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
-        if (part.fileName() != QLatin1String("nsswitch.conf"))
-            show(part.filePath());
-    }
     for (const char *device : { "/dev/null", "/dev/zero" })
         allow(QLatin1String(device), Read | WriteFile);
     // Slides look as they do for their user.
@@ -184,6 +202,12 @@ void ClosedRoom::allow(const QString &path, quint64 rights)
 void ClosedRoom::show(const QString &path) { allow(path, Read); }
 void ClosedRoom::lend(const QString &folder) { allow(folder, All); }
 
+void ClosedRoom::showProgram()
+{
+    for (const QString &part : { zrt::dirs::talvaneHome() + QLatin1String("/bin"), zrt::dirs::talvaneHome() + QLatin1String("/lib"), zrt::dirs::resources() })
+        show(part);
+}
+
 static void tell(const char *file, const QByteArray &text)
 {
     const int opened = ::open(file, O_WRONLY | O_CLOEXEC);
@@ -201,10 +225,8 @@ void ClosedRoom::leaveOthers(bool withNetwork) const
     tell("/proc/self/setgroups", "deny");
     tell("/proc/self/uid_map", m_user);
     tell("/proc/self/gid_map", m_group);
-    for (const QByteArray &place : m_covered) {
-        if (::mount("none", place.constData(), "tmpfs", MS_RDONLY, nullptr) != 0) // no folder
-            ::mount("/dev/null", place.constData(), nullptr, MS_BIND, nullptr);
-    }
+    for (const QByteArray &folder : m_covered)
+        ::mount("none", folder.constData(), "tmpfs", MS_RDONLY, nullptr);
     goOnAsChild();
     const bool hasOwnList = ::mount("proc", "/proc", "proc", MS_NOSUID | MS_NODEV | MS_NOEXEC, nullptr) == 0;
     goOnAsChild(); // the first process of a list hears few signals
@@ -215,7 +237,7 @@ bool ClosedRoom::enter(bool withNetwork) const
 {
     leaveOthers(withNetwork);
     return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && (m_rules < 0 || ::syscall(SYS_landlock_restrict_self, m_rules, 0) == 0)
-        && (withNetwork || leaveNetwork());
+        && leaveRights() && (withNetwork || leaveNetwork());
 }
 
 /// What a process may no longer do: nobody gets rid of that, nor do those whom he starts.
@@ -260,6 +282,8 @@ ClosedProcess::ClosedProcess()
 {
     QProcessEnvironment environment = harmlessVariables();
     environment.insert(QStringLiteral("TMPDIR"), m_folder.path());
+    // Threads of programs that read pictures keep looking whether the others are done, and on a busy machine take the time from them: a minute for a word.
+    environment.insert(QStringLiteral("OMP_WAIT_POLICY"), QStringLiteral("passive"));
     setProcessEnvironment(environment);
     room.lend(m_folder.path());
 }

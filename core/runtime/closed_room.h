@@ -5,6 +5,7 @@
 #include <QProcess>
 
 /// Whoever has entered sees the system's folders, what is shown or lent to him, no network and no other programs. Nothing leads out again.
+/// Files keep the rights and times with which they are made there.
 class ClosedRoom {
 public:
     ClosedRoom();
@@ -15,6 +16,7 @@ public:
     static bool hidesFiles();
 
     void show(const QString &path); ///< a file or folder, to be read
+    void showProgram(); ///< this one, with all that it needs to work there
     void lend(const QString &folder); ///< to write in, too
     /// For a process with one thread, and all that it starts. It may go on as a child of its own, whom it waits for. Only calls of the system, so it may
     /// come between fork and exec.

@@ -11,6 +11,8 @@
 #include <gtest/gtest.h>
 
 #include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
 
 TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
 {
@@ -18,6 +20,8 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         GTEST_SKIP() << "this kernel can't hide files";
     const ServerForTests server;
     const QTemporaryDir home, lent, callers;
+    QLocalServer service; // some look up names, others run commands for their user
+    ASSERT_TRUE(service.listen(home.filePath("socket")));
     ASSERT_TRUE(QDir(callers.path()).mkdir("host"));
     treatAsNetwork(callers.path(), "autofs");
     const bool canCover = QProcess::execute("/usr/bin/unshare", { "-rm", "/bin/true" }) == 0;
@@ -33,11 +37,11 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         { "cat " + own, true },
         { "test -e " + callers.filePath("host"), !canCover },
         { "cat " + secret, false },
-        { "cat /etc/nsswitch.conf", false }, // by which libraries find services that look up names
-        { "cat /etc/passwd", true },
         { "ls " + home.path(), false },
         { "echo more >> " + own, false },
         { "rm -f " + secret, false },
+        { "/usr/bin/perl -MSocket -e 'socket(S, AF_UNIX, SOCK_STREAM, 0) or exit; exit !connect(S, pack_sockaddr_un($ARGV[0]))' " + service.fullServerName(), false },
+        { "/usr/bin/perl -MSocket -e 'exit !socket(S, AF_UNIX, SOCK_DGRAM, 0)'", false }, // sends without a connection
         { "cp " + own + " " + lent.filePath("copy"), true },
         { "cp " + own + " $TMPDIR", true },
         { "sleep 0 > /dev/null", true },
@@ -66,6 +70,32 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
     qunsetenv("WAYLAND_DISPLAY");
     qunsetenv("MY_API_TOKEN");
     EXPECT_TRUE(QFile::exists(secret));
+}
+
+/// By path it could reach any that are people's, by what is open those that are shown. Who does so with his own new files goes on.
+TEST(ClosedRoom, leavesRightsTimesAndMarksOfFiles)
+{
+    const QTemporaryDir home, lent;
+    const QString path = home.filePath("file");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("text") == 4 && file.flush());
+    struct stat before {}, after {};
+    ASSERT_EQ(0, ::fstat(file.handle(), &before));
+    const QString mark = QStringLiteral("$name = 'user.mark'; syscall(%1, $ARGV[0], $name, $name, 1, 0);").arg(SYS_setxattr);
+    for (const QString &command : { QStringLiteral("chmod 0 $0"), QStringLiteral("chown -h $(id -u) $0"), QStringLiteral("touch -cd 2001-01-01 $0"),
+             QStringLiteral("perl -e 'open F, $ARGV[0]; chmod 0, *F; %1' $0").arg(mark), QStringLiteral("cp -p $0 $1/copy; chmod 600 $1/copy && cat $1/copy") }) {
+        for (const bool hasNetwork : { false, true }) {
+            ClosedProcess process;
+            process.hasNetwork = hasNetwork;
+            process.room.show(path);
+            process.room.lend(lent.path());
+            process.start("/bin/sh", { "-c", "PATH=/usr/bin:/bin; " + command, path, lent.path() });
+            ASSERT_TRUE(process.waitForFinished());
+            EXPECT_EQ(0, process.exitCode()) << command.toStdString();
+            ASSERT_EQ(0, ::fstat(file.handle(), &after));
+            EXPECT_TRUE(before.st_ctim.tv_sec == after.st_ctim.tv_sec && before.st_ctim.tv_nsec == after.st_ctim.tv_nsec) << command.toStdString();
+        }
+    }
 }
 
 TEST(ClosedRoom, endsWithWhoIsEnded)

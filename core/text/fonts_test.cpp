@@ -63,7 +63,7 @@ TEST(Fonts, signsThatAFaceSpoilsAreLentByOneOfItsKind)
         bool italic;
     } cases[] = { { "Carlito", "ỆỘ♩", nullptr, false }, { "Carlito", "ệớĽǘḯₓ≠İ", "Carlito", false }, { "Carlito", "ǘȃₓ≠♩", nullptr, true },
         { "Carlito", "ỆỘệ₂", "Carlito", true }, { "Carlito", "Ệ", "Noto Sans", false }, { "Caladea", "Яệ", "Noto Serif", false },
-        { "Liberation Serif", "ﬃ", "Noto Serif", true }, { "Liberation Mono", "⅓", "DejaVu Sans Mono", false },
+        { "Liberation Serif", "ﬃ", "Noto Serif", true }, { "Liberation Mono", "⅕", "DejaVu Sans Mono", false },
         { "Liberation Serif", "ѓΏΐ→↑", "Liberation Serif", true }, { "Caladea", "→↑", "DejaVu Sans", false },
         { "Liberation Serif", "Ⅳ", "DejaVu Serif", false } };
     for (const auto &one : cases) {

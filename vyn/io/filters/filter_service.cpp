@@ -121,9 +121,9 @@ HRESULT KVynFilterService::beginSnapshot(int format, IKFilterEventNotify *notifi
 }
 
 HRESULT KVynFilterService::save(
-    const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document)
+    const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document, IBreakIO *work)
 {
     tv_stdptr<IKSnapshot> snapshot;
     const HRESULT taken = takeSnapshot(format, notifier, document, snapshot.put());
-    return FAILED(taken) ? taken : snapshot->write(const_cast<tagFILTERMEDIUM *>(medium), nullptr);
+    return FAILED(taken) ? taken : snapshot->write(const_cast<tagFILTERMEDIUM *>(medium), work);
 }

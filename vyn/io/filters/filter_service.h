@@ -46,5 +46,5 @@ public:
     static HRESULT takeSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out);
     /// The same, but the caller lets the snapshot describe what takes long.
     static HRESULT beginSnapshot(int format, IKFilterEventNotify *notifier, IUnknown *document, IKSnapshot **out);
-    static HRESULT save(const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document);
+    static HRESULT save(const tagFILTERMEDIUM *medium, int format, IKFilterEventNotify *notifier, IUnknown *document, IBreakIO *work = nullptr);
 };

@@ -4,6 +4,7 @@
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
+#include "core/base/new_file.h"
 #include "core/base/ptr.h"
 #include "core/base/temporary_files.h"
 #include "core/markup/content_events.h"
@@ -30,32 +31,32 @@ using zbase::tv_stdptr;
 
 namespace {
 
+/// In a closed room even the administrator can't enter other people's folders.
 /// Files with a password are opened here: what stands in the command line, every account of the machine can read.
 HRESULT unlockedCopy(const QString &file, IKFilterEventNotify *notifier, const QString &folder, QString *copy)
 {
-    *copy = file;
+    *copy = folder + QLatin1Char('/') + QFileInfo(file).fileName();
     const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(file));
     if (!archive || !opc::isLockedOpenDocument(*archive))
-        return S_OK;
+        return copyWholeFile(file, *copy, FileRights::OwnerOnly);
     for (int attempt = 0;; ++attempt) {
         KVariant password;
         const HRESULT answer = notifier ? notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password) : IoPasswordNeeded;
         if (FAILED(answer))
             return answer == E_FAIL ? IoStoppedByUser : answer;
-        QFile plain(folder + QLatin1Char('/') + QFileInfo(file).fileName());
+        QFile plain(*copy);
         if (!plain.open(QIODevice::WriteOnly | QIODevice::Truncate))
             return STG_E_WRITEFAULT;
         const opc::Unlocked result = opc::unlockOpenDocument(*archive, password.toQString(), &plain);
         if (result == opc::Unlocked::Unknown)
             return IoCipherA;
-        if (result == opc::Unlocked::Yes) {
-            *copy = plain.fileName();
+        if (result == opc::Unlocked::Yes)
             return S_OK;
-        }
     }
 }
 
-/// Where the suites listen for their other copies. In a closed room they can't take it away when they end.
+}
+
 void removeDeadSockets()
 {
     QFile alive(QStringLiteral("/proc/net/unix"));
@@ -66,17 +67,23 @@ void removeDeadSockets()
     }
 }
 
-}
-
 HRESULT runOdfConverter(const QString &file, const char *kind, const QString &folder, IBreakIO *work, QString *made)
 {
-    const TemporaryFolder profile;
-    if (!profile.isValid())
+    const TemporaryFolder profiles;
+    if (!profiles.isValid())
         return STG_E_WRITEFAULT;
-    const CommandGaps gaps = { { QLatin1String("{profile}"), profile.path() }, { QLatin1String("{folder}"), folder },
-        { QLatin1String("{kind}"), QLatin1String(kind) }, { QLatin1String("{file}"), file } };
-    const HRESULT hr = runOutsideProgram(QStringLiteral("Support/ConverterCommand"), gaps, work);
-    removeDeadSockets();
+    // With a new profile the suites begin anew by themselves, and stumble over their socket of before, which is called after its place.
+    constexpr int MostStarts = 2;
+    HRESULT hr = E_FAIL;
+    for (int start = 0; start < MostStarts && hr == E_FAIL; ++start) {
+        const QString profile = profiles.filePath(QString::number(start));
+        if (!(start ? QDir().rename(profiles.filePath(QString::number(start - 1)), profile) : QDir().mkdir(profile)))
+            return STG_E_WRITEFAULT;
+        const CommandGaps gaps = { { QLatin1String("{profile}"), profile }, { QLatin1String("{folder}"), folder },
+            { QLatin1String("{kind}"), QLatin1String(kind) }, { QLatin1String("{file}"), file } };
+        hr = runOutsideProgram(QStringLiteral("Support/ConverterCommand"), gaps, work);
+        removeDeadSockets();
+    }
     *made = folder + QLatin1Char('/') + QFileInfo(file).completeBaseName() + QLatin1Char('.') + QLatin1String(kind);
     // A suite that a file has taken over could leave a link to what it can't see itself.
     const QFileInfo result(*made);

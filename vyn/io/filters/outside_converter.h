@@ -6,5 +6,8 @@
 /// Any thread; cancelling ends it. E_NOTIMPL: there is no such program.
 HRESULT runOdfConverter(const QString &file, const char *kind, const QString &folder, IBreakIO *work, QString *made);
 
+/// Where the suites listened for their other copies. In a closed room they can't take it away when they end.
+void removeDeadSockets();
+
 /// The entry of the module "converter", which fileTypes() names.
 HRESULT convertOdfPresentation(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *, IBreakIO *work, IKPrepared **out);

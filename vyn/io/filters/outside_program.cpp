@@ -109,7 +109,7 @@ HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBrea
         const bool isCancelled = work && work->IsCancelled();
         if (isCancelled || time.elapsed() > Longest) {
             process.end();
-            return isCancelled ? IoStoppedByUser : E_FAIL;
+            return isCancelled ? IoStoppedByUser : IoUnknownError;
         }
     }
     if (printed)

@@ -19,5 +19,5 @@ bool startOutsideProgram(const QString &setting, const CommandGaps &gaps);
 /// Waits for its end, three minutes at most. Any thread; cancelling ends it. printed: what it wrote to its output.
 /// It works in a closed room with the files and folders of its gaps. "Support/ConverterNetwork=true" beside
 /// "Support/ConverterCommand" leaves it the network.
-/// E_NOTIMPL: the setting is empty, or its program isn't installed.
+/// E_NOTIMPL: the setting is empty, or its program isn't installed. E_FAIL: it ended without success.
 HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBreakIO *work, QByteArray *printed = nullptr);

@@ -1,7 +1,7 @@
 #include "vyn/shell/startup/closed_preview.h"
 
 #include "core/runtime/closed_room.h"
-#include "core/runtime/dirs.h"
+#include "vyn/io/filters/outside_converter.h"
 
 #include <QFileInfo>
 
@@ -11,12 +11,11 @@
 void shutInForPreview(const QString &file, const QString &picture)
 {
     const QByteArray folder = QFile::encodeName(QFileInfo(picture).absolutePath());
+    removeDeadSockets(); // of the last one
     ClosedRoom room;
     room.show(QFileInfo(file).absoluteFilePath());
     room.lend(QFile::decodeName(folder));
-    for (const char *part : { "/bin", "/lib" })
-        room.show(zrt::dirs::talvaneHome() + QLatin1String(part));
-    room.show(zrt::dirs::resources());
+    room.showProgram();
     for (const char *services : ClosedRoom::Services)
         qunsetenv(services);
     // Nobody finds it among the running copies. Ended in the middle it leaves nothing in people's settings, and it has no add-ins.

@@ -42,7 +42,8 @@ using zbase::tv_stdptr;
 
 namespace {
 
-/// An office suite that always makes the same of any file, fails for "bad" ones, never ends with "slow" ones and leaves a link for "link".
+/// An office suite that always makes the same of any file, fails for "bad" ones, never ends with "slow" ones and leaves a link for "link". With a new
+/// profile it begins anew, and fails where it has been already.
 struct ForeignFiles : testing::Test {
     ForeignFiles()
     {
@@ -52,11 +53,12 @@ struct ForeignFiles : testing::Test {
         ready->Close(VARIANT_TRUE);
         QFile script(program.file("convert"));
         script.open(QIODevice::WriteOnly);
-        script.write("#!/bin/sh\ncase \"$2\" in *bad*) exit 1;; *slow*) sleep 100;;\n"
+        script.write("#!/bin/sh\n[ -e \"$3/place\" ] && [ \"$(cat \"$3/place\")\" != \"$3\" ] || { echo \"$3\" > \"$3/place\"; exit 1; }\n"
+                     "case \"$2\" in *bad*) exit 1;; *slow*) sleep 100;;\n"
                      "*link*) cp -s \"$(dirname \"$0\")/ready.pptx\" \"$1/link.pptx\"; exit;; esac\n"
                      "cp \"$(dirname \"$0\")/ready.pptx\" \"$1/$(basename \"$2\" .odp).pptx\"\n");
         script.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
-        zrt::product::overrideValue(QStringLiteral("Support/ConverterCommand"), script.fileName() + " {folder} {file}");
+        zrt::product::overrideValue(QStringLiteral("Support/ConverterCommand"), script.fileName() + " {folder} {file} {profile}");
     }
     ~ForeignFiles() override { zrt::product::overrideValue(QStringLiteral("Support/ConverterCommand"), {}); }
 
@@ -187,6 +189,25 @@ TEST_F(ForeignFiles, areWrittenByTheSuite)
     const qint64 before = QFileInfo(program.file("out.odp")).size();
     EXPECT_LT(deck->writeCopy(program.file("out.odp"), FormatOdp), 0);
     EXPECT_EQ(before, QFileInfo(program.file("out.odp")).size()) << "the former file stays";
+}
+
+/// Nobody else tells what it needs in its closed room.
+TEST(OfficeSuite, convertsThereAndBack)
+{
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", "/usr/bin:/bin");
+    TestProgram program;
+    registerConverter();
+    const bool isThere = canSaveFormat(FormatOdp);
+    HRESULT saved = E_FAIL;
+    if (isThere)
+        saved = program.addPresentation()->writeCopy(program.file("out.odp"), FormatOdp);
+    const KVPresentation *opened = saved == S_OK ? program.open(program.file("out.odp")) : nullptr;
+    qputenv("PATH", path);
+    if (!isThere)
+        GTEST_SKIP() << "no office suite is installed";
+    EXPECT_EQ(S_OK, saved);
+    EXPECT_TRUE(opened);
 }
 
 TEST_F(ForeignFiles, canBeGivenUp)

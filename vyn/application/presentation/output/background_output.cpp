@@ -12,6 +12,7 @@
 #include "vyn/application/presentation/saving/export_as.h"
 #include "vyn/application/presentation/saving/failure_text.h"
 #include "vyn/application/presentation/saving/save.h"
+#include "vyn/io/filters/io_scheduler.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/records/print_options.h"
@@ -151,6 +152,18 @@ bool makePictures(KVPresentation *copy, const OutputRequest &output, const std::
     return isDone(exportPictures(copy, request, goOn), output.path, problem);
 }
 
+class ExportProgress : public KPptBreakIO {
+public:
+    explicit ExportProgress(const std::function<bool(int, int)> &goOn)
+        : m_goOn(goOn)
+    {
+    }
+    BOOL IsCancelled() override { return !m_goOn(percent(), 100); }
+
+private:
+    const std::function<bool(int, int)> &m_goOn;
+};
+
 bool makeFile(KVPresentation *copy, const OutputRequest &output, const std::function<bool(int, int)> &goOn, QString *problem)
 {
     KSaveRequest request;
@@ -158,6 +171,8 @@ bool makeFile(KVPresentation *copy, const OutputRequest &output, const std::func
     request.path = output.path;
     readDetails(output, request.format, request.onlySlide);
     keepClickedLinks(copy, output.folder);
+    const auto progress = zbase::adoptPtr(new ExportProgress(goOn));
+    request.work = progress.get();
     return goOn(0, 1) && isDone(copy->save(request), output.path, problem);
 }
 

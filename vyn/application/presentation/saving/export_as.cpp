@@ -48,7 +48,7 @@ HRESULT writePictures(KVPresentation *presentation, const QString &path, const Q
     return exportPictures(presentation, request, [](int, int) { return true; });
 }
 
-HRESULT writeWebPage(KVPresentation *presentation, const QString &path, int format)
+HRESULT writeByModule(KVPresentation *presentation, const QString &path, int format, IBreakIO *work)
 {
     tagFILTERMEDIUM file;
     file.kind = MediumFile;
@@ -56,7 +56,7 @@ HRESULT writeWebPage(KVPresentation *presentation, const QString &path, int form
     const KFilterMediumGuardian guardian(file);
     KVApplication *application = presentation->application();
     application->beginFileOperation();
-    const HRESULT hr = KVynFilterService::save(&file, format, nullptr, presentation->coreDocument());
+    const HRESULT hr = KVynFilterService::save(&file, format, nullptr, presentation->coreDocument(), work);
     application->endFileOperation();
     return hr;
 }
@@ -91,7 +91,7 @@ HRESULT exportAs(KVPresentation *presentation, const QString &path, const KSaveR
     const FileType *type = fileType(request.format);
     const FileForOthers forOthers(presentation, handedOnAs(request.format));
     switch (type->way) {
-    case FileWay::Module: return writeWebPage(presentation, path, request.format);
+    case FileWay::Module: return writeByModule(presentation, path, request.format, request.work);
     case FileWay::Pages: return writePages(presentation, path, request.format, request.password);
     case FileWay::Pictures:
         // "talk.jpeg" gets pictures with that ending.

@@ -6,6 +6,7 @@
 #include <functional>
 
 class KVPresentation;
+struct IBreakIO;
 
 /// Another program changed the file, and nobody allowed to replace that.
 constexpr HRESULT SaveWouldLoseWorkOfOthers = HRESULT(0x80030101);
@@ -25,6 +26,7 @@ struct KSaveRequest {
     bool isOwn = false; ///< of a copy: for whoever makes it, so links lead to the same files also from another folder
     bool addToRecentFiles = true;
     bool quiet = false; ///< no messages
+    IBreakIO *work = nullptr; ///< of an export that can be given up
     bool hasPassword = false; ///< else the document keeps the one it has
     QString password; ///< opens the new file; empty: anybody may
     /// For whoever doesn't wait for the end: hears of failures that people were told about.
