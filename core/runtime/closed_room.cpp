@@ -169,8 +169,9 @@ ClosedRoom::ClosedRoom()
     , m_user(QByteArray::number(::getuid()) + ' ' + QByteArray::number(::getuid()) + " 1")
     , m_group(QByteArray::number(::getgid()) + ' ' + QByteArray::number(::getgid()) + " 1")
 {
-    for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/etc", "/nix", "/gnu", "/sys", "/var/lib", "/var/cache/fontconfig",
-             "/var/spool/libreoffice", "/dev/random", "/dev/urandom", "/proc/cpuinfo", "/proc/meminfo", "/proc/stat", "/proc/version", "/proc/filesystems", "/proc/sys" })
+    for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/etc", "/nix", "/gnu", "/sys", "/var/lib/ghostscript", "/var/lib/libreoffice",
+             "/var/cache/fontconfig", "/var/spool/libreoffice", "/dev/random", "/dev/urandom", "/proc/cpuinfo", "/proc/meminfo", "/proc/stat", "/proc/version",
+             "/proc/filesystems", "/proc/sys" })
         show(QLatin1String(folder));
     for (const char *device : { "/dev/null", "/dev/zero" })
         allow(QLatin1String(device), Read | WriteFile);

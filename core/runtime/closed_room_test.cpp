@@ -38,6 +38,7 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         { "test -e " + callers.filePath("host"), !canCover },
         { "cat " + secret, false },
         { "ls " + home.path(), false },
+        { "ls /var/lib/dpkg", false }, // people's portraits lie beside it
         { "echo more >> " + own, false },
         { "rm -f " + secret, false },
         { "/usr/bin/perl -MSocket -e 'socket(S, AF_UNIX, SOCK_STREAM, 0) or exit; exit !connect(S, pack_sockaddr_un($ARGV[0]))' " + service.fullServerName(), false },
