@@ -134,13 +134,15 @@ public:
 /// `place` says where in the record it belongs: "spPr/extLst".
 void keepElement(ReadContext &, const char *place);
 /// The same, but leaves out elements of other formats. Only their page says that programs may pass over these, and others refuse a page that doesn't.
+/// Contents go, too: see holdsContents.
 void keepKnownElement(ReadContext &, const char *place);
 /// False where an alternative holds several: each of them would bring all others back as they were. Also for none.
 bool isForOneElement(const QByteArray &alternate);
 /// keepElement with all the forms that the writer gave the element.
 void keepElement(ReadContext &, const xml::Children &, const char *place);
-/// Extensions say what newer programs add. Words and shapes there are seen by some others in place of the element's own, which people may have changed.
-bool holdsContents(const QByteArray &extension);
+/// Words, shapes, their places and names. In extensions, which say what newer programs add, and where they don't belong, some programs show them in place
+/// of the element's own, which people may have changed.
+bool holdsContents(const QByteArray &markup);
 /// The same for markup that was read already, unless it is an extension that holds contents. `name` is its element's.
 void keepMarkup(ReadContext &, const char *place, const QByteArray &markup, const QString &name);
 /// A part that nobody reads, by its relationship, with all that hangs on it.

@@ -267,7 +267,12 @@ LinkHosts linkHostsOf(const drawing::AbstractShape *shape)
     return linkHostMaker() ? linkHostMaker()(shape) : LinkHosts();
 }
 
-void keepKnownElement(ReadContext &c, const char *place) { c.xml.ns() == xml::Ns::Other ? c.xml.skip() : keepElement(c, place); }
+void keepKnownElement(ReadContext &c, const char *place)
+{
+    const std::string_view whole = c.xml.whole();
+    const bool isKnown = c.xml.ns() != xml::Ns::Other && !holdsContents(QByteArray::fromRawData(whole.data(), int(whole.size())));
+    isKnown ? keepElement(c, place) : c.xml.skip();
+}
 
 void keepElement(ReadContext &c, const char *place)
 {
@@ -297,7 +302,7 @@ bool isForOneElement(const QByteArray &alternate)
 void keepElement(ReadContext &c, const xml::Children &child, const char *place)
 {
     const QByteArray alternate = child.alternate();
-    if (!isForOneElement(alternate)) {
+    if (c.xml.name() == "extLst"_x || !isForOneElement(alternate)) {
         keepElement(c, place);
         return;
     }
@@ -305,14 +310,16 @@ void keepElement(ReadContext &c, const xml::Children &child, const char *place)
     c.xml.skip();
 }
 
-bool holdsContents(const QByteArray &extension)
+bool holdsContents(const QByteArray &markup)
 {
-    static const QSet<QByteArray> contents { "txBody", "p", "r", "t", "fld", "tbl", "tr", "tc", "graphic", "sp", "pic", "cxnSp", "grpSp", "graphicFrame", "spTree", "cSld", "blipFill" };
-    for (int at = extension.indexOf('<'); at >= 0; at = extension.indexOf('<', at)) {
+    static const QSet<QByteArray> contents { "cSld", "spTree", "grpSp", "sp", "pic", "cxnSp", "graphicFrame", "nvGrpSpPr", "nvSpPr", "nvPicPr", "nvCxnSpPr", "nvGraphicFramePr",
+        "cNvPr", "nvPr", "ph", "grpSpPr", "spPr", "xfrm", "style", "blipFill", "graphic", "graphicData", "chart", "relIds", "oleObj", "tbl", "tr", "tc", "txBody", "bodyPr", "lstStyle", "p", "r", "t",
+        "fld" };
+    for (int at = markup.indexOf('<'); at >= 0; at = markup.indexOf('<', at)) {
         const int name = ++at;
-        while (at < extension.size() && !strchr(" \t\r\n/>", extension[at]))
+        while (at < markup.size() && !strchr(" \t\r\n/>", markup[at]))
             ++at;
-        if (contents.contains(extension.mid(name, at - name).split(':').last()))
+        if (contents.contains(markup.mid(name, at - name).split(':').last()))
             return true;
     }
     return false;

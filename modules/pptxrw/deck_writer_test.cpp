@@ -255,11 +255,11 @@ TEST(DeckWriter, extensionsHoldNothingThatOthersWouldShowInPlaceOfTheShape)
     const QString shape = "<p:sp><p:nvSpPr><p:cNvPr id=\"7\" name=\"Offer\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"100\" y=\"200\"/>"
                           "<a:ext cx=\"3000\" cy=\"4000\"/></a:xfrm></p:spPr>%1</p:sp>";
     const QString table = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"8\" name=\"Hours\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm><a:off x=\"5\" y=\"6\"/>"
-                          "<a:ext cx=\"7\" cy=\"8\"/></p:xfrm><a:graphic><a:graphicData uri=\"http://schemas.openxmlformats.org/drawingml/2006/table\"><a:tbl><a:tblPr/><a:tblGrid>"
+                          "<a:ext cx=\"7\" cy=\"8\"/></p:xfrm><a:graphic><a:graphicData uri=\"http://schemas.openxmlformats.org/drawingml/2006/table\"><a:tbl><a:tblPr><a:tr h=\"9\">" + cell + "</a:tr></a:tblPr><a:tblGrid>"
                           "<a:gridCol w=\"9\"/></a:tblGrid><a:tr h=\"9\"><a:tc/>" + extension(cell) + "</a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>";
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, shape.arg(extension("<q:txBody xmlns:q=\"http://schemas.openxmlformats.org/presentationml/2006/main\">" + words + "</q:txBody>"))
-        + table + shape.arg(extension(QStringLiteral("<x:mark xmlns:x=\"urn:x\"/>"))))));
+        + table + shape.arg(extension(QStringLiteral("<p:cNvPr id=\"7\" name=\"9 EUR\" hidden=\"1\"/>"))) + shape.arg(extension(QStringLiteral("<x:mark xmlns:x=\"urn:x\"/>"))))));
     {
         const TransactionLockGuard unrecorded(p.document.get(), true);
         p->slides()->item(0)->getShapeTree()->childAt(2)->setOffset({ 700, 800 });
