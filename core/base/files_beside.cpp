@@ -131,11 +131,12 @@ bool cameTogether(const QString &file, const QString &document)
     return isSoon(QFileInfo(file).metadataChangeTime(), QFileInfo(document).metadataChangeTime());
 }
 
-/// What is unpacked makes its folder. Other programs have one for years, and put there what everybody sends, under names that can be guessed.
-static bool cameWithFolder(const QString &file, const QString &folder)
+/// Where archive programs and desktops unpack what people open: each archive has a folder of its own. Other programs put there what everybody sends, under
+/// names that can be guessed.
+static bool isOfArchive(const QString &real)
 {
-    const QDateTime made = QFileInfo(folder).birthTime();
-    return !made.isValid() || isSoon(QFileInfo(file).metadataChangeTime(), made);
+    static const QRegularExpression archives(QStringLiteral("/(\\.fr|ark|xa)-[^/]{6}(/|$)|^/run/user/[^/]+/(gvfs|kio-fuse-[^/]+)/"));
+    return real.contains(archives);
 }
 
 /// Hard links; none where no file lies.
@@ -201,8 +202,8 @@ bool cameAlong(const QString &file, const QString &folder)
     // Strangers' documents name thousands of files, so the disk is asked for no more than it takes.
     const QString place = wouldCallHost(file, folder) ? QString() : knownPlace(folder);
     // In their other folders among downloads people work, and add photos for weeks. Single files of mails and chats belong to nothing.
-    return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place) && !isOfMails(place)
-        && (!isEmptiedLater(place) || cameWithFolder(file, place)) && (QFileInfo(placeWithoutLinks(file)).path() == place || isOnStick(place) || !isWholeDisk(place)); // whole courses travel on sticks
+    return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place)
+        && (!isEmptiedLater(place) || isOfArchive(place)) && (QFileInfo(placeWithoutLinks(file)).path() == place || isOnStick(place) || !isWholeDisk(place)); // whole courses travel on sticks
 }
 
 bool cameWithTalk(const QString &file, const QString &folder)

@@ -746,39 +746,30 @@ TEST(FilesBeside, backupsOfHomeMakeNoFileAStrangers)
 
 TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
 {
-    const QTemporaryDir folder;
-    QFile file(folder.filePath(QStringLiteral("passport.jpg")));
+    const QTemporaryDir folder, unpacked(QDir::tempPath() + QStringLiteral("/ark-XXXXXX"));
+    QFile file(unpacked.filePath(QStringLiteral("passport.jpg")));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    EXPECT_TRUE(cameAlong(file.fileName(), folder.path()));
+    EXPECT_TRUE(cameAlong(file.fileName(), unpacked.path()));
     EXPECT_TRUE(liesBeside(file.fileName(), QDir::tempPath()));
     EXPECT_FALSE(cameAlong(file.fileName(), QDir::tempPath())) << "anything lies there";
-    const QTemporaryDir unpacked;
     const QString other = unpacked.filePath(QStringLiteral("small.jpg"));
-    ASSERT_EQ(0, ::link(QFile::encodeName(file.fileName()).constData(), QFile::encodeName(other).constData()));
+    QFile own(folder.filePath(QStringLiteral("own.jpg")));
+    ASSERT_TRUE(own.open(QIODevice::WriteOnly) && !::link(QFile::encodeName(own.fileName()).constData(), QFile::encodeName(other).constData()));
     EXPECT_FALSE(cameAlong(other, unpacked.path())) << "another name of it, from an archive";
 
-    const QString mails = folder.filePath(QStringLiteral("mozilla_ann0"));
-    EXPECT_TRUE(QDir().mkdir(mails) && QFile::copy(file.fileName(), mails + QLatin1String("/first.jpg")));
-    EXPECT_FALSE(cameAlong(mails + QLatin1String("/first.jpg"), mails)) << "the folder was made for it, but not for what others send later";
-
-    const int usual = std::exchange(secondsToUnpack, 0);
-    QThread::sleep(2);
-    QFile later(folder.filePath(QStringLiteral("later.jpg")));
-    EXPECT_TRUE(later.open(QIODevice::WriteOnly));
-    EXPECT_FALSE(cameAlong(later.fileName(), folder.path())) << "in a folder where mail programs put what they open";
     const QByteArray home = qgetenv("HOME");
     qputenv("HOME", QFile::encodeName(folder.path()));
+    // Mail programs have new folders for all that people open from any mail.
     const struct { const char *place; bool isOwn; } cases[] = { { "/Downloads/My talk", true }, { "/Downloads/Telegram Desktop", false }, { "/Downloads/thunderbird.tmp/pid-4711", false },
-        { "/Documents/ViberDownloads", false }, { "/Documents/xwechat_files/wxid_1/msg/file/2026-12", false } };
+        { "/Documents/ViberDownloads", false }, { "/Documents/xwechat_files/wxid_1/msg/file/2026-12", false }, { "/mozilla_ann0", false }, { "/pid-4711", false },
+        { "/.var/app/mail/cache/tmp/pid-7", false }, { "/.cache/any/new", false }, { "/.cache/.fr-JNKwmV/talk", true }, { "/xa-5C3G13", true } };
     for (const auto &c : cases) {
         const QString place = folder.path() + QLatin1String(c.place), photo = place + QLatin1String("/photo.jpg");
         EXPECT_TRUE(QDir().mkpath(place));
-        QThread::sleep(1);
-        EXPECT_TRUE(QFile::copy(later.fileName(), photo));
+        EXPECT_TRUE(QFile::copy(own.fileName(), photo));
         EXPECT_EQ(c.isOwn, cameAlong(photo, place)) << c.place;
     }
     qputenv("HOME", home);
-    secondsToUnpack = usual;
     const QString gone = folder.filePath(QStringLiteral("gone/deeper"));
     EXPECT_TRUE(isForArrivals(gone)) << "the archive's program has ended";
     EXPECT_TRUE(isForArrivals(QStringLiteral("/run/user/1000/gvfs/archive:host=file%253A%252F%252F%252Ftalk.zip/talk")));

@@ -9,6 +9,7 @@
 
 #include <QBuffer>
 #include <QColorSpace>
+#include <QDir>
 #include <QFile>
 #include <QImage>
 #include <QImageWriter>
@@ -119,7 +120,7 @@ TEST(PictureStore, comparesInOtherThreads)
 
 TEST(PictureStore, readsNoHugeFilesThatCameWithADocumentUnlessPeopleAgree)
 {
-    const QTemporaryDir folder;
+    const QTemporaryDir folder(QDir::tempPath() + QStringLiteral("/ark-XXXXXX")); // of an archive program
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
     IKPictureStore *store = document->drawings->pictureStore();
     linkFolderOf(store).set(folder.path());
@@ -144,7 +145,7 @@ TEST(PictureStore, readsNoHugeFilesThatCameWithADocumentUnlessPeopleAgree)
 // A stranger may have guessed its name.
 TEST(PictureStore, whatIsWrittenForOthersShowsOnlyLinksThatPeopleChose)
 {
-    const QTemporaryDir folder;
+    const QTemporaryDir folder(QDir::tempPath() + QStringLiteral("/ark-XXXXXX")); // of an archive program
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
     IKPictureStore *store = document->drawings->pictureStore();
     linkFolderOf(store).set(folder.path());

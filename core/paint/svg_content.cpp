@@ -57,8 +57,14 @@ static QString withUsualNumbers(const QString &text, bool isDash)
     return end ? usual + text.midRef(end) : text;
 }
 
-/// Addresses lead to parts of the drawing, or hold pictures. The renderer knows them by their oldest name only.
-static void writeAttributes(QXmlStreamWriter &out, const QXmlStreamAttributes &attributes, bool isRoot)
+static bool isOfKind(const QString &element, const char *kind)
+{
+    return element.section(QLatin1Char(':'), -1) == QLatin1String(kind);
+}
+
+/// Addresses lead to parts of the drawing, or hold pictures. The renderer knows them by their oldest name only, and takes all others of pictures for files,
+/// which may begin with "#", too.
+static void writeAttributes(QXmlStreamWriter &out, const QString &element, const QXmlStreamAttributes &attributes, bool isRoot)
 {
     const QString space = QStringLiteral("xmlns:xlink"), link = QStringLiteral("xlink:href");
     if (isRoot && !attributes.hasAttribute(space))
@@ -73,17 +79,13 @@ static void writeAttributes(QXmlStreamWriter &out, const QXmlStreamAttributes &a
             continue;
         }
         const QString given = attribute.value().trimmed().toString();
-        const QString address = hasAddress ? QString() : given.startsWith(QLatin1Char('#')) ? given : ownPicture(given);
+        const bool isPart = given.startsWith(QLatin1Char('#')) && !isOfKind(element, "image");
+        const QString address = hasAddress ? QString() : isPart ? given : ownPicture(given);
         if (!address.isEmpty()) {
             out.writeAttribute(link, address);
             hasAddress = true;
         }
     }
-}
-
-static bool isOfKind(const QString &element, const char *kind)
-{
-    return element.section(QLatin1Char(':'), -1) == QLatin1String(kind);
 }
 
 static bool isClip(const QString &element)
@@ -131,7 +133,7 @@ static QByteArray selfContained(const QByteArray &svg, Others others)
                 break;
             }
             out.writeStartElement(in.qualifiedName().toString());
-            writeAttributes(out, in.attributes(), std::exchange(isRoot, false));
+            writeAttributes(out, in.qualifiedName().toString(), in.attributes(), std::exchange(isRoot, false));
             break;
         case QXmlStreamReader::EndElement:
             out.writeEndElement();

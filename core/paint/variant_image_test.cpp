@@ -9,6 +9,7 @@
 #include <QBuffer>
 #include <QColorSpace>
 #include <QCoreApplication>
+#include <QDir>
 #include <QTemporaryDir>
 #include <QThread>
 #include <QtEndian>
@@ -304,7 +305,9 @@ TEST(VariantImage, drawingsShowNoFilesOfThisComputer)
 {
     QTemporaryDir folder;
     const QString secret = folder.filePath("secret.png");
-    ASSERT_TRUE(twoHalves(10, 10).save(secret));
+    ASSERT_TRUE(twoHalves(10, 10).save(secret) && QDir(folder.path()).mkdir("#"));
+    const QString usual = QDir::currentPath();
+    QDir::setCurrent(folder.path());
     QImage nothing(10, 10, QImage::Format_ARGB32);
     nothing.fill(Qt::transparent);
     const QByteArray path = secret.toUtf8(), pixels = encoded(twoHalves(10, 10), "PNG").toBase64(), clear = encoded(nothing, "PNG").toBase64();
@@ -320,6 +323,7 @@ TEST(VariantImage, drawingsShowNoFilesOfThisComputer)
         { "own pixels", drawing("data:image/png;base64," + pixels), true },
         { "a file", drawing(path), false },
         { "a file behind blanks", drawing(" \n" + path), false },
+        { "a file whose name looks like a part", drawing("#/../secret.png"), false },
         { "a file behind an entity", "<!DOCTYPE svg [<!ENTITY f '" + path + "'>]>" + drawing("&f;"), false },
         { "a drawing with a file", drawing("data:image/svg+xml;base64," + drawing(path).toBase64()), false },
         { "the same behind pixels", drawing("data:image/png;base64," + clear + "base64," + drawing(path).toBase64()), false },
@@ -329,6 +333,7 @@ TEST(VariantImage, drawingsShowNoFilesOfThisComputer)
         VariantImage::fromRawData(c.text).render(&painter, QRectF(0, 0, 10, 10));
         EXPECT_EQ(c.isSeen, qAlpha(painter.image().pixel(2, 5)) != 0) << c.name;
     }
+    QDir::setCurrent(usual);
 }
 
 // Browsers open saved drawings, and do what those say.

@@ -3,6 +3,7 @@
 #include "core/layer/shell_service.h"
 #include "vyn/application/presentation/presentation.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 
 #include <functional>
@@ -42,7 +43,7 @@ public:
     KVPresentation *open(const QString &path, const VynOpenArgs &args);
     QString file(const char *name) const { return folder.filePath(QLatin1String(name)); }
 
-    QTemporaryDir folder;
+    QTemporaryDir folder { QDir::tempPath() + QStringLiteral("/ark-XXXXXX") }; ///< named like that of an archive program: what lies in it came together
     TestShell shell;
     KVApplication *application;
     HRESULT result = S_OK;

@@ -258,10 +258,9 @@ MovedLinks::MovedLinks(KVPresentation *presentation, const QString &from, const 
     tv_stdptr<IKDrawingDataMgr> data;
     if (!isEmptiedLater(from) || FAILED(presentation->coreDocument()->getDrawingDataManager(data.put())))
         return;
-    // Its pictures would be gone with the mail, or another mail's of that name be seen.
-    const QString document = presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin;
+    // Its pictures would be gone with the archive's folder.
     for (const auto &picture : drawing::linkedPictures(data->pictureStore())) {
-        if (const QString file = meantFile(picture->fileName(), from, drawing::linkFolderOf(data->pictureStore())); cameAlong(file, from) && cameTogether(file, document))
+        if (const QString file = meantFile(picture->fileName(), from, drawing::linkFolderOf(data->pictureStore())); cameAlong(file, from))
             drawing::keepCopyOfLink(picture.get());
     }
 }

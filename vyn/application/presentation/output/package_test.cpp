@@ -58,7 +58,6 @@
 #include <QImage>
 #include <QMessageBox>
 #include <QPushButton>
-#include <QScopedValueRollback>
 #include <QTemporaryDir>
 #include <QUrl>
 
@@ -328,14 +327,15 @@ TEST_F(PackageTest, presentationsThatMoveFindTheirFilesAgain)
     EXPECT_EQ(addresses(program.file("two/other.pptx")), QStringList({ "notes.txt", "missing.txt", "https://example.org/notes.txt" }));
     EXPECT_EQ(targets(program.file("two/other.pptx")).value(0), program.file("one/notes.txt"));
 
-    KVPresentation *mailed = program.open(program.file("package/talk.pptx"));
-    {
-        const QScopedValueRollback<int> otherMail(secondsToUnpack, -1);
-        ASSERT_TRUE(mailed && mailed->SaveAs(tv_bstr(program.file("two/mailed.pptx")).get(), KVariant::missing(), 11, {}) == S_OK);
-    }
+    QTemporaryDir mails(QDir::tempPath() + QStringLiteral("/pid-XXXXXX"));
+    for (const QFileInfo &file : QDir(program.file("package")).entryInfoList(QDir::Files))
+        ASSERT_TRUE(QFile::copy(file.filePath(), mails.filePath(file.fileName())));
+    KVPresentation *mailed = program.open(mails.filePath("talk.pptx"));
+    ASSERT_TRUE(mailed && mailed->SaveAs(tv_bstr(program.file("two/mailed.pptx")).get(), KVariant::missing(), 11, {}) == S_OK);
+    EXPECT_FALSE(isShown(mailed)) << "a stranger may have guessed what others had mailed";
     ASSERT_TRUE(QDir(program.file("package")).removeRecursively() && QFile::copy(second, program.file("two/kept.pptx")));
     ASSERT_TRUE(QFile::copy(program.file("two/mailed.pptx"), program.file("two/answer.pptx")));
-    EXPECT_FALSE(isShown(program.open(program.file("two/answer.pptx")))) << "a stranger may have guessed what others had mailed";
+    EXPECT_FALSE(isShown(program.open(program.file("two/answer.pptx"))));
     EXPECT_TRUE(isShown(program.open(program.file("two/kept.pptx")))) << "what lay among temporary files came along";
     ASSERT_TRUE(QFile::rename(program.file("one"), program.file("three")));
     KVPresentation *moved = program.open(program.file("three/talk.pptx"));
