@@ -112,7 +112,8 @@ bool leaveNetwork()
     constexpr quint32 Refused = SECCOMP_RET_ERRNO | ECONNREFUSED, NoSuchNetwork = SECCOMP_RET_ERRNO | EAFNOSUPPORT, Kind = 0xF;
     return filterCalls({
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_connect, 7, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_connect, 8, 0),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_socketpair, 1, 0),
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, __NR_socket, 0, 5),
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args)),
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, AF_UNIX, 0, 5),
@@ -220,7 +221,7 @@ static void tell(const char *file, const QByteArray &text)
 /// those folders, where the system allows that. Command lines of other programs are nobody's business either.
 void ClosedRoom::leaveOthers(bool withNetwork) const
 {
-    constexpr int OwnFolders = CLONE_NEWUSER | CLONE_NEWNS | CLONE_NEWPID;
+    constexpr int OwnFolders = CLONE_NEWUSER | CLONE_NEWNS | CLONE_NEWPID | CLONE_NEWIPC;
     if ((withNetwork || ::unshare(OwnFolders | CLONE_NEWNET) != 0) && ::unshare(OwnFolders) != 0)
         return addRule(m_rules, "/proc/self", Read);
     tell("/proc/self/setgroups", "deny");

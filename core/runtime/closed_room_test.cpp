@@ -43,6 +43,8 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         { "rm -f " + secret, false },
         { "/usr/bin/perl -MSocket -e 'socket(S, AF_UNIX, SOCK_STREAM, 0) or exit; exit !connect(S, pack_sockaddr_un($ARGV[0]))' " + service.fullServerName(), false },
         { "/usr/bin/perl -MSocket -e 'exit !socket(S, AF_UNIX, SOCK_DGRAM, 0)'", false }, // sends without a connection
+        { "/usr/bin/perl -MSocket -e 'exit !socketpair(S, T, AF_UNIX, SOCK_DGRAM, 0)'", false },
+        { "/usr/bin/perl -MSocket -e 'exit !socketpair(S, T, AF_UNIX, SOCK_STREAM, 0)'", true },
         { "cp " + own + " " + lent.filePath("copy"), true },
         { "cp " + own + " $TMPDIR", true },
         { "sleep 0 > /dev/null", true },

@@ -387,14 +387,15 @@ public:
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
-        // What the page didn't take comes back here, and would go on to the slide below: a price that people work on, or a show.
-        if (watched == m_view && m_isDistrusted && (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease)) {
+        const bool isOutside = watched->isWidgetType() && m_view && !m_view->isAncestorOf(static_cast<QWidget *>(watched));
+        // What the page didn't take, the browser hands to the widget around it: a price that people work on, or a show.
+        if (m_isDistrusted && isOutside && (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) && m_view->isAncestorOf(QApplication::focusWidget())) {
             event->accept();
             return true;
         }
         // The widget with the keys lies somewhere inside and changes with each page.
         const bool isKey = event->type() == QEvent::KeyPress, isClick = event->type() == QEvent::MouseButtonRelease;
-        if ((!isKey && !isClick) || !watched->isWidgetType() || !m_view || !m_view->isAncestorOf(static_cast<QWidget *>(watched)))
+        if ((!isKey && !isClick) || isOutside || !watched->isWidgetType() || !m_view)
             return false;
         m_wasClicked = true;
         if (isKey) {

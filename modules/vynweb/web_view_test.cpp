@@ -187,6 +187,38 @@ TEST(WebView, pagesLeaveWhatPeopleCopied)
     EXPECT_EQ(QStringLiteral("copied in another window"), clipboard->text());
 }
 
+// An answer that somebody typed into a quiz stood behind the price on the slide below, too.
+TEST(WebView, keysThatPagesDontTakeGoNowhereElse)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    LocalServer server;
+    server.pages = { { "/page", "<body><script>onkeydown = event => document.title += event.key</script>" } };
+    struct Slide : QWidget {
+        void keyPressEvent(QKeyEvent *event) override { typed += event->text(); }
+        QString typed;
+    };
+    for (const bool isTrusted : { true, false }) {
+        Slide window;
+        const auto browser = browserIn(&window);
+        ASSERT_TRUE(browser);
+        if (!isTrusted)
+            browser->distrust();
+        browser->loadURL(server.address("/page"), permitFor(server.address({})));
+        KOnlineJSApi page(browser.get());
+        ulong time = 0;
+        EXPECT_TRUE(waitUntil([&] { return page.evalJavaScript("document.readyState") == QLatin1String("complete"); }));
+        click(browser.get(), &time);
+        QApplication::setActiveWindow(&window);
+        browser->getWebView()->setFocus();
+        EXPECT_TRUE(waitUntil([&] {
+            QKeyEvent key(QEvent::KeyPress, Qt::Key_9, Qt::NoModifier, QStringLiteral("9"));
+            QCoreApplication::sendEvent(browser->getWebView()->focusProxy(), &key);
+            return page.evalJavaScript("document.title").size() > 3;
+        }));
+        EXPECT_EQ(isTrusted, !window.typed.isEmpty());
+    }
+}
+
 TEST(WebView, noNameLeadsToThisMachineUnasked)
 {
     qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
