@@ -631,7 +631,9 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
 {
     const TxParagraph::Piece &piece = *item.piece;
     const TxCharFormat &format = *item.format;
-    const bool forced = (m_content.flags & DrawContent::UseTextColor) == DrawContent::UseTextColor;
+    // One colour for all would show what somebody hid.
+    const bool isBlackened = format.highlight.isValid() && drawing::contrast(format.highlight, Qt::white) >= drawing::ReadableContrast;
+    const bool forced = (m_content.flags & DrawContent::UseTextColor) == DrawContent::UseTextColor && !isBlackened;
     const QColor color = forced ? QColor::fromRgba(m_content.textColor) : format.color;
     if (item.cut) {
         painter->save();

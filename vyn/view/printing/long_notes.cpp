@@ -1,11 +1,16 @@
 #include "vyn/view/printing/long_notes.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
 #include "core/layer/draw_env.h"
 #include "core/layer/visual.h"
+#include "core/paint/painter_ext.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
@@ -49,17 +54,60 @@ double topOfFurtherNotes(INotesPage *notes, AbstractVisual *page)
     return place.isEmpty() ? kEdge : std::max(place.top(), kEdge);
 }
 
-std::vector<NotesStretch> stretchesOf(INotesPage *notes, AbstractVisual *page)
+static drawing::AbstractTextframeVisual *wordsOf(INotesPage *notes, AbstractVisual *page)
 {
     drawing::AbstractShape *body = GetPlaceholderShape(notes, PlaceholderBody);
     drawing::AbstractTextFrame *frame = body ? body->textFrame() : nullptr;
-    auto *text = frame && frame->hasText() ? dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(page->getContext())) : nullptr;
+    return frame && frame->hasText() ? dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(page->getContext())) : nullptr;
+}
+
+std::vector<QRectF> linesOf(INotesPage *notes, AbstractVisual *page, double beside)
+{
+    const drawing::AbstractTextframeVisual *words = wordsOf(notes, page);
+    const ZavRenderCache *text = words && words->viewHit() ? words->viewHit()->upToDateCache() : nullptr;
+    const QTransform toPage = text ? words->renderMatrix() * words->calcTransFromCurrent2AncestorVisual(page) : QTransform();
+    std::vector<QRectF> found;
+    for (int i = 0; text && i < int(text->lines().size()); ++i) {
+        const ZavRenderCache::Line &line = text->lines()[size_t(i)];
+        const TxParagraph::Line &box = text->lineBox(i);
+        const QString &letters = text->paragraphs()[size_t(line.paragraph)].layout->source().text;
+        if (!letters.midRef(box.start, box.length).trimmed().isEmpty())
+            found.push_back(toPage.mapRect(QRectF(line.x + box.x - beside, line.top, box.width + 2 * beside, box.height)));
+    }
+    return found;
+}
+
+static bool isOutline(const AbstractModel *model)
+{
+    constexpr double Least = 36 * EmuPerPoint; // shorter ones would be read as a dash or a figure
+    const auto *shape = dynamic_cast<const VynIndividualShape *>(model);
+    if (!shape || shape->picID() || shape->hasGraphicData() || shape->fillFetcher().isVisible())
+        return false;
+    const QSizeF size = drawing::placeOf(*shape).size();
+    return std::max(size.width(), size.height()) >= Least;
+}
+
+bool areNotesCovered(INotesPage *notes)
+{
+    const drawing::AbstractShape *body = GetPlaceholderShape(notes, PlaceholderBody);
+    VynShapeTree *shapes = notes->getShapeTree();
+    for (int i = shapes->childCount() - 1; i >= 0 && shapes->childAt(i) != body; --i) {
+        if (body && !isOutline(shapes->childAt(i)) && coveredBy(*shapes->childAt(i)).intersects(coveredBy(*body)))
+            return true;
+    }
+    return false;
+}
+
+std::vector<NotesStretch> stretchesOf(INotesPage *notes, AbstractVisual *page)
+{
+    drawing::AbstractShape *body = GetPlaceholderShape(notes, PlaceholderBody);
+    drawing::AbstractTextframeVisual *text = wordsOf(notes, page);
     KTextViewHitBase *layout = text ? text->viewHit() : nullptr;
     const QTransform toPage = text ? text->calcTransFromCurrent2AncestorVisual(page) : QTransform();
     if (!layout || text->isVertical() || toPage.type() > QTransform::TxScale)
         return {};
 
-    const int count = layout->GetLineCount(), length = frame->textstream()->GetLength();
+    const int count = layout->GetLineCount(), length = text->getTextStream()->GetLength();
     double end = endOfRoom(notes, body, page);
     std::vector<NotesStretch> found;
     for (int line = 0; line < count; ++line) {
@@ -88,21 +136,29 @@ static bool isWithin(const AbstractModel *model, const AbstractModel *outer)
     return model;
 }
 
-void showWithoutNotes(INotesPage *notes, bool isFurther, KDrawingEnvParam *environment)
+void showParts(INotesPage *notes, int parts, KDrawingEnvParam *environment)
 {
-    const AbstractModel *body = GetPlaceholderShape(notes, PlaceholderBody);
-    const AbstractModel *slide = isFurther ? GetPlaceholderShape(notes, PlaceholderSlideImage) : nullptr;
+    const drawing::AbstractShape *slide = GetPlaceholderShape(notes, PlaceholderSlideImage);
+    drawing::AbstractShape *body = GetPlaceholderShape(notes, PlaceholderBody);
+    const AbstractModel *words = body ? body->textFrame() : nullptr;
     environment->share = [=](const AbstractVisual *visual) {
         const AbstractModel *model = visual->getModel();
-        return isWithin(model, body) || (slide && isWithin(model, slide)) ? PaintShare::Nothing : PaintShare::Whole;
+        const int part = isWithin(model, words) ? NotesWords : isWithin(model, body) ? NotesFrame : isWithin(model, slide) ? NotesSlide : NotesSurroundings;
+        if (parts & part && (parts & NotesOutlines || !isOutline(model)))
+            return PaintShare::Whole;
+        return part == NotesWords ? PaintShare::Nothing : PaintShare::OnlyWithin;
     };
 }
 
-void showOnlyNotes(INotesPage *notes, KDrawingEnvParam *environment)
+void drawPlainly(INotesPage *notes, AbstractVisual *page, zpt::PainterExt *painter)
 {
-    const AbstractModel *body = GetPlaceholderShape(notes, PlaceholderBody);
-    environment->share = [=](const AbstractVisual *visual) {
-        const AbstractModel *model = visual->getModel();
-        return isWithin(model, body) ? PaintShare::Whole : isWithin(body, model) ? PaintShare::OnlyWithin : PaintShare::Nothing;
-    };
+    constexpr double Figure = 300; // beside the words
+    for (const QRectF &line : linesOf(notes, page, Figure))
+        (*painter)->fillRect(line, Qt::white);
+    drawing::AbstractTextframeVisual *words = wordsOf(notes, page);
+    DrawContent content;
+    words->prepareDrawContent(content, DrawContent::UseTextColor);
+    painter->setTransform(words->calcTransFromCurrent2AncestorVisual(page), true);
+    painter->setRenderHints(QPainter::Antialiasing);
+    words->draw(painter, &content);
 }

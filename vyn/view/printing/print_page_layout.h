@@ -98,6 +98,12 @@ private:
     void drawColored(int page, zpt::PainterExt *painter);
     void drawBackground(int page, zpt::PainterExt *painter);
     void drawNotes(int page, zpt::PainterExt *painter);
+    /// parts: some of NotesPart.
+    void paintNotes(const NotesEntry &entry, int parts, zpt::PainterExt *painter);
+    /// Of long notes, this page has room for a stretch only.
+    void goToText(const NotesEntry &entry, zpt::PainterExt *painter) const;
+    /// Its words can be told from what lies behind them, and nothing else there would be read with them.
+    bool isReadable(const NotesEntry &entry);
     void drawSlide(int item, const QRectF &frame, zpt::PainterExt *painter);
     void drawNotesBeside(const NotesEntry &entry, const QRectF &frame, zpt::PainterExt *painter);
     void drawOutline(int page, zpt::PainterExt *painter);

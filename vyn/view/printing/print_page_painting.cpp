@@ -20,6 +20,8 @@
 #include "vyn/view/printing/print_page_layout.h"
 #include "vyn/view/printing/print_sheets.h"
 
+#include <algorithm>
+
 using zbase::tv_stdptr;
 
 namespace {
@@ -163,24 +165,93 @@ SlideImgGenerator *KPrintPageLayout::slideGenerator()
     return m_slides.get();
 }
 
+void KPrintPageLayout::goToText(const NotesEntry &entry, zpt::PainterExt *painter) const
+{
+    if (entry.text == NotesStretch())
+        return;
+    painter->setClipRect(QRectF(0, entry.top, m_notes.width(), entry.text.second - entry.text.first), Qt::IntersectClip);
+    painter->translate(0, entry.top - entry.text.first);
+}
+
+void KPrintPageLayout::paintNotes(const NotesEntry &entry, int parts, zpt::PainterExt *painter)
+{
+    INotesPage *notes = itemAt(entry.item)->getNotesPage();
+    const auto paint = [&](int shown) {
+        KDrawingEnvParam environment = outputEnvironment();
+        if (shown != AllOfNotes)
+            showParts(notes, shown, &environment);
+        pageGenerator()->paint(painter, notes, { QPointF(), m_notes }, environment);
+    };
+    if (entry.text == NotesStretch())
+        return paint(parts);
+    constexpr int Text = NotesFrame | NotesWords;
+    paint(parts & ~(entry.isFurther ? Text | NotesSlide : Text));
+    const zpt::GraphicsStorer state(painter->painter());
+    goToText(entry, painter);
+    paint(parts & (Text | NotesOutlines));
+}
+
+/// From the darkest to the lightest there, of 255.
+static int shadesIn(const QImage &picture, const QRectF &place)
+{
+    const QImage greys = picture.copy(place.toRect() & picture.rect()).convertToFormat(QImage::Format_Grayscale8);
+    int darkest = 255, lightest = 0;
+    for (int y = 0; y < greys.height(); ++y) {
+        const auto [low, high] = std::minmax_element(greys.constScanLine(y), greys.constScanLine(y) + greys.width());
+        darkest = std::min<int>(darkest, *low);
+        lightest = std::max<int>(lightest, *high);
+    }
+    return lightest - darkest;
+}
+
+bool KPrintPageLayout::isReadable(const NotesEntry &entry)
+{
+    constexpr double Beside = 100; // figures there are read with the words; frames are farther away
+    constexpr int Pale = 64; // silver on white: watermarks, but no letters
+    constexpr double Side = 1500, TwipsOfPixel = 15; // at the 96 dots per inch of a picture
+    const QRectF whole(QPointF(), m_notes);
+    std::vector<QRectF> lines;
+    QRectF all;
+    pageGenerator()->withVisual(itemAt(entry.item)->getNotesPage(), whole, [&](AbstractVisual *page) {
+        for (const QRectF &line : linesOf(itemAt(entry.item)->getNotesPage(), page, Beside)) {
+            const double y = line.center().y();
+            const QRectF seen = line.translated(0, entry.top - entry.text.first) & whole;
+            if (seen.isEmpty() || (entry.text != NotesStretch() && (y < entry.text.first || y > entry.text.second)))
+                continue;
+            lines.push_back(seen);
+            all |= seen;
+        }
+    });
+    if (lines.empty())
+        return true;
+    const double scale = Side / std::max(whole.width(), whole.height());
+    zpt::ImagePainter painter(int(whole.width() * scale), int(whole.height() * scale), 1, QImage::Format_RGB32, 0xFFFFFFFF);
+    painter.setupPageCoordinate();
+    painter.scale(TwipsOfPixel * scale, TwipsOfPixel * scale);
+    painter.setClipRect(all); // the slide takes longest to paint, and hardly ever lies there
+    const auto isPale = [&](const QRectF &line) { return shadesIn(painter.image(), QTransform::fromScale(scale, scale).mapRect(line)) < Pale; };
+    paintNotes(entry, AllOfNotes & ~(NotesWords | NotesOutlines), &painter);
+    if (!std::all_of(lines.begin(), lines.end(), isPale))
+        return false;
+    paintNotes(entry, NotesWords, &painter);
+    return std::none_of(lines.begin(), lines.end(), isPale);
+}
+
+/// People type notes into a pane that shows plain letters, and don't see what somebody else's design puts before, over or behind them.
 void KPrintPageLayout::drawNotes(int page, zpt::PainterExt *painter)
 {
     const NotesEntry &entry = m_notesPlaces[size_t(page)];
     INotesPage *notes = itemAt(entry.item)->getNotesPage();
-    const QRectF whole(QPointF(), m_notes);
-    KDrawingEnvParam environment = outputEnvironment();
     if (!notes)
         return;
-    if (entry.text == NotesStretch()) {
-        pageGenerator()->paint(painter, notes, whole, environment);
-        return;
-    }
-    showWithoutNotes(notes, entry.isFurther, &environment);
-    pageGenerator()->paint(painter, notes, whole, environment);
-    showOnlyNotes(notes, &environment);
-    painter->setClipRect(QRectF(0, entry.top, m_notes.width(), entry.text.second - entry.text.first), Qt::IntersectClip);
-    painter->translate(0, entry.top - entry.text.first);
-    pageGenerator()->paint(painter, notes, whole, environment);
+    const bool isReadable = this->isReadable(entry);
+    if (isReadable && !areNotesCovered(notes))
+        return paintNotes(entry, AllOfNotes, painter);
+    paintNotes(entry, AllOfNotes & ~NotesWords, painter);
+    if (isReadable)
+        return paintNotes(entry, NotesWords, painter);
+    goToText(entry, painter);
+    pageGenerator()->withVisual(notes, { QPointF(), m_notes }, [&](AbstractVisual *visual) { drawPlainly(notes, visual, painter); });
 }
 
 void KPrintPageLayout::drawSlide(int item, const QRectF &frame, zpt::PainterExt *painter)
