@@ -419,6 +419,7 @@ TEST(Media, playWhenPeopleMakeSuchOnes)
         { "ten bits.mov", pictures, "video/x-raw,format=I420_10LE ! x264enc ! qtmux", true },
         { "web.webm", pictures, "vp9enc deadline=1 ! webmmux", true },
         { "office.wmv", pictures, "avenc_wmv2 bitrate=200000 ! identity single-segment=true ! avmux_asf", true },
+        { "camcorder.ts", pictures, "x264enc ! avmux_mpegts", true },
         { "camera.avi", pictures, "jpegenc ! avimux", true },
         { "not packed.avi", pictures, "video/x-raw,format=BGR ! avimux", true },
         { "cinema.mov", pictures, "avenc_jpeg2000 ! capssetter caps=image/x-j2c,num-components=3,colorspace=sYUV,fields=1 ! mj2mux", false },
