@@ -221,28 +221,102 @@ int turnOfFilm(const QByteArray &bytes)
     return 0;
 }
 
+namespace {
+
+struct Bits {
+    const QByteArray &bytes;
+    int at = 0;
+
+    /// Zeros behind the end.
+    int take(int count)
+    {
+        quint32 value = 0;
+        for (; count > 0; --count, ++at)
+            value = value << 1 | (at / 8 < bytes.size() ? uchar(bytes[at / 8]) >> (7 - at % 8) & 1 : 0);
+        return int(value);
+    }
+};
+
+/// What a film in AV1 says of the pictures that follow.
+QSize sizeOfSequence(const QByteArray &sequence)
+{
+    constexpr int HighLevel = 7;
+    Bits bits { sequence };
+    bits.take(4); // its profile, and whether it is a picture for itself
+    if (bits.take(1)) { // a short one
+        bits.take(5);
+    } else {
+        int delay = 0; // how many bits tell one; 0: none does
+        if (bits.take(1)) { // with times
+            bits.take(32 + 32);
+            if (bits.take(1)) { // that are even
+                int zeros = 0;
+                while (zeros < 32 && !bits.take(1))
+                    ++zeros;
+                bits.take(zeros);
+            }
+            if (bits.take(1)) { // for decoders with little memory
+                delay = bits.take(5) + 1;
+                bits.take(32 + 5 + 5);
+            }
+        }
+        const bool isLate = bits.take(1);
+        for (int points = bits.take(5) + 1; points; --points) {
+            bits.take(12);
+            if (bits.take(5) > HighLevel)
+                bits.take(1);
+            if (delay && bits.take(1))
+                bits.take(2 * delay + 1);
+            if (isLate && bits.take(1))
+                bits.take(4);
+        }
+    }
+    const int across = bits.take(4) + 1, down = bits.take(4) + 1, width = bits.take(across) + 1;
+    return { width, bits.take(down) + 1 };
+}
+
+}
+
+QSize sizeOfAv1Pictures(const QByteArray &packet)
+{
+    constexpr int HasSize = 2, HasMore = 4, Sequence = 1, Longest = 8;
+    QSize largest;
+    for (int at = 0; at < packet.size();) {
+        const int head = uchar(packet[at]);
+        at += head & HasMore ? 2 : 1;
+        quint64 size = head & HasSize ? 0 : quint64(packet.size());
+        for (int i = 0; head & HasSize && i < Longest && at < packet.size(); ++i) {
+            const int byte = uchar(packet[at++]);
+            size |= quint64(byte & 0x7F) << 7 * i;
+            if (!(byte & 0x80))
+                break;
+        }
+        const QByteArray content = packet.mid(at, int(std::min<quint64>(size, quint64(packet.size()))));
+        if ((head >> 3 & 0xF) == Sequence)
+            largest = largest.expandedTo(sizeOfSequence(content));
+        at += content.size();
+    }
+    return largest;
+}
+
 QSize sizeOfPackedPicture(const QByteArray &start)
 {
     const auto byte = [&start](int at) { return at < start.size() ? int(uchar(start[at])) : 0; };
     if (!(byte(0) & 1) && start.mid(3, 3) == "\x9D\x01\x2A")
         return { (byte(6) | byte(7) << 8) & 0x3FFF, (byte(8) | byte(9) << 8) & 0x3FFF };
-    int at = 0;
-    const auto bits = [&](int count) {
-        int value = 0;
-        for (; count; --count, ++at)
-            value = value << 1 | (byte(at / 8) >> (7 - at % 8) & 1);
-        return value;
-    };
+    Bits reader { start };
+    const auto bits = [&reader](int count) { return reader.take(count); };
     constexpr int Marker = 2, Sync = 0x498342, Rgb = 7;
     const bool isVp9 = bits(2) == Marker;
     const int low = bits(1), profile = low | bits(1) << 1;
     const bool isReserved = profile == 3 && bits(1), isOld = bits(1), isChange = bits(1);
-    at += 2; // whether it is shown, and may have errors
+    bits(2); // whether it is shown, and may have errors
     if (!isVp9 || isReserved || isOld || isChange || bits(24) != Sync)
         return {};
-    at += profile >= 2; // more colours
+    bits(profile >= 2); // more colours
     const bool isRgb = bits(3) == Rgb, hasOwnSampling = profile & 1;
-    at += isRgb ? hasOwnSampling : hasOwnSampling ? 4 : 1;
+    const int colours = hasOwnSampling ? 4 : 1;
+    bits(isRgb ? hasOwnSampling : colours);
     const int width = bits(16) + 1, height = bits(16) + 1;
     return { width, height };
 }

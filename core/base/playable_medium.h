@@ -19,5 +19,8 @@ bool isPlayableFile(const QString &path);
 /// the first bytes are enough. Knows VP8 and VP9.
 QSize sizeOfPackedPicture(const QByteArray &start);
 
+/// The same for AV1, which may say it anywhere in what it gives the decoder at once.
+QSize sizeOfAv1Pictures(const QByteArray &packet);
+
 /// By how many degrees clockwise its pictures have to be turned to stand upright: phones only note how they were held.
 int turnOfFilm(const QByteArray &bytes);

@@ -153,6 +153,7 @@ GstFlowReturn fill(GstBaseSrc *element, guint64 place, guint count, GstBuffer *b
         return GST_FLOW_EOS;
     gst_buffer_fill(buffer, 0, bytes.constData(), gsize(bytes.size()));
     gst_buffer_set_size(buffer, bytes.size());
+    GST_BUFFER_OFFSET(buffer) = place; // films of camcorders begin where this says
     return GST_FLOW_OK;
 }
 

@@ -20,6 +20,7 @@
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
+#include <QProcess>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QUrl>
@@ -105,8 +106,9 @@ TEST(LinkedMedia, openNothingElse)
     const auto make = reinterpret_cast<void *(*)(const char *kind, const char *name)>(::dlsym(engine, "gst_element_factory_make"));
     for (const char *address : { "file:///etc/hosts", "http://127.0.0.1/" })
         EXPECT_FALSE(openerOf(ToRead, address, nullptr, nullptr)) << address;
-    EXPECT_FALSE(make("filesrc", nullptr));
-    EXPECT_TRUE(make("queue", nullptr)) << "of the same plug-in";
+    for (const char *gone : { "filesrc", "filesink", "fdsink", "gesdemux", "avdec_jpeg2000", "wavpackdec" })
+        EXPECT_FALSE(make(gone, nullptr)) << gone;
+    EXPECT_TRUE(make("queue", nullptr)) << "of the same plug-in as files";
 }
 
 TEST(LinkedMedia, areFoundWhereTheyAreNow)
@@ -403,4 +405,45 @@ TEST_F(ShapesTest, filmsLargerThanAnyScreenAreNotDecoded)
     file.write(bytes);
     file.close();
     EXPECT_TRUE(firstPicture().isNull());
+}
+
+TEST(Media, playWhenPeopleMakeSuchOnes)
+{
+    const QTemporaryDir folder;
+    const char *const eight = "audiotestsrc num-buffers=99 ! audio/x-raw,channels=8,channel-mask=(bitmask)0xc3f ! ", *const pictures = "videotestsrc num-buffers=20 ! ";
+    const struct {
+        const char *name, *begin, *made;
+        bool plays;
+    } cases[] = {
+        { "phone.mp4", pictures, "x264enc ! mp4mux", true },
+        { "ten bits.mov", pictures, "video/x-raw,format=I420_10LE ! x264enc ! qtmux", true },
+        { "web.webm", pictures, "vp9enc deadline=1 ! webmmux", true },
+        { "office.wmv", pictures, "avenc_wmv2 bitrate=200000 ! identity single-segment=true ! avmux_asf", true },
+        { "camcorder.ts", pictures, "x264enc ! avmux_mpegts", true },
+        { "camera.avi", pictures, "jpegenc ! avimux", true },
+        { "not packed.avi", pictures, "video/x-raw,format=BGR ! avimux", true },
+        { "cinema.mov", pictures, "avenc_jpeg2000 ! capssetter caps=image/x-j2c,num-components=3,colorspace=sYUV,fields=1 ! mj2mux", false },
+        { "song.mp3", "audiotestsrc num-buffers=99 ! ", "lamemp3enc ! id3v2mux", true },
+        { "surround.flac", eight, "flacenc", true },
+        { "surround.wav", eight, "wavenc", true },
+        { "crowd.wav", "audiotestsrc num-buffers=99 ! audio/x-raw,channels=64,channel-mask=(bitmask)0 ! ", "wavenc", false },
+    };
+    for (const auto &c : cases) {
+        const QString path = folder.filePath(QLatin1String(c.name));
+        const QString way = QLatin1String("-q ") + QLatin1String(c.begin) + QLatin1String(c.made) + QLatin1String(" ! filesink location=made");
+        QProcess maker;
+        maker.setWorkingDirectory(folder.path());
+        maker.start(QStringLiteral("gst-launch-1.0"), way.split(QLatin1Char(' ')));
+        ASSERT_TRUE(maker.waitForFinished() && !maker.exitCode()) << c.name << maker.readAllStandardError().toStdString();
+        QFile file(folder.filePath(QStringLiteral("made")));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(4));
+        if (file.peek(4) == "jP  ")
+            file.write("free"); // as any film may begin
+        file.close();
+        ASSERT_TRUE(file.rename(path));
+        QImage face;
+        qint64 length = 0;
+        const bool plays = lookIntoMedium(path, c.begin == pictures ? &face : nullptr, &length);
+        EXPECT_EQ(c.plays, plays && length > 0) << c.name;
+    }
 }
