@@ -206,7 +206,7 @@ TEST(WebView, keysThatPagesDontTakeGoNowhereElse)
         browser->loadURL(server.address("/page"), permitFor(server.address({})));
         KOnlineJSApi page(browser.get());
         ulong time = 0;
-        EXPECT_TRUE(waitUntil([&] { return page.evalJavaScript("document.readyState") == QLatin1String("complete"); }));
+        EXPECT_TRUE(waitUntil([&] { return page.evalJavaScript("typeof onkeydown") == QLatin1String("function"); }));
         click(browser.get(), &time);
         QApplication::setActiveWindow(&window);
         browser->getWebView()->setFocus();

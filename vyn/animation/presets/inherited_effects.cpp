@@ -10,11 +10,13 @@
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_resize.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 
 namespace {
@@ -258,11 +260,20 @@ std::vector<int> inheritAnimation(KEzuOperation *timing, Inherit which)
     return made;
 }
 
+double longestWait(ISlideBase *slide)
+{
+    constexpr double OfStrangers = 10000;
+    return slide && isFromStrangers(slide->getPresentation(), nullptr) ? OfStrangers : std::numeric_limits<double>::infinity();
+}
+
 /// Whether all that the first effects of the timing move gets seen as it lies on the slide: before the first click, or soon after one and until the next.
 static bool showTheirWords(const KEzuOperation &timing, size_t count)
 {
     constexpr size_t MostLooks = 100000; // nobody clicks on for so many things
     ISlideBase *slide = timing.slide();
+    const double longest = longestWait(slide);
+    if (std::isinf(longest))
+        return true;
     KEzuOperation first = timing;
     first.sequences.resize(1);
     auto &effects = first.sequences.front().effects;
@@ -279,10 +290,10 @@ static bool showTheirWords(const KEzuOperation &timing, size_t count)
     }
     std::vector<PlayedStep> steps; // one click for each thing is enough
     for (int i = 0; i < line.stepCount() && steps.size() <= places.size() && steps.size() * places.size() < MostLooks; ++i)
-        steps.push_back({ 0, i, LongestWait });
+        steps.push_back({ 0, i, longest });
     int step = 0;
     line.eachLook(steps, places, [&](const std::vector<ObjectLook> &looks) {
-        const bool isOver = line.duration(0, step++) <= LongestWait;
+        const bool isOver = line.duration(0, step++) <= longest;
         for (size_t i = 0; isOver && i < looks.size(); ++i) {
             ObjectLook look = looks[i];
             look.rotation = std::remainder(look.rotation, 360);

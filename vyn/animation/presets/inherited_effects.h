@@ -3,8 +3,8 @@
 
 #include <memory>
 
-/// How long layouts and masters may keep what people made from being seen, in milliseconds after a click.
-inline constexpr double LongestWait = 10000;
+/// How long layouts and masters may keep what people made from being seen, in milliseconds after a click. In presentations of their own, as long as they like.
+double longestWait(ISlideBase *slide);
 
 enum class Inherit {
     WhatIsStill, ///< as shows play it: placeholders with effects on the slide itself take none

@@ -1,5 +1,7 @@
 #include "vyn/animation/presets/inherited_effects.h"
 
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
@@ -107,6 +109,14 @@ TEST_F(ShapesTest, layoutsTellTheEffectOfEachLevel)
     EXPECT_TRUE(list->children[1].find("p:animEffect"));
 }
 
+/// Somebody mailed it.
+static void treatAsStrangers(ISlideBase *slide)
+{
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    ASSERT_EQ(S_OK, slide->getPresentation()->getDrawingDataManager(data.put()));
+    drawing::linkFolderOf(data->pictureStore()).setOfStrangers();
+}
+
 // Layouts of others could hide what people type: it lies still where it wouldn't be seen.
 TEST_F(ShapesTest, wordsThatPeopleTypeGetSeen)
 {
@@ -123,6 +133,8 @@ TEST_F(ShapesTest, wordsThatPeopleTypeGetSeen)
         return !SlideTimeLine(slide()).objects().empty();
     };
     constexpr int Fade = 10, Transparency = 62;
+    EXPECT_TRUE(plays(*findEffectCatalogueEntry(KEzuEffect::Entrance, Fade), KEzuEffect::AfterPrevious, 600000)) << "in people's own presentations, answers may take their time";
+    treatAsStrangers(slide());
     const struct {
         int kind, number;
         KEzuEffect::Start start;
@@ -147,6 +159,7 @@ TEST_F(ShapesTest, wordsThatPeopleTypeGetSeen)
 
 TEST_F(ShapesTest, ornamentsKeepNoSlideWaiting)
 {
+    treatAsStrangers(slide());
     VynIndividualShape *title = slidePlaceholders(slide()).front();
     write(title, "0");
     ISlideBase *layout = slide()->getFollowedSlide();

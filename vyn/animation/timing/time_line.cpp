@@ -15,6 +15,7 @@
 
 SlideTimeLine::SlideTimeLine(ISlideBase *slide)
     : m_sequences(1)
+    , m_longestWait(longestWait(slide))
 {
     if (slide && slide->displayMasterShapes())
         readPageAbove(slide->getFollowedSlide(), 1);
@@ -28,6 +29,7 @@ SlideTimeLine::SlideTimeLine(ISlideBase *slide)
 
 SlideTimeLine::SlideTimeLine(ISlideBase *slide, const KEzuOperation &timing)
     : m_sequences(1)
+    , m_longestWait(longestWait(slide))
 {
     const auto drawn = withRandomPresets(timing);
     readTimeLine(this, (drawn ? *drawn : timing).markup(), timing.parts(), slide);
@@ -56,7 +58,7 @@ void SlideTimeLine::appendSteps(Sequence sequence, bool beginsByItself)
         // Nobody clicks for it: it goes on where the page above ends.
         Node &last = steps.back(), first = std::move(more.front());
         more.erase(more.begin());
-        first.delay = std::isfinite(last.whole) ? qMin(last.whole, LongestWait) : 0;
+        first.delay = std::isfinite(last.whole) ? qMin(last.whole, m_longestWait) : 0;
         last.once = last.whole = qMax(last.whole, first.delay + first.whole);
         last.children.push_back(std::move(first));
     }

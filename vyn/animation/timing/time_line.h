@@ -184,4 +184,5 @@ private:
     std::vector<MediaUse> m_media;
     bool m_beginsByItself = false;
     double m_aspect = 1; ///< width of the slide by its height
+    const double m_longestWait; ///< of the slide's own effects
 };

@@ -27,18 +27,24 @@
 #include <QFileInfo>
 #include <QHash>
 
+#include <unistd.h>
+
 using zbase::tv_stdptr;
 
 namespace {
 
-/// In a closed room even the administrator can't enter other people's folders.
 /// Files with a password are opened here: what stands in the command line, every account of the machine can read.
 HRESULT unlockedCopy(const QString &file, IKFilterEventNotify *notifier, const QString &folder, QString *copy)
 {
-    *copy = folder + QLatin1Char('/') + QFileInfo(file).fileName();
+    const QString own = folder + QLatin1Char('/') + QFileInfo(file).fileName();
     const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(file));
-    if (!archive || !opc::isLockedOpenDocument(*archive))
-        return copyWholeFile(file, *copy, FileRights::OwnerOnly);
+    if (!archive || !opc::isLockedOpenDocument(*archive)) {
+        // In a closed room not even the administrator can enter other people's folders. Films beside the file are found only from there.
+        const bool isLocked = ::geteuid() == 0 && QFileInfo(file).ownerId() != 0;
+        *copy = isLocked ? own : file;
+        return isLocked ? copyWholeFile(file, own, FileRights::OwnerOnly) : S_OK;
+    }
+    *copy = own;
     for (int attempt = 0;; ++attempt) {
         KVariant password;
         const HRESULT answer = notifier ? notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password) : IoPasswordNeeded;
