@@ -179,6 +179,17 @@ static bool isBrowserCalling()
     return std::any_of(callers, callers + count, [&](const void *caller) { return partOf(caller) == browser; });
 }
 
+/// Whether it changes what people write, where they write.
+static bool isForText(const QKeyEvent *key)
+{
+    for (const QKeySequence::StandardKey each : { QKeySequence::Cut, QKeySequence::Copy, QKeySequence::Paste, QKeySequence::SelectAll, QKeySequence::Undo, QKeySequence::Redo }) {
+        if (key->matches(each))
+            return true;
+    }
+    const bool isOfFunctions = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
+    return !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) && !isOfFunctions && key->key() != Qt::Key_Escape;
+}
+
 /// Pages may copy at any click, and mark words whenever the mouse moves: what people have copied elsewhere would be another account number when they
 /// paste it, or a command. So that stays, unless they copy something in the page themselves.
 class CopiedWords : public QObject {
@@ -388,6 +399,10 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
         const bool isOutside = watched->isWidgetType() && m_view && !m_view->isAncestorOf(static_cast<QWidget *>(watched));
+        if (event->type() == QEvent::ShortcutOverride && m_isDistrusted && m_view && watched->isWidgetType() && !isOutside && isForText(static_cast<QKeyEvent *>(event))) {
+            event->accept(); // else the program would delete or cut a shape
+            return true;
+        }
         // What the page didn't take, the browser hands to the widget around it: a price that people work on, or a show.
         if (m_isDistrusted && isOutside && (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) && m_view->isAncestorOf(QApplication::focusWidget())) {
             event->accept();

@@ -262,7 +262,7 @@ std::vector<int> inheritAnimation(KEzuOperation *timing, Inherit which)
 
 double longestWait(ISlideBase *slide)
 {
-    constexpr double OfStrangers = 10000;
+    constexpr double OfStrangers = 20000;
     return slide && isFromStrangers(slide->getPresentation(), nullptr) ? OfStrangers : std::numeric_limits<double>::infinity();
 }
 
@@ -270,6 +270,7 @@ double longestWait(ISlideBase *slide)
 static bool showTheirWords(const KEzuOperation &timing, size_t count)
 {
     constexpr size_t MostLooks = 100000; // nobody clicks on for so many things
+    constexpr double Grown = 2; // words that are said louder are seen
     ISlideBase *slide = timing.slide();
     const double longest = longestWait(slide);
     if (std::isinf(longest))
@@ -297,6 +298,9 @@ static bool showTheirWords(const KEzuOperation &timing, size_t count)
         for (size_t i = 0; isOver && i < looks.size(); ++i) {
             ObjectLook look = looks[i];
             look.rotation = std::remainder(look.rotation, 360);
+            look.isBold = look.isItalic = look.isUnderlined = false;
+            for (double *scale : { &look.scaleX, &look.scaleY, &look.textScale })
+                *scale = *scale >= 1 && *scale <= Grown ? 1 : *scale;
             seen[i] = seen[i] || look == ObjectLook();
         }
     });

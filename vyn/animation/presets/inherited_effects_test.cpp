@@ -172,5 +172,5 @@ TEST_F(ShapesTest, ornamentsKeepNoSlideWaiting)
     own.store();
     const SlideTimeLine line(slide());
     ASSERT_EQ(2u, line.objects().size());
-    EXPECT_EQ(ObjectLook(), line.looks({ { 0, 0, 20000 } }, { {}, {} })[1]);
+    EXPECT_EQ(ObjectLook(), line.looks({ { 0, 0, 30000 } }, { {}, {} })[1]);
 }

@@ -59,7 +59,8 @@ void KxVynWebPageWebView::close()
 
 void KxVynWebPageWebView::onKey(int key)
 {
-    const bool goesOn = key == Qt::Key_Left || key == Qt::Key_Right || key == Qt::Key_Up || key == Qt::Key_Down;
+    // Clickers send the last two.
+    const bool goesOn = key == Qt::Key_Left || key == Qt::Key_Right || key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
     if (!goesOn && key != Qt::Key_Escape)
         return;
     close();
