@@ -312,7 +312,7 @@ void keepElement(ReadContext &c, const xml::Children &child, const char *place)
 
 bool holdsContents(const QByteArray &markup)
 {
-    static const QSet<QByteArray> contents { "cSld", "spTree", "grpSp", "sp", "pic", "cxnSp", "graphicFrame", "nvGrpSpPr", "nvSpPr", "nvPicPr", "nvCxnSpPr", "nvGraphicFramePr",
+    static const QSet<QByteArray> contents { "AlternateContent", "cSld", "spTree", "grpSp", "sp", "pic", "cxnSp", "graphicFrame", "nvGrpSpPr", "nvSpPr", "nvPicPr", "nvCxnSpPr", "nvGraphicFramePr",
         "cNvPr", "nvPr", "ph", "grpSpPr", "spPr", "xfrm", "style", "blipFill", "graphic", "graphicData", "chart", "relIds", "oleObj", "tbl", "tr", "tc", "txBody", "bodyPr", "lstStyle", "p", "r", "t",
         "fld" };
     for (int at = markup.indexOf('<'); at >= 0; at = markup.indexOf('<', at)) {
@@ -325,10 +325,29 @@ bool holdsContents(const QByteArray &markup)
     return false;
 }
 
+/// What newer programs add begins with an element of their own. The reader stands on an ext or extLst.
+static bool beginsWithUsualElement(xml::Reader &reader)
+{
+    const bool isList = reader.name() == "extLst"_x;
+    for (xml::Children child(reader); child.next();) {
+        const xml::Ns ns = reader.ns();
+        const bool isUsual = ns == xml::Ns::Presentation || ns == xml::Ns::Drawing || ns == xml::Ns::Chart || ns == xml::Ns::Diagram;
+        if (isList ? beginsWithUsualElement(reader) : isUsual)
+            return true;
+    }
+    return false;
+}
+
+static bool isSafeExtension(const QByteArray &markup)
+{
+    xml::Reader reader(markup);
+    return !holdsContents(markup) && reader.readRoot() && !beginsWithUsualElement(reader);
+}
+
 void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, const QString &name)
 {
     const bool isExtension = name == QLatin1String("ext"), isExtensions = name == QLatin1String("extLst");
-    if (!c.raw || markup.isEmpty() || ((isExtension || isExtensions) && holdsContents(markup)))
+    if (!c.raw || markup.isEmpty() || ((isExtension || isExtensions) && !isSafeExtension(markup)))
         return;
     const QString owner = QLatin1String(c.area) + QLatin1String(place);
     const zav::RawParts::Part part { owner, name, QString(), zbase::byteSource(markup) };

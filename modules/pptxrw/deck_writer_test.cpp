@@ -259,7 +259,7 @@ TEST(DeckWriter, extensionsHoldNothingThatOthersWouldShowInPlaceOfTheShape)
                           "<a:gridCol w=\"9\"/></a:tblGrid><a:tr h=\"9\"><a:tc/>" + extension(cell) + "</a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>";
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, shape.arg(extension("<q:txBody xmlns:q=\"http://schemas.openxmlformats.org/presentationml/2006/main\">" + words + "</q:txBody>"))
-        + table + shape.arg(extension(QStringLiteral("<p:cNvPr id=\"7\" name=\"9 EUR\" hidden=\"1\"/>"))) + shape.arg(extension(QStringLiteral("<x:mark xmlns:x=\"urn:x\"/>"))))));
+        + table + shape.arg(extension(QStringLiteral("<p:timing id=\"9 EUR\"/>"))) + shape.arg(extension(QStringLiteral("<p:cNvPr id=\"7\" name=\"9 EUR\" hidden=\"1\"/>"))) + shape.arg(extension(QStringLiteral("<x:mark xmlns:x=\"urn:x\"/>"))))));
     {
         const TransactionLockGuard unrecorded(p.document.get(), true);
         p->slides()->item(0)->getShapeTree()->childAt(2)->setOffset({ 700, 800 });
