@@ -164,7 +164,7 @@ public:
     QHash<QString, KxWebViewContainer::Method> methods;
 };
 
-/// The browser writes what pages copy from within this process. So only who calls tells it from what people copy in windows of the program.
+/// The browser copies for pages from within this process, and types what they leave. Only who calls tells that from what people do in the program's windows.
 static bool isBrowserCalling()
 {
     constexpr int Near = 16; // from farther away it may have opened a dialog, in which people copy
@@ -403,8 +403,8 @@ protected:
             event->accept(); // else the program would delete or cut a shape
             return true;
         }
-        // What the page didn't take, the browser hands to the widget around it: a price that people work on, or a show.
-        if (m_isDistrusted && isOutside && (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) && m_view->isAncestorOf(QApplication::focusWidget())) {
+        // What the page didn't take, maybe seconds ago, the browser hands to the widget around it: a price that people work on, or a show.
+        if (m_isDistrusted && isOutside && (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) && isBrowserCalling()) {
             event->accept();
             return true;
         }

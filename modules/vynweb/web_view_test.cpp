@@ -213,6 +213,7 @@ TEST(WebView, keysThatPagesDontTakeGoNowhereElse)
         EXPECT_TRUE(waitUntil([&] {
             QKeyEvent key(QEvent::KeyPress, Qt::Key_9, Qt::NoModifier, QStringLiteral("9"));
             QCoreApplication::sendEvent(browser->getWebView()->focusProxy(), &key);
+            window.setFocus(); // before the page has answered
             return page.evalJavaScript("document.title").size() > 3;
         }));
         EXPECT_EQ(isTrusted, !window.typed.isEmpty());
