@@ -14,6 +14,7 @@
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/ui/dialogs/export/export_pdf_dialog.h"
 #include "vyn/ui/dialogs/export/pictures_dialog.h"
+#include "vyn/ui/dialogs/print/print_settings.h"
 
 #include <QCheckBox>
 #include <QDir>
@@ -213,6 +214,7 @@ TEST_F(PdfDialogTest, notesGoOutOnlyWherePeopleChoseThat)
     for (const bool isChosen : { false, true }) {
         presentation = program.open(file);
         ASSERT_TRUE(presentation);
+        KPrintSettings(presentation, KPrintSettings::Column, nullptr).tryOut([] { }); // people only look at the page for printing
         KxExportPDFDlg dialog;
         open(dialog);
         EXPECT_EQ(isChosen, find<QRadioButton>(dialog, "rbExportNotePages")->isChecked());

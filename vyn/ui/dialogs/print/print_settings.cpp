@@ -648,7 +648,10 @@ void KPrintSettings::applyToPrintOptions()
 {
     const QScopedValueRollback<bool> writing(m_isWriting, true);
     const int range = m_ranges->checkedId();
-    m_options->put_OutputType(contentType());
+    int type = IPrintOption::PrintSlides;
+    m_record->getOutputType(&type);
+    if (contentType() != type) // else a preview would pass for people's choice of what a mailed file says
+        m_options->put_OutputType(contentType());
     m_options->put_HandoutOrder(m_vertRadio->isChecked() ? IPrintOption::ColumnsFirst : IPrintOption::RowsFirst);
     m_options->put_PrintColorType(m_colorCombo->currentData().toInt());
     m_options->put_FrameSlides(triState(m_frameSlidesChk));
