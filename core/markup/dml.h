@@ -134,16 +134,15 @@ public:
 /// `place` says where in the record it belongs: "spPr/extLst".
 void keepElement(ReadContext &, const char *place);
 /// The same, but leaves out elements of other formats. Only their page says that programs may pass over these, and others refuse a page that doesn't.
-/// Contents go, too: see holdsContents.
+/// So do words and shapes where they don't belong.
 void keepKnownElement(ReadContext &, const char *place);
 /// False where an alternative holds several: each of them would bring all others back as they were. Also for none.
 bool isForOneElement(const QByteArray &alternate);
 /// keepElement with all the forms that the writer gave the element.
 void keepElement(ReadContext &, const xml::Children &, const char *place);
-/// Words, shapes, their places and names. In extensions, which say what newer programs add, and where they don't belong, some programs show them in place
-/// of the element's own, which people may have changed.
-bool holdsContents(const QByteArray &markup);
-/// The same for markup that was read already, unless it is an extension that holds contents. `name` is its element's.
+/// What newer programs add begins with an element of their own. Some programs show any other in place of what people may have changed.
+bool isPlainExtension(const QByteArray &markup);
+/// The same for markup that was read already, but for extensions that aren't plain. `name` is its element's.
 void keepMarkup(ReadContext &, const char *place, const QByteArray &markup, const QString &name);
 /// A part that nobody reads, by its relationship, with all that hangs on it.
 void keepRelationship(

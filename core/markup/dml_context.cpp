@@ -267,11 +267,26 @@ LinkHosts linkHostsOf(const drawing::AbstractShape *shape)
     return linkHostMaker() ? linkHostMaker()(shape) : LinkHosts();
 }
 
+/// Words, shapes, their places and names, which nobody keeps apart from their shape. Where they don't belong, some programs show them in place of its own.
+static bool holdsContents(std::string_view element)
+{
+    static const QSet<QByteArray> contents { "AlternateContent", "cSld", "spTree", "grpSp", "sp", "pic", "cxnSp", "graphicFrame", "nvGrpSpPr", "nvSpPr", "nvPicPr", "nvCxnSpPr",
+        "nvGraphicFramePr", "cNvPr", "nvPr", "ph", "grpSpPr", "spPr", "xfrm", "style", "blipFill", "graphic", "graphicData", "chart", "relIds", "oleObj", "tbl", "tr", "tc", "txBody",
+        "bodyPr", "lstStyle", "p", "r", "t", "fld" };
+    const QByteArray markup = QByteArray::fromRawData(element.data(), int(element.size()));
+    for (int at = markup.indexOf('<'); at >= 0; at = markup.indexOf('<', at)) {
+        const int name = ++at;
+        while (at < markup.size() && !strchr(" \t\r\n/>", markup[at]))
+            ++at;
+        if (contents.contains(markup.mid(name, at - name).split(':').last()))
+            return true;
+    }
+    return false;
+}
+
 void keepKnownElement(ReadContext &c, const char *place)
 {
-    const std::string_view whole = c.xml.whole();
-    const bool isKnown = c.xml.ns() != xml::Ns::Other && !holdsContents(QByteArray::fromRawData(whole.data(), int(whole.size())));
-    isKnown ? keepElement(c, place) : c.xml.skip();
+    c.xml.ns() == xml::Ns::Other || holdsContents(c.xml.whole()) ? c.xml.skip() : keepElement(c, place);
 }
 
 void keepElement(ReadContext &c, const char *place)
@@ -310,22 +325,7 @@ void keepElement(ReadContext &c, const xml::Children &child, const char *place)
     c.xml.skip();
 }
 
-bool holdsContents(const QByteArray &markup)
-{
-    static const QSet<QByteArray> contents { "AlternateContent", "cSld", "spTree", "grpSp", "sp", "pic", "cxnSp", "graphicFrame", "nvGrpSpPr", "nvSpPr", "nvPicPr", "nvCxnSpPr", "nvGraphicFramePr",
-        "cNvPr", "nvPr", "ph", "grpSpPr", "spPr", "xfrm", "style", "blipFill", "graphic", "graphicData", "chart", "relIds", "oleObj", "tbl", "tr", "tc", "txBody", "bodyPr", "lstStyle", "p", "r", "t",
-        "fld" };
-    for (int at = markup.indexOf('<'); at >= 0; at = markup.indexOf('<', at)) {
-        const int name = ++at;
-        while (at < markup.size() && !strchr(" \t\r\n/>", markup[at]))
-            ++at;
-        if (contents.contains(markup.mid(name, at - name).split(':').last()))
-            return true;
-    }
-    return false;
-}
-
-/// What newer programs add begins with an element of their own. The reader stands on an ext or extLst.
+/// The reader stands on an ext or extLst.
 static bool beginsWithUsualElement(xml::Reader &reader)
 {
     const bool isList = reader.name() == "extLst"_x;
@@ -338,16 +338,16 @@ static bool beginsWithUsualElement(xml::Reader &reader)
     return false;
 }
 
-static bool isSafeExtension(const QByteArray &markup)
+bool isPlainExtension(const QByteArray &markup)
 {
     xml::Reader reader(markup);
-    return !holdsContents(markup) && reader.readRoot() && !beginsWithUsualElement(reader);
+    return !markup.contains("AlternateContent") && reader.readRoot() && !beginsWithUsualElement(reader);
 }
 
 void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, const QString &name)
 {
     const bool isExtension = name == QLatin1String("ext"), isExtensions = name == QLatin1String("extLst");
-    if (!c.raw || markup.isEmpty() || ((isExtension || isExtensions) && !isSafeExtension(markup)))
+    if (!c.raw || markup.isEmpty() || ((isExtension || isExtensions) && !isPlainExtension(markup)))
         return;
     const QString owner = QLatin1String(c.area) + QLatin1String(place);
     const zav::RawParts::Part part { owner, name, QString(), zbase::byteSource(markup) };

@@ -398,19 +398,20 @@ public:
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
-        const bool isOutside = watched->isWidgetType() && m_view && !m_view->isAncestorOf(static_cast<QWidget *>(watched));
-        if (event->type() == QEvent::ShortcutOverride && m_isDistrusted && m_view && watched->isWidgetType() && !isOutside && isForText(static_cast<QKeyEvent *>(event))) {
-            event->accept(); // else the program would delete or cut a shape
-            return true;
-        }
-        // What the page didn't take, maybe seconds ago, the browser hands to the widget around it: a price that people work on, or a show.
-        if (m_isDistrusted && isOutside && (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease) && isBrowserCalling()) {
+        const bool isKey = event->type() == QEvent::KeyPress, isEnd = event->type() == QEvent::KeyRelease, isClick = event->type() == QEvent::MouseButtonRelease;
+        const bool isShortcut = event->type() == QEvent::ShortcutOverride;
+        if ((!isKey && !isEnd && !isClick && !isShortcut) || !watched->isWidgetType() || !m_view)
+            return false;
+        // The widget with the keys lies somewhere inside and changes with each page.
+        const bool isInside = m_view->isAncestorOf(static_cast<QWidget *>(watched));
+        // What the page didn't take, maybe seconds ago, the browser hands to the widget around it: a price that people work on, or a show. And the program
+        // would delete or cut a shape before the page hears of the key.
+        const bool isOfPage = isInside ? isShortcut && isForText(static_cast<QKeyEvent *>(event)) : (isKey || isEnd) && isBrowserCalling();
+        if (m_isDistrusted && isOfPage) {
             event->accept();
             return true;
         }
-        // The widget with the keys lies somewhere inside and changes with each page.
-        const bool isKey = event->type() == QEvent::KeyPress, isClick = event->type() == QEvent::MouseButtonRelease;
-        if ((!isKey && !isClick) || isOutside || !watched->isWidgetType() || !m_view)
+        if (!isInside || isShortcut || isEnd)
             return false;
         m_wasClicked = true;
         if (isKey) {

@@ -63,7 +63,7 @@ HRESULT unlockedCopy(const QString &file, IKFilterEventNotify *notifier, const Q
 
 }
 
-void removeDeadSockets()
+void removeSocketsOfSuites()
 {
     QFile alive(QStringLiteral("/proc/net/unix"));
     const QByteArray names = alive.open(QIODevice::ReadOnly) ? alive.readAll() : QByteArray();
@@ -88,7 +88,7 @@ HRESULT runOdfConverter(const QString &file, const char *kind, const QString &fo
         const CommandGaps gaps = { { QLatin1String("{profile}"), profile }, { QLatin1String("{folder}"), folder },
             { QLatin1String("{kind}"), QLatin1String(kind) }, { QLatin1String("{file}"), file } };
         hr = runOutsideProgram(QStringLiteral("Support/ConverterCommand"), gaps, work);
-        removeDeadSockets();
+        removeSocketsOfSuites();
     }
     *made = folder + QLatin1Char('/') + QFileInfo(file).completeBaseName() + QLatin1Char('.') + QLatin1String(kind);
     // A suite that a file has taken over could leave a link to what it can't see itself.

@@ -7,7 +7,7 @@
 HRESULT runOdfConverter(const QString &file, const char *kind, const QString &folder, IBreakIO *work, QString *made);
 
 /// Where the suites listened for their other copies. In a closed room they can't take it away when they end.
-void removeDeadSockets();
+void removeSocketsOfSuites();
 
 /// The entry of the module "converter", which fileTypes() names.
 HRESULT convertOdfPresentation(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *, IBreakIO *work, IKPrepared **out);

@@ -11,7 +11,7 @@
 void shutInForPreview(const QString &file, const QString &picture)
 {
     const QByteArray folder = QFile::encodeName(QFileInfo(picture).absolutePath());
-    removeDeadSockets(); // of the last one
+    removeSocketsOfSuites(); // of the last one
     ClosedRoom room;
     room.show(QFileInfo(file).absoluteFilePath());
     room.lend(QFile::decodeName(folder));

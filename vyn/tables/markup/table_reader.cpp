@@ -54,7 +54,7 @@ TableStylePtr fileStyle(ReadContext &c, const AbstractShape *frame, const QByteA
 QByteArray readExtras(ReadContext &c)
 {
     const QByteArray extras = c.xml.fragment();
-    return holdsContents(extras) ? QByteArray() : extras;
+    return isPlainExtension(extras) ? extras : QByteArray();
 }
 
 /// The same of an element, which is read to its end.
