@@ -590,6 +590,9 @@ TEST_F(Tables, damagedFilesMakeNoMonsters)
         if (!c.isCut)
             expectWholeCells();
     }
+    read("<a:tbl xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><a:tr h=\"1\"><a:tc gridSpan=\"3\"/></a:tr><a:tblGrid>"
+         "<a:gridCol w=\"1\"/><a:gridCol w=\"1\"/></a:tblGrid><a:tr h=\"1\"><a:tc/><a:tc hMerge=\"1\"/></a:tr></a:tbl>");
+    expectWholeCells();
 }
 
 TEST_F(Tables, selectedCellsOutliveTheirRows)

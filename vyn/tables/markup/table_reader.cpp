@@ -304,7 +304,8 @@ void KTableAcceptor::read()
             for (xml::Children column(c.xml); column.next();) {
                 if (c.xml.name() != "gridCol"_x)
                     continue;
-                if (m_columns.size() > kMostColumns) {
+                // Rows have as many cells as there were columns when they came.
+                if (m_columns.size() > kMostColumns || m_rows.size() > 1) {
                     leaveOut();
                     continue;
                 }
