@@ -298,7 +298,8 @@ void ClosedProcess::setSource(const QString &file)
 
 void ClosedProcess::setResult(const QString &file)
 {
-    room.lend(QFileInfo(file).path());
+    QFile(file).open(QIODevice::WriteOnly); // only what is there can be lent, and in its folder another one's result could be a link to anything
+    room.lend(file);
     setStandardOutputFile(file);
 }
 

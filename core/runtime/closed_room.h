@@ -17,7 +17,7 @@ public:
 
     void show(const QString &path); ///< a file or folder, to be read
     void showProgram(); ///< this one, with all that it needs to work there
-    void lend(const QString &folder); ///< to write in, too
+    void lend(const QString &path); ///< to be written, too
     /// For a process with one thread, and all that it starts. It may go on as a child of its own, whom it waits for. Only calls of the system, so it may
     /// come between fork and exec.
     bool enter(bool withNetwork = false) const;

@@ -101,6 +101,18 @@ TEST(ClosedRoom, leavesRightsTimesAndMarksOfFiles)
     }
 }
 
+/// Who reads or writes that next would follow a link.
+TEST(ClosedRoom, leavesNothingBesideItsResult)
+{
+    const QTemporaryDir results;
+    ClosedProcess process;
+    process.setResult(results.filePath("0"));
+    process.start("/bin/sh", { "-c", "ln -s /etc/passwd $0/1; rm -f $0/0; echo sound > /proc/self/fd/1", results.path() });
+    ASSERT_TRUE(process.waitForFinished());
+    EXPECT_EQ(QStringList { "0" }, QDir(results.path()).entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot));
+    EXPECT_EQ(6, QFileInfo(results.filePath("0")).size());
+}
+
 TEST(ClosedRoom, endsWithWhoIsEnded)
 {
     const QTemporaryDir lent;
