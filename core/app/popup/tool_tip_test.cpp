@@ -6,6 +6,7 @@
 #include <QHelpEvent>
 #include <QLabel>
 #include <QListWidget>
+#include <QScreen>
 #include <QToolTip>
 
 // Names and hints come from documents: as markup, a picture in them would lead to any file.
@@ -29,4 +30,14 @@ TEST(ToolTip, whatDocumentsSayIsNoMarkup)
     EXPECT_TRUE(rest(&label, { 1, 1 }).contains(escaped));
     EXPECT_TRUE(rest(list.viewport(), list.visualItemRect(list.item(0)).center()).contains(escaped));
     EXPECT_EQ(Qt::PlainText, label.textFormat());
+}
+
+TEST(ToolTip, longNamesMakeNoHugeWindow)
+{
+    KToolTip::showPlainText({ 1, 1 }, QString(100000, 'm'));
+    const auto all = QApplication::topLevelWidgets();
+    const auto tip = std::find_if(all.begin(), all.end(), [](const QWidget *widget) { return widget->inherits("QTipLabel"); });
+    ASSERT_NE(all.end(), tip);
+    EXPECT_LE((*tip)->width(), QGuiApplication::primaryScreen()->size().width());
+    KToolTip::showPlainText({ 1, 1 }, {});
 }

@@ -317,8 +317,12 @@ void KQIVStyle::polish(QWidget *widget)
             field->setTextMargins(px(5), 0, px(5), 0);
     }
     // Names from documents and files are no markup. Tips have theirs from KToolTip.
-    if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText && !label->inherits("QTipLabel"))
+    const bool isTip = widget->inherits("QTipLabel");
+    if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText && !isTip)
         label->setTextFormat(Qt::PlainText);
+    // They may tell names of any length, and some displays end programs whose windows are too large.
+    if (isTip)
+        widget->setMaximumSize(QGuiApplication::primaryScreen()->size());
     // What people decide with stands apart from what they decide on.
     if (auto *buttons = qobject_cast<QDialogButtonBox *>(widget); buttons && buttons->orientation() == Qt::Horizontal)
         buttons->setContentsMargins(0, px(10), 0, 0);
