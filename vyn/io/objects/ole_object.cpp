@@ -131,6 +131,14 @@ const char *suffixOf(const StorageEntry &root)
     return found == std::end(kDocuments) ? nullptr : found->suffix;
 }
 
+/// Whether it is one of the streams that findFile() knows.
+bool holdsDocument(const StorageEntry &stream)
+{
+    const auto isCalled = [&stream](const char *name) { return stream.name.compare(QLatin1String(name), Qt::CaseInsensitive) == 0; };
+    return isCalled(kAnyFile) || isCalled("Package") || isCalled("CONTENTS")
+        || std::any_of(std::begin(kDocuments), std::end(kDocuments), [&](const auto &document) { return isCalled(document.stream); });
+}
+
 Found findFile(const StorageEntry &root, const QString &program)
 {
     if (const auto stream = root.find(QLatin1String(kAnyFile))) {
@@ -318,8 +326,13 @@ void KVynOleCoreObject::edit(const std::function<void(Node &)> &changeObject)
         return;
     std::unique_ptr<Node> object = markup.object->clone();
     changeObject(*object);
+    const auto isContent = [](const RawParts::Part &part) {
+        return part.owner.startsWith(ownerOf({})) && (part.name.endsWith(QLatin1String("/package")) || part.name.endsWith(QLatin1String("/oleObject")));
+    };
     RawParts changed;
     for (RawParts::Part part : m_shape->rawParts().parts()) {
+        if (isContent(part) && markup.content && part.owner != markup.content->owner)
+            continue; // of another form
         if (object && isMarkup(part)) {
             const auto root = Node::parse(part.bytes->read());
             root->clear();
@@ -461,8 +474,10 @@ HRESULT KVynOleCoreObject::replace(const QByteArray &bytes, const QImage &pictur
         if (found.stream) {
             const bool isWrapped = found.stream->name == QLatin1String(kAnyFile);
             found.stream->data = shareBlock(gblFromBytes(isWrapped ? wrapped(found.name, bytes) : bytes));
-            // Pictures for paper. Only other programs print them: here, paper shows what people see.
-            const auto isOutdated = [](const auto &child) { return child->name == QLatin1String("\3EPRINT") || child->name == QLatin1String("\3PRINT"); };
+            // Pictures for paper, which only other programs print: here, paper shows what people see. And documents that others might take for this one.
+            const auto isOutdated = [&found](const auto &child) {
+                return child->name == QLatin1String("\3EPRINT") || child->name == QLatin1String("\3PRINT") || (child != found.stream && holdsDocument(*child));
+            };
             root->children.erase(std::remove_if(root->children.begin(), root->children.end(), isOutdated), root->children.end());
             content = writeCompoundFile(*root);
         } else {
@@ -478,6 +493,7 @@ HRESULT KVynOleCoreObject::replace(const QByteArray &bytes, const QImage &pictur
         changed.append(copy);
     }
     m_shape->setRawParts(changed);
+    edit([](Node &) {});
     return picture.isNull() ? S_OK : SetPresentationPicture(picture);
 }
 

@@ -3,7 +3,6 @@
 #include "core/base/compound_file.h"
 #include "core/base/memory.h"
 #include "core/drawing/fill.h"
-#include "core/paint/vector_file.h"
 #include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
@@ -15,7 +14,6 @@
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
-#include <QPainter>
 
 TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
 {
@@ -74,7 +72,8 @@ TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
     EXPECT_EQ(KVynOleCoreObject(again->coreDocument()->slides()->item(0)->getShapeTree()->childAt(before)).file().bytes, "changed");
 }
 
-TEST_F(ShapesTest, changedObjectsLoseTheirOldPictureForPaper)
+/// Others would read what it was.
+TEST_F(ShapesTest, changedObjectsLoseWhatElseTellsTheirContent)
 {
     QFile out(program.file("notes.txt"));
     ASSERT_TRUE(out.open(QIODevice::WriteOnly) && out.write("words") > 0);
@@ -82,29 +81,41 @@ TEST_F(ShapesTest, changedObjectsLoseTheirOldPictureForPaper)
     zbase::tv_stdptr<vynoldapi::Shape> added;
     ASSERT_EQ(S_OK, shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(out.fileName()).get(), oldapi::zavTrue, nullptr, 0, nullptr, oldapi::zavFalse, added.put()));
     drawing::AbstractShape *shape = getCoreShapeOfApiShape(added.get());
-    const auto hasPicture = [shape] {
+    const auto placesOfOld = [shape] {
         const auto &all = shape->rawParts().parts();
-        return std::any_of(all.begin(), all.end(), [](const zav::RawParts::Part &part) {
-            const auto root = isCompoundFile(part.bytes->read()) ? readCompoundFile(part.bytes->read()) : nullptr;
-            return root && root->find(QLatin1String("\3EPRINT"));
-        });
+        return std::count_if(all.begin(), all.end(), [](const zav::RawParts::Part &part) { return part.bytes->read().contains("old content"); });
     };
     zav::RawParts parts;
+    zav::RawParts::Part second;
     for (zav::RawParts::Part part : shape->rawParts().parts()) {
-        if (const auto root = isCompoundFile(part.bytes->read()) ? readCompoundFile(part.bytes->read()) : nullptr) {
-            const auto stream = std::make_shared<StorageEntry>();
-            stream->name = QLatin1String("\3EPRINT");
-            stream->data = shareBlock(gblFromBytes(zpt::vectorFile("emf", { 50, 20 }, [](QPaintDevice *device) { QPainter(device).drawLine(0, 0, 50, 20); })));
-            root->insert(stream);
+        const QByteArray bytes = part.bytes->read();
+        if (const auto root = isCompoundFile(bytes) ? readCompoundFile(bytes) : nullptr) {
+            for (const char *name : { "\3EPRINT", "Package" }) { // a picture for paper, another document
+                const auto stream = std::make_shared<StorageEntry>();
+                stream->name = QLatin1String(name);
+                stream->data = shareBlock(gblFromBytes("old content"));
+                root->insert(stream);
+            }
             part.bytes = zbase::byteSource(writeCompoundFile(*root), part.bytes->name());
+            second = part;
+        } else if (const int begin = bytes.indexOf("<p:oleObj"); begin >= 0) {
+            const int end = bytes.indexOf("</p:oleObj>") + int(strlen("</p:oleObj>"));
+            const QByteArray object = bytes.mid(begin, end - begin);
+            part.bytes = zbase::byteSource(bytes.left(begin) + "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\">"
+                + "<mc:Choice xmlns:v=\"urn:schemas-microsoft-com:vml\" Requires=\"v\">" + QByteArray(object).replace("rId1\"", "rId9\"") + "</mc:Choice><mc:Fallback>"
+                + object + "</mc:Fallback></mc:AlternateContent>" + bytes.mid(end));
         }
         parts.append(part);
     }
+    second.owner.replace("rId1", "rId9");
+    second.bytes = zbase::byteSource("old content", second.bytes->name());
+    parts.append(second);
     KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
     shape->setRawParts(parts);
-    EXPECT_TRUE(hasPicture());
+    EXPECT_EQ(2, placesOfOld());
     ASSERT_EQ(S_OK, KVynOleCoreObject(shape).replace("others"));
-    EXPECT_FALSE(hasPicture()) << "it showed the old content";
+    EXPECT_EQ(0, placesOfOld());
+    EXPECT_EQ("others", KVynOleCoreObject(shape).file().bytes);
 }
 
 TEST(EmbeddedFiles, ofOtherProgramsCanBeTakenOut)
