@@ -165,7 +165,9 @@ void readGraphicData(ReadContext &c, AbstractShape *frame)
         return;
     }
     const QByteArray markup = c.xml.fragment();
-    keepMarkup(c, "graphicData", markup, uri);
+    // Zooms show a slide by its number, which is another one's elsewhere. Programs write them with a form for others, where the number is kept right.
+    if (!markup.contains("ZmObj"))
+        keepMarkup(c, "graphicData", markup, uri);
     xml::Reader reader(markup);
     if (!reader.readRoot())
         return;
