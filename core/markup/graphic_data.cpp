@@ -428,7 +428,7 @@ static bool updatePictureLook(WriteContext &c, const AbstractShape *frame, QByte
     const xml::Reader reader(changed.isNull() ? markup : changed);
     PictureLook look(reader);
     if (!look.frames)
-        return true;
+        return !look.pictures;
     ShapeLook was;
     take(was, look.frame);
     const bool hasOtherFrame = writtenFrame(was, nullptr) != writtenFrame(own, nullptr);

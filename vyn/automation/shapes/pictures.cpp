@@ -25,6 +25,7 @@
 #include "vyn/io/export/draw_util.h"
 #include "vyn/io/export/picture_file.h"
 #include "vyn/io/filters/long_work.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -79,6 +80,9 @@ HRESULT changePicture(AbstractShape *shape, const Fill &picture)
     const QRectF frame = pageRectOf(shape);
     shape->notifyModelChanging(ChangeHint::Fill);
     const QRectF place = exchangePicture(shape, picture, frame, naturalSizeOf(picture));
+    // Whatever else it holds would bring the old one back.
+    if (shape->isForeignFrame() && !shape->isOleObjectShape())
+        KVynOleCoreObject(shape).becomePicture();
     return shape->isPicture() && place != frame ? setPageRect(shape, place) : S_OK;
 }
 

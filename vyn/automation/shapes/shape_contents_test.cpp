@@ -672,6 +672,24 @@ TEST_F(ShapeContentsTest, PhotosInPlaceOfLinkedOnesAreLinkedOnlyWherePeopleChose
     }
 }
 
+TEST_F(ShapeContentsTest, OwnPictureStaysInPlaceOfWhatNobodyKnows)
+{
+    const auto hasFrame = [](const drawing::AbstractShape *shape) { return shape->rawParts().find("graphicData", "urn:logo"); };
+    tv_stdptr<Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture()).get(), zavFalse, zavTrue, 0, 0, 30, 20, shape.put()));
+    drawing::AbstractShape *logo = getCoreShapeOfApiShape(shape.get());
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        zav::RawParts parts;
+        parts.append({ "graphicData", "urn:logo", {}, zbase::byteSource("<a:graphicData uri=\"urn:logo\"/>") });
+        logo->setRawParts(parts);
+        step.done = 1;
+    }
+    ASSERT_TRUE(hasFrame(logo));
+    EXPECT_EQ(S_OK, zbase::queryInterface<IZavShapeEx>(shape.get())->ChangePicture(tv_bstr(picture()).get()));
+    EXPECT_FALSE(hasFrame(logo)) << "saved, it would be the old picture again";
+}
+
 TEST_F(ShapeContentsTest, AnotherFilmIsNeitherSqueezedNorCutLikeTheOldOne)
 {
     const QString upright = program.folder.filePath("upright.png");
