@@ -24,7 +24,6 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QImageReader>
 #include <QtEndian>
 
 #include <algorithm>
@@ -215,11 +214,10 @@ static QImageIOHandler::Transformations turnOf(const QByteArray &bytes, const QB
         return OfCamera[held];
     QBuffer source;
     source.setData(zpt::withoutPackedTexts(bytes));
-    return QImageReader(&source, format).transformation();
+    return zpt::FormatReader(&source, format).transformation();
 }
 
-/// Of a picture that may have to be converted; empty for all others. Only plug-ins for such formats are asked: left to find it out, the toolkit lets each
-/// one look, and some read the whole file for that.
+/// Of a picture that may have to be converted; empty for all others.
 static QByteArray formatOf(const QByteArray &bytes)
 {
     const zpt::ImageHeader header = zpt::readImageHeader(bytes);
@@ -228,8 +226,7 @@ static QByteArray formatOf(const QByteArray &bytes)
     const auto isIt = [&bytes](const zpt::PictureFormat &format) {
         QBuffer source;
         source.setData(bytes);
-        QImageReader reader(&source, format.name);
-        reader.setAutoDetectImageFormat(false);
+        zpt::FormatReader reader(&source, format.name);
         return format.can(zpt::PictureFormat::Converted) && !format.can(zpt::PictureFormat::Unmarked) && reader.canRead();
     };
     const auto &all = zpt::pictureFormats();
@@ -256,8 +253,7 @@ static QImage convertible(const QByteArray &bytes, const QByteArray &suffix, boo
         return {};
     QBuffer source;
     source.setData(zpt::withoutPackedTexts(bytes));
-    QImageReader reader(&source, name);
-    reader.setAutoDetectImageFormat(false);
+    zpt::FormatReader reader(&source, name);
     reader.setAutoTransform(false); // or it turns scans, but no photos
     const QImageIOHandler::Transformations turned = turnOf(bytes, name);
     const bool hasInks = zpt::readImageHeader(bytes).hasInks;

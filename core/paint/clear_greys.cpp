@@ -1,9 +1,9 @@
 #include "core/paint/clear_greys.h"
 
 #include "core/paint/byte_reader.h"
+#include "core/paint/picture_formats.h"
 
 #include <QBuffer>
-#include <QImageReader>
 
 #include <algorithm>
 
@@ -45,7 +45,7 @@ QImage readClearGreys(const QByteArray &tiff)
         }
     }
     QBuffer buffer(&colored);
-    QImageReader reader(&buffer, "tiff");
+    FormatReader reader(&buffer, "tiff");
     reader.setAutoTransform(false);
     QImage image = reader.read();
     if (image.format() != QImage::Format_ARGB32_Premultiplied)

@@ -4,11 +4,11 @@
 #include "core/base/units.h"
 #include "core/paint/byte_reader.h"
 #include "core/paint/metafile_canvas.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 
 #include <QBuffer>
 #include <QImage>
-#include <QImageReader>
 #include <QtEndian>
 
 #include <cstring>
@@ -335,7 +335,7 @@ QImage readKnownPicture(const QByteArray &bytes, qint64 mostPixels)
         return {};
     QBuffer buffer;
     buffer.setData(withoutPackedTexts(bytes));
-    QImageReader reader(&buffer, header.format);
+    FormatReader reader(&buffer, header.format);
     const QSize size = reader.size(); // before it takes gigabytes
     return qint64(size.width()) * size.height() > mostPixels ? QImage() : reader.read();
 }

@@ -2,12 +2,10 @@
 // The one list of picture formats: what dialogs offer, files hold, and pictures and slides are saved in. Those that stand
 // here need an image plugin of the toolkit or of ours, like jpeg2000.cpp, and nothing else.
 #include <QByteArray>
+#include <QImageReader>
 #include <QString>
 
 #include <vector>
-
-class QImage;
-class QIODevice;
 
 namespace zpt {
 
@@ -39,6 +37,16 @@ const PictureFormat *pictureFormatOfBlip(int blip);
 QString picturePatterns(QChar separator = QLatin1Char(' '));
 /// What to add to the message that this file can't be read: which plugin it takes. Empty where none would help.
 QString missingReader(const QString &path);
+
+/// Reads the one format that it is told. Left to find that out, the toolkit lets each plug-in look: some read the whole file for that, and damaged ones end them.
+class FormatReader : public QImageReader {
+public:
+    FormatReader(QIODevice *device, const QByteArray &format)
+        : QImageReader(device, format)
+    {
+        setAutoDetectImageFormat(false);
+    }
+};
 
 /// Looks at the pixels: many opaque pictures have room for clear parts.
 bool hasClearParts(const QImage &image);

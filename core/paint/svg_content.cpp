@@ -10,6 +10,7 @@
 #include "core/paint/svg_uses.h"
 #include "core/paint/variant_image.h"
 
+#include <QBuffer>
 #include <QHash>
 #include <QRegularExpression>
 #include <QSet>
@@ -23,17 +24,28 @@ namespace zpt {
 
 static const QString kDrawing = QStringLiteral("http://www.w3.org/2000/svg"), kLinks = QStringLiteral("http://www.w3.org/1999/xlink");
 
-/// The address of a picture that lies in it, else nothing. Another SVG inside could name files in its turn, so only pixels count. The renderer
-/// reads addresses in its own way, so it gets a plain one, of the very bytes that were looked at.
-static QString ownPicture(const QString &address)
+enum class Packed { AsItIs, Anew };
+
+/// The address of a picture that lies in it, else nothing. Another SVG inside could name files in its turn, so only pixels count. Whoever reads it may have
+/// a way of his own to read addresses, so he gets a plain one, of the very bytes that were looked at.
+static QString ownPicture(const QString &address, Packed packed)
 {
+    constexpr int Fast = 80;
     const int data = address.indexOf(QLatin1String("base64,"));
     if (!address.startsWith(QLatin1String("data:")) || data < 0)
         return {};
-    const auto bytes = QByteArray::fromBase64(address.midRef(data + 7).toLatin1());
+    auto bytes = QByteArray::fromBase64(address.midRef(data + 7).toLatin1());
     const VariantImage picture = VariantImage::fromRawData(bytes);
     const PictureFormat *format = pictureFormat(picture.format());
-    return picture.isRaster() && !picture.isNull() ? QStringLiteral("data:%1;base64,").arg(QLatin1String(format ? format->contentType : "")) + QString::fromLatin1(bytes.toBase64()) : QString();
+    if (!picture.isRaster() || picture.isNull())
+        return {};
+    if (packed == Packed::Anew) {
+        QBuffer png(&bytes);
+        if (!png.open(QIODevice::WriteOnly | QIODevice::Truncate) || !picture.toImage().save(&png, "PNG", Fast))
+            return {};
+        format = pictureFormat("png");
+    }
+    return QStringLiteral("data:%1;base64,").arg(QLatin1String(format ? format->contentType : "")) + QString::fromLatin1(bytes.toBase64());
 }
 
 /// What no drawing needs, but a stranger may write, holds the renderer for ever: it goes through each dash of a line one by one.
@@ -63,7 +75,7 @@ static bool isOfKind(const QString &element, const char *kind)
 }
 
 /// Addresses lead to parts of the drawing, or hold pictures. The renderer knows them by their oldest name only, and takes all others of pictures for files,
-/// which may begin with "#", too.
+/// which may begin with "#", too. It asks whatever reader of pictures is installed, some of which end by damaged photos, so it gets none as they came.
 static void writeAttributes(QXmlStreamWriter &out, const QString &element, const QXmlStreamAttributes &attributes, bool isRoot)
 {
     const QString space = QStringLiteral("xmlns:xlink"), link = QStringLiteral("xlink:href");
@@ -80,7 +92,7 @@ static void writeAttributes(QXmlStreamWriter &out, const QString &element, const
         }
         const QString given = attribute.value().trimmed().toString();
         const bool isPart = given.startsWith(QLatin1Char('#')) && !isOfKind(element, "image");
-        const QString address = hasAddress ? QString() : isPart ? given : ownPicture(given);
+        const QString address = hasAddress ? QString() : isPart ? given : ownPicture(given, Packed::Anew);
         if (!address.isEmpty()) {
             out.writeAttribute(link, address);
             hasAddress = true;
@@ -200,7 +212,7 @@ static QString passiveValue(const QString &element, const QXmlStreamAttribute &a
     const QStringRef space = attribute.namespaceUri();
     if (name == QLatin1String("href") && (space.isEmpty() || space == kLinks)) {
         const bool isClicked = element == QLatin1String("a") && address.startsWith(QLatin1String("http"));
-        return isClicked || address.startsWith(QLatin1Char('#')) ? address : ownPicture(address);
+        return isClicked || address.startsWith(QLatin1Char('#')) ? address : ownPicture(address, Packed::AsItIs);
     }
     if (space == QLatin1String("http://www.w3.org/XML/1998/namespace"))
         return name == QLatin1String("base") ? QString() : value;

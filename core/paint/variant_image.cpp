@@ -16,7 +16,6 @@
 #include <QCache>
 #include <QCoreApplication>
 #include <QHash>
-#include <QImageReader>
 #include <QMutex>
 #include <QRunnable>
 #include <QSet>
@@ -350,7 +349,7 @@ public:
         if (!m_frameCount) {
             QByteArray bytes = withoutPackedTexts(m_bytes);
             QBuffer buffer(&bytes);
-            m_frameCount = qMax(1, QImageReader(&buffer, f.header.format).imageCount());
+            m_frameCount = qMax(1, FormatReader(&buffer, f.header.format).imageCount());
         }
         return m_frameCount;
     }
@@ -445,7 +444,7 @@ private:
     {
         QByteArray bytes = withRightChecksums(withoutPackedTexts(m_bytes));
         QBuffer buffer(&bytes);
-        QImageReader reader(&buffer, "png");
+        FormatReader reader(&buffer, "png");
         // The decoder fills a picture that suits it, row by row.
         QImage image(m_facts.size, reader.imageFormat());
         if (image.isNull())
@@ -460,7 +459,7 @@ private:
         using State = VariantImage::State;
         QByteArray bytes = withoutPackedTexts(m_bytes);
         QBuffer buffer(&bytes);
-        QImageReader reader(&buffer, m_facts.header.format);
+        FormatReader reader(&buffer, m_facts.header.format);
         m_facts.size = reader.size();
         if (m_facts.size.isEmpty()) {
             m_facts.state = State::Damaged;
@@ -490,7 +489,7 @@ private:
         if (image.isNull()) {
             QByteArray bytes = withoutPackedTexts(m_bytes);
             QBuffer buffer(&bytes);
-            QImageReader reader(&buffer, m_facts.header.format);
+            FormatReader reader(&buffer, m_facts.header.format);
             // Only JPEG scales well and fast while it decodes; others do it to stay within memory.
             const bool early = m_facts.scales && size != m_facts.size
                 && (m_facts.header.format == "jpeg" || (m_facts.header.leavesOutPixels && pixels(m_facts.size) > MostPixelsInMemory));

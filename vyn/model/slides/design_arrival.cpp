@@ -8,6 +8,7 @@
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/dirs.h"
 #include "core/store/atom.h"
@@ -23,7 +24,6 @@
 #include "vyn/model/slides/slide_resize.h"
 
 #include <QBuffer>
-#include <QImageReader>
 
 #include <algorithm>
 #include <functional>
@@ -59,7 +59,7 @@ static QImage fullestFrame(const zpt::VariantImage &moving, double *left)
     QImage fullest = moving.toImage();
     QByteArray bytes = moving.rawData();
     QBuffer buffer(&bytes);
-    QImageReader reader(&buffer, moving.format());
+    zpt::FormatReader reader(&buffer, moving.format());
     QRgb ground = 0;
     int most = -1;
     while (!fullest.isNull() && *left > 0) {
