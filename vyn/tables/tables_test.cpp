@@ -559,6 +559,14 @@ TEST_F(Tables, comeBackWithUndoAndFromFiles)
     }
 }
 
+TEST_F(Tables, pastedCellsThatLieOverEachOtherStayCells)
+{
+    make(1, 1);
+    const auto nothing = [](CellModel *, bool) {};
+    pasteCells(table, { 0, 1, 0, 1 }, { 2, 3, { { { 0, 1, 0, 2 }, nothing }, { { 0, 2, 2, 3 }, nothing }, { { 1, 2, 0, 3 }, nothing } } });
+    expectWholeCells();
+}
+
 TEST_F(Tables, damagedFilesMakeNoMonsters)
 {
     const auto table = [](int rows, int columns, const QByteArray &cells) {

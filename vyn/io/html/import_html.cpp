@@ -858,9 +858,11 @@ private:
             }
             if (nameOf(item.cell) != QLatin1String("th") && !(row && nameOf(row->parent) == QLatin1String("thead")))
                 firstWithout = std::min(firstWithout, line);
-            const int width = qBound(1, attributeOf(item.cell, "colspan").toInt(), MostColumns - column);
+            int width = qBound(1, attributeOf(item.cell, "colspan").toInt(), MostColumns - column);
             const int height = qBound(1, attributeOf(item.cell, "rowspan").toInt(), m_mostRows - line);
             takenTo.resize(std::max(takenTo.size(), size_t(column + width)), 0);
+            const auto isTaken = [line](int to) { return to > line; }; // by a cell from above
+            width = int(std::find_if(takenTo.begin() + column, takenTo.begin() + column + width, isTaken) - takenTo.begin()) - column;
             std::fill_n(takenTo.begin() + column, width, line + height);
             table->cells.push_back(importCellContent(item.cell, node, { line, line + height, column, column + width }));
             table->rows = std::max(table->rows, line + 1);

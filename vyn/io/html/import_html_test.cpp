@@ -252,6 +252,12 @@ TEST(ImportHtml, wholeRowsMakeNoColumns)
     EXPECT_EQ(2, page.pieces().at(0).table->cells.back().area.endCol);
 }
 
+TEST(ImportHtml, noTwoCellsHaveTheSamePlace)
+{
+    const KImportHtml page(QStringLiteral("<table><tr><td colspan=2>a<td rowspan=2>b<tr><td colspan=3>c</table>"));
+    EXPECT_EQ((KObjTableCellRange { 1, 2, 0, 2 }), page.pieces().at(0).table->cells.back().area);
+}
+
 TEST(ImportHtml, sharesOfWidthsCountFromWhatIsAround)
 {
     const KImportHtml page(QStringLiteral("<table width=400pt border=1><tr><td width='25%'>a<td style='border-left:none'>b</table>"

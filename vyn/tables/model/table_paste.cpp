@@ -174,6 +174,8 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
     }
     // From the end: lines that no cell needs any more go away with the last cell that covers them.
     for (auto place = merged.rbegin(); place != merged.rend(); ++place) {
+        if (table->expanded(place->intersected(table->wholeRange())) != *place) // two want the same places
+            continue;
         for (int i = 1; i < place->rowCount() * place->colCount(); ++i) {
             clearText(table->slot(place->firstRow + i / place->colCount(), place->firstCol + i % place->colCount()));
         }
