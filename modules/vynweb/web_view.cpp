@@ -179,15 +179,16 @@ static bool isBrowserCalling()
     return std::any_of(callers, callers + count, [&](const void *caller) { return partOf(caller) == browser; });
 }
 
-/// Whether it changes what people write, where they write.
-static bool isForText(const QKeyEvent *key)
+/// Whether it means the page where people press it. The program keeps what leads to its menus, files and windows.
+static bool isForPage(const QKeyEvent *key)
 {
-    for (const QKeySequence::StandardKey each : { QKeySequence::Cut, QKeySequence::Copy, QKeySequence::Paste, QKeySequence::SelectAll, QKeySequence::Undo, QKeySequence::Redo }) {
-        if (key->matches(each))
-            return true;
-    }
-    const bool isOfFunctions = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35;
-    return !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) && !isOfFunctions && key->key() != Qt::Key_Escape;
+    static const QVector<int> ofFilesAndWindows { Qt::Key_F, Qt::Key_N, Qt::Key_O, Qt::Key_P, Qt::Key_Q, Qt::Key_S, Qt::Key_W, Qt::Key_Tab, Qt::Key_Backtab };
+    const bool isOfFunctions = key->key() >= Qt::Key_F1 && key->key() <= Qt::Key_F35, isLetter = key->key() < Qt::Key_Escape && QChar(key->key()).isLetterOrNumber();
+    if (isOfFunctions || key->key() == Qt::Key_Escape || key->modifiers() & Qt::MetaModifier)
+        return false;
+    if (key->modifiers() & Qt::ControlModifier)
+        return !ofFilesAndWindows.contains(key->key());
+    return !(key->modifiers() & Qt::AltModifier) || !isLetter;
 }
 
 /// Pages may copy at any click, and mark words whenever the mouse moves: what people have copied elsewhere would be another account number when they
@@ -405,8 +406,8 @@ protected:
         // The widget with the keys lies somewhere inside and changes with each page.
         const bool isInside = m_view->isAncestorOf(static_cast<QWidget *>(watched));
         // What the page didn't take, maybe seconds ago, the browser hands to the widget around it: a price that people work on, or a show. And the program
-        // would delete or cut a shape before the page hears of the key.
-        const bool isOfPage = isInside ? isShortcut && isForText(static_cast<QKeyEvent *>(event)) : (isKey || isEnd) && isBrowserCalling();
+        // would delete a shape, or add a slide, before the page hears of the key.
+        const bool isOfPage = isInside ? isShortcut && isForPage(static_cast<QKeyEvent *>(event)) : !isClick && isBrowserCalling();
         if (m_isDistrusted && isOfPage) {
             event->accept();
             return true;

@@ -194,8 +194,14 @@ TEST(WebView, keysThatPagesDontTakeGoNowhereElse)
     LocalServer server;
     server.pages = { { "/page", "<body><script>onkeydown = event => document.title += event.key</script>" } };
     struct Slide : QWidget {
+        bool event(QEvent *event) override
+        {
+            isShortcutLookedFor |= event->type() == QEvent::ShortcutOverride;
+            return QWidget::event(event);
+        }
         void keyPressEvent(QKeyEvent *event) override { typed += event->text(); }
         QString typed;
+        bool isShortcutLookedFor = false;
     };
     for (const bool isTrusted : { true, false }) {
         Slide window;
@@ -217,6 +223,28 @@ TEST(WebView, keysThatPagesDontTakeGoNowhereElse)
             return page.evalJavaScript("document.title").size() > 3;
         }));
         EXPECT_EQ(isTrusted, !window.typed.isEmpty());
+        EXPECT_EQ(isTrusted, window.isShortcutLookedFor);
+    }
+}
+
+// Ctrl+M in a quiz added a slide.
+TEST(WebView, pagesHaveTheKeysThatWorkOnSlides)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    QWidget window;
+    const auto browser = browserIn(&window);
+    ASSERT_TRUE(browser);
+    browser->distrust();
+    browser->getWebView()->show();
+    ASSERT_TRUE(waitUntil([&] { return browser->getWebView()->focusProxy(); }));
+    const struct { const char *keys; bool isForPage; } cases[] = { { "Del", true }, { "Ctrl+V", true }, { "Ctrl+M", true }, { "Ctrl+Shift+>", true }, { "Ctrl+Alt+V", true },
+        { "Alt+=", true }, { "Alt+H", false }, { "Ctrl+S", false }, { "Ctrl+W", false }, { "Ctrl+Tab", false }, { "Ctrl+F2", false }, { "F5", false }, { "Esc", false } };
+    for (const auto &c : cases) {
+        const int keys = QKeySequence(c.keys)[0];
+        QKeyEvent question(QEvent::ShortcutOverride, keys & ~Qt::KeyboardModifierMask, Qt::KeyboardModifiers(keys & Qt::KeyboardModifierMask));
+        question.ignore();
+        QCoreApplication::sendEvent(browser->getWebView()->focusProxy(), &question);
+        EXPECT_EQ(c.isForPage, question.isAccepted()) << c.keys;
     }
 }
 

@@ -18,6 +18,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -266,8 +267,9 @@ double longestWait(ISlideBase *slide)
     return slide && isFromStrangers(slide->getPresentation(), nullptr) ? OfStrangers : std::numeric_limits<double>::infinity();
 }
 
-/// Whether all that the first effects of the timing move gets seen as it lies on the slide: before the first click, or soon after one and until the next.
-static bool showTheirWords(const KEzuOperation &timing, size_t count)
+/// Whether all that these effects of the timing move gets seen as it lies on the slide: before the first click, or soon after one and until the next.
+/// shape: the only one that moves; 0: all.
+static bool showTheirWords(const KEzuOperation &timing, const std::set<int> &ids, unsigned shape = 0)
 {
     constexpr size_t MostLooks = 100000; // nobody clicks on for so many things
     constexpr double Grown = 2; // words that are said louder are seen
@@ -278,7 +280,8 @@ static bool showTheirWords(const KEzuOperation &timing, size_t count)
     KEzuOperation first = timing;
     first.sequences.resize(1);
     auto &effects = first.sequences.front().effects;
-    effects.erase(effects.begin() + int(count), effects.end());
+    const auto isOther = [&](const KEzuEffect &effect) { return !ids.count(effect.id()) || (shape && effect.shape() != shape); };
+    effects.erase(std::remove_if(effects.begin(), effects.end(), isOther), effects.end());
     const SlideTimeLine line(slide, first);
     const QSizeF page = slideSize(slide->getPresentation()) * EmuPerTwip;
     std::vector<QRectF> places;
@@ -313,8 +316,22 @@ std::unique_ptr<KEzuOperation> withInheritedEffects(ISlideBase *slide)
     if (std::none_of(pages.begin(), pages.end(), timingBytes))
         return nullptr;
     auto timing = std::make_unique<KEzuOperation>(slide);
-    const size_t count = inheritAnimation(timing.get(), Inherit::WhatIsStill).size();
-    return count && showTheirWords(*timing, count) ? std::move(timing) : nullptr;
+    const std::vector<int> made = inheritAnimation(timing.get(), Inherit::WhatIsStill);
+    const std::set<int> ids(made.begin(), made.end());
+    if (ids.empty())
+        return nullptr;
+    if (showTheirWords(*timing, ids))
+        return timing;
+    // What hides its words lies still, the others move.
+    std::set<unsigned> shapes;
+    for (const int id : ids)
+        shapes.insert(timing->find(id)->shape());
+    for (const unsigned shape : shapes) {
+        auto &effects = timing->sequences.front().effects;
+        if (!showTheirWords(*timing, ids, shape))
+            effects.erase(std::remove_if(effects.begin(), effects.end(), [shape](const KEzuEffect &effect) { return effect.shape() == shape; }), effects.end());
+    }
+    return showTheirWords(*timing, ids) ? std::move(timing) : nullptr;
 }
 
 std::vector<InheritedEffect> listInheritedEffects(ISlideBase *slide)

@@ -14,7 +14,7 @@ enum class Inherit {
 /// take them by level. Gives the new ids. Nothing comes when the slide has taken them over already.
 std::vector<int> inheritAnimation(KEzuOperation *timing, Inherit which);
 
-/// The slide's animations as shows play them; null when it inherits none, or some that would keep its words from being seen.
+/// The slide's animations as shows play them, without those from above that would keep its words from being seen; null when it inherits none.
 std::unique_ptr<KEzuOperation> withInheritedEffects(ISlideBase *slide);
 
 /// One effect that the slide has from its layout or master.

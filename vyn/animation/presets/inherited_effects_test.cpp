@@ -157,6 +157,24 @@ TEST_F(ShapesTest, wordsThatPeopleTypeGetSeen)
     }
 }
 
+TEST_F(ShapesTest, onlyTextsThatComeTooLateLieStill)
+{
+    treatAsStrangers(slide());
+    const std::vector<VynIndividualShape *> texts = slidePlaceholders(slide());
+    ASSERT_EQ(2u, texts.size());
+    KEzuOperation above(slide()->getFollowedSlide());
+    for (VynIndividualShape *text : texts) {
+        write(text, "0");
+        KEzuEffect *effect = above.find(addPreset(&above, text->follow(), *findEffectCatalogueEntry(KEzuEffect::Entrance, 10)).front());
+        effect->setStart(KEzuEffect::WithPrevious);
+        effect->setDelay(text == texts.front() ? 0 : 600000);
+    }
+    above.store();
+    const SlideTimeLine line(slide());
+    ASSERT_EQ(1u, line.objects().size());
+    EXPECT_EQ(texts.front()->id(), line.objects().front().shape);
+}
+
 TEST_F(ShapesTest, ornamentsKeepNoSlideWaiting)
 {
     treatAsStrangers(slide());

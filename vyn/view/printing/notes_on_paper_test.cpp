@@ -153,6 +153,9 @@ TEST(NotesOnPaper, haveLettersThatCanBeRead)
     covered.ink(Qt::red);
     covered.draw(covered.page(), { -20, -20, 60, 60 }, white);
     EXPECT_EQ(red.read(), covered.read());
+    const PrintedNotes framed;
+    GetPlaceholderShape(framed.page(), PlaceholderBody)->setFill(black);
+    EXPECT_EQ(PrintedNotes().printed(), framed.printed()) << "no frame with holes";
 }
 
 TEST(NotesOnPaper, hideWhatPeopleBlackened)

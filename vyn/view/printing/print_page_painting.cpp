@@ -247,7 +247,8 @@ void KPrintPageLayout::drawNotes(int page, zpt::PainterExt *painter)
     const bool isReadable = this->isReadable(entry);
     if (isReadable && !areNotesCovered(notes))
         return paintNotes(entry, AllOfNotes, painter);
-    paintNotes(entry, AllOfNotes & ~NotesWords, painter);
+    // Plain words would leave holes in a frame of another colour.
+    paintNotes(entry, AllOfNotes & ~(isReadable ? NotesWords : NotesWords | NotesFrame), painter);
     if (isReadable)
         return paintNotes(entry, NotesWords, painter);
     goToText(entry, painter);

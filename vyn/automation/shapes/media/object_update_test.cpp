@@ -872,6 +872,33 @@ TEST_F(ObjectUpdate, openedAgainTheyAreWhatThePresentationHolds)
     EXPECT_EQ(KVynOleCoreObject(object).file().bytes, "first");
 }
 
+// Its slide may have been inserted anew from a file: people went on writing in the old one.
+TEST_F(ObjectUpdate, whoSavesAnObjectThatIsGoneHearsOfIt)
+{
+    static QStringList problems;
+    problems.clear();
+    ProgramOfFiles desktop;
+    write(program.file("plan.txt"), "first");
+    drawing::AbstractShape *object = add(program.file("plan.txt"), false);
+    ASSERT_TRUE(object);
+    ASSERT_EQ(S_OK, OpenedObjects::get().open(presentation, object));
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        slide()->getShapeTree()->removeChild(object);
+        step.done = 1;
+    }
+    zrt::setProblemObserver([](const QString &message) { problems << message; });
+    OpenedObjects::get().stillOpen(presentation);
+    EXPECT_EQ(0, problems.filter("plan.txt").size());
+    write(desktop.opened, "second");
+    OpenedObjects::get().stillOpen(presentation);
+    zrt::setProblemObserver(nullptr);
+    EXPECT_EQ(1, problems.filter("plan.txt").size());
+    presentation->undo().Undo(0, 1);
+    OpenedObjects::get().stillOpen(presentation);
+    EXPECT_EQ("second", KVynOleCoreObject(object).file().bytes);
+}
+
 TEST_F(ObjectUpdate, linksFindFilesOfAnyName)
 {
     ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(program.file("whole.pptx")).get(), KVariant::missing(), 11, {}));

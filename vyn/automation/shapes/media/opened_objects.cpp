@@ -4,6 +4,9 @@
 #include "core/base/share.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
+#include "core/runtime/log.h"
+#include "core/runtime/name_list.h"
+#include "core/runtime/texts.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
@@ -127,7 +130,13 @@ void KAxVynOleObjectSite::takeBack()
     const QByteArray present = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     const bool isSaved = present != bytes || now != saved;
     KVPresentation *container = this->container();
-    if (!isSaved || present.isEmpty() || !container || !mayDo(container, RightEdit))
+    if (!isSaved || present.isEmpty())
+        return;
+    if (!container && findPresentation(object.presentation)) { // undo may bring the object back, and it takes this then
+        static const NamedText gone { "“%1” was saved, but the object that held it is gone from its slide. Save it as a file of its own, too." };
+        zrt::reportProblem(withFile(gone.text(), path));
+    }
+    if (!container || !mayDo(container, RightEdit))
         return;
     bytes = present;
     saved = now;
