@@ -76,10 +76,11 @@ static bool isBelowDownloads(const QString &place) { return isBelow(QStandardPat
 
 bool isAmongDownloads(const QString &place) { return isBelowDownloads(place) || isBelow(QDir::tempPath(), place) || isBelow(temporaryFolderOfOthers(), place); }
 
-/// Where desktops show the folders of servers. They show those of archives in the same way.
+/// Where desktops show the folders of servers. They show archives, mails, phones and cameras in the same way, and what these hold came from anywhere.
 static bool isDesktopsShare(const QString &real)
 {
-    static const QRegularExpression share(QStringLiteral("/(gvfs/(?!archive:)|kio-fuse-[^/]+/(?!(zip|tar|ar|sevenz|krarc)(/|$)))"));
+    static const QRegularExpression share(QStringLiteral(
+        "/(gvfs/(smb-share|sftp|davs?|ftps?|nfs|afp-volume|google-drive|onedrive):|kio-fuse-[^/]+/(smb|sftp|fish|webdavs?|ftps?|nfs|gdrive|onedrive)(/|$))"));
     return real.contains(share);
 }
 

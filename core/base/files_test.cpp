@@ -772,10 +772,12 @@ TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
     qputenv("HOME", home);
     const QString gone = folder.filePath(QStringLiteral("gone/deeper"));
     EXPECT_TRUE(isForArrivals(gone)) << "the archive's program has ended";
-    EXPECT_TRUE(isForArrivals(QStringLiteral("/run/user/1000/gvfs/archive:host=file%253A%252F%252F%252Ftalk.zip/talk")));
+    for (const char *opened : { "gvfs/archive:host=file%253A%252F%252F%252Ftalk.zip", "gvfs/mtp:host=Phone", "gvfs/gphoto2:host=Camera", "gvfs/afc:host=1a2b", "kio-fuse-a1b2/mtp/Phone" })
+        EXPECT_TRUE(isForArrivals(QLatin1String("/run/user/1000/") + QLatin1String(opened) + QLatin1String("/talk"))) << opened;
     EXPECT_TRUE(isForArrivals(QStringLiteral("/media/ann/Windows/Users/Ann/Downloads/offer")));
     EXPECT_FALSE(isForArrivals(QStringLiteral("/media/ann/Windows/Users/Ann/Documents")));
-    EXPECT_FALSE(isForArrivals(QStringLiteral("/run/user/1000/gvfs/smb-share:server=nas,share=talks")));
+    for (const char *share : { "gvfs/smb-share:server=nas,share=talks", "gvfs/dav:host=cloud,ssl=true", "gvfs/sftp:host=nas", "kio-fuse-a1b2/smb/ann@nas", "kio-fuse-a1b2/webdavs/cloud" })
+        EXPECT_FALSE(isForArrivals(QLatin1String("/run/user/1000/") + QLatin1String(share) + QLatin1String("/talk"))) << share;
 }
 
 TEST(FilesBeside, comeToBackupsWithTheirDocumentOnly)

@@ -347,8 +347,14 @@ HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out)
         if (SUCCEEDED(source->GetProperty(i, &value)))
             (*out)->SetProperty(i, value);
     }
-    if (const auto former = source->data() ? zbase::tv_stdptr<IKDrawingDataMgr>() : dataAround(source); former && former != manager)
-        (*out)->setText(MediaLink, drawing::linkElsewhere(source->text(MediaLink), drawing::linkFolderOf(former->pictureStore()), drawing::linkFolderOf(manager->pictureStore())));
+    if (const auto former = source->data() ? zbase::tv_stdptr<IKDrawingDataMgr>() : dataAround(source); former && former != manager) {
+        const drawing::LinkFolder &from = drawing::linkFolderOf(former->pictureStore());
+        drawing::LinkFolder &to = drawing::linkFolderOf(manager->pictureStore());
+        const QString link = source->text(MediaLink), here = drawing::linkElsewhere(link, from, to);
+        (*out)->setText(MediaLink, here);
+        if (from.isOfGuest(link))
+            to.noteGuest(here);
+    }
     return S_OK;
 }
 

@@ -62,7 +62,7 @@ public:
     }
     bool isMadeHere() const { return m_isMadeHere; }
     void setMadeHere(bool isMadeHere = true) { m_isMadeHere = isMadeHere; }
-    /// An empty one: it means what it says again.
+    /// An empty one: it means what it says again, and people chose that.
     void moveLink(const QString &link, const QString &meaning);
     bool hasMoved(const QString &link) const;
     /// Whether others may have made it, as this document came from that folder. Colleagues and other programs follow what people's own say.
@@ -151,7 +151,11 @@ public:
     }
     /// Others made all of this document, which lies in no folder: it was only read for its parts.
     void setOfStrangers() { m_isOfStrangers = true; }
-    bool isOfStrangers() const { return m_isOfStrangers; }
+    /// That, or it came to where files of others arrive, and people didn't make it.
+    bool isOfStrangers() const;
+    /// Whether strangers chose what such a film or sound plays: it came from a document of theirs, however often it was copied or saved since.
+    bool isOfGuest(const QString &link) const;
+    void noteGuest(const QString &link);
     IncomingLink incoming(const QString &link) const
     {
         const auto moved = [this] {
@@ -218,6 +222,8 @@ HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom *
 
 }
 
+/// Whether others may have made the presentations and designs that lie there. What this program keeps for people is theirs, and on sticks they have their own.
+bool isPlaceOfStrangers(const QString &folder);
 /// Of this user, and the same for all runs: no document can know it.
 const QString &ownSecret();
 /// The name in LinkFolder of an address that clicks open, where a picture called the same is another matter. The same for all spellings that lead to the

@@ -18,6 +18,7 @@
 #include "core/paint/targa.h"
 #include "core/paint/unseen_parts.h"
 #include "core/paint/variant_image.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/settings_store.h"
 
 #include <QBuffer>
@@ -32,6 +33,19 @@
 #include <optional>
 #include <tuple>
 #include <vector>
+
+static constexpr QLatin1Char ClickSign(' '), GuestSign('~');
+
+/// Pictures, clicks and films of guests are named in one list: no text of a document may be the name of another kind.
+static QString nameInList(const QString &address, QLatin1Char sign)
+{
+    constexpr int Deepest = 4; // people's own have fewer codes within codes
+    QString plain = address;
+    for (int i = 0; i < Deepest; ++i)
+        plain = pathOfLink(plain);
+    // Some formats write them anew.
+    return ownSecret() + sign + (leadsOut(plain) ? plain : QDir::cleanPath(plain.trimmed().replace(QLatin1Char('\\'), QLatin1Char('/'))));
+}
 
 namespace drawing {
 
@@ -433,10 +447,12 @@ void LinkFolder::learn(const KnownLinks &known)
 void LinkFolder::moveLink(const QString &link, const QString &meaning)
 {
     const std::lock_guard lock(m_mutex);
-    if (meaning.isEmpty())
-        m_movedLinks.remove(linkOfTarget(link));
-    else
+    if (!meaning.isEmpty()) {
         m_movedLinks.insert(linkOfTarget(link), meaning);
+    } else if (!m_movedLinks.isEmpty()) {
+        m_movedLinks.remove(linkOfTarget(link));
+        m_movedLinks.remove(linkOfTarget(nameInList(link, GuestSign)));
+    }
 }
 
 bool LinkFolder::isOfStranger(const QString &link, const QString &folder) const { return isForStrangers(folder) || isGuessedLink(link) || hasMoved(link); }
@@ -449,6 +465,16 @@ QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const Q
         name = drawn(QUuid::createUuid().toRfc4122());
     moveLink(name, meaning);
     return name;
+}
+
+bool LinkFolder::isOfStrangers() const { return m_isOfStrangers || (isPlaceOfStrangers(path()) && !m_isMadeHere); }
+
+bool LinkFolder::isOfGuest(const QString &link) const { return isOfStrangers() || hasMoved(nameInList(link, GuestSign)); }
+
+void LinkFolder::noteGuest(const QString &link)
+{
+    if (!link.isEmpty())
+        moveLink(nameInList(link, GuestSign), link);
 }
 
 bool LinkFolder::hasMoved(const QString &link) const
@@ -641,12 +667,6 @@ const QString &ownSecret()
     return secret;
 }
 
-QString nameOfClick(const QString &address)
-{
-    constexpr int Deepest = 4; // people's own have fewer codes within codes
-    QString plain = address;
-    for (int i = 0; i < Deepest; ++i)
-        plain = pathOfLink(plain);
-    // Some formats write them anew. Pictures and clicks are named in one list: no text of a document may be the name of a click.
-    return ownSecret() + QLatin1Char(' ') + (leadsOut(plain) ? plain : QDir::cleanPath(plain.trimmed().replace(QLatin1Char('\\'), QLatin1Char('/'))));
-}
+QString nameOfClick(const QString &address) { return nameInList(address, ClickSign); }
+
+bool isPlaceOfStrangers(const QString &folder) { return isForArrivals(folder) && !(folder + QLatin1Char('/')).startsWith(zrt::dirs::templates()); }

@@ -32,7 +32,7 @@ private:
     void leaveOthers(bool withNetwork) const;
 
     const int m_rules;
-    QByteArrayList m_covered; ///< folders where a look is enough to call a host, or where others listen who do what they are told
+    QByteArrayList m_covered; ///< folders where a look is enough to call a host, where others listen who do what they are told, or where this machine's people have their portraits
     const QByteArray m_user, m_group; ///< the same inside
 };
 

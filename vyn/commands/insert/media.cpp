@@ -111,8 +111,7 @@ HRESULT startByItself(const drawing::AbstractShape *shape)
     KMovieInformation playback = mediaPlayback(timing, shape->id());
     playback.startsByItself = true;
     playback.place = KMovieInformation::BeforeClicks;
-    const qint64 length = lengthOfMedium(shape->media(), shape->media()->text(MediaLink));
-    setMediaPlayback(timing, shape->id(), media::isVideo(shape), playback, double(length));
+    setMediaPlayback(timing, shape->id(), media::isVideo(shape), playback, double(lengthOfMedium(shape)));
     return timing.store();
 }
 

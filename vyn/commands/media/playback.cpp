@@ -12,7 +12,6 @@
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
-#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/run_dialog.h"
@@ -52,8 +51,6 @@ AbstractShape *media::single()
 bool media::canChange() { return !selected().isEmpty() && selection::mayChange(); }
 
 bool media::isVideo(const AbstractShape *shape) { return shape->media()->mediaKind() == MediaVideo; }
-
-static qint64 lengthOf(const AbstractShape *shape) { return lengthOfMedium(shape->media(), links::fileOf(shape)); }
 
 KMovieInformation media::playback()
 {
@@ -152,7 +149,7 @@ MediaCut media::cut()
 qint64 media::length()
 {
     const QList<AbstractShape *> shapes = selected();
-    return shapes.size() == 1 ? lengthOf(shapes.first()) : 0;
+    return shapes.size() == 1 ? lengthOfMedium(shapes.first()) : 0;
 }
 
 static HRESULT showPoster(AbstractShape *shape, const QImage &poster)
@@ -168,7 +165,7 @@ void media::setCut(const MediaCut &cut)
     if (!canChange() || shapes.size() != 1)
         return;
     AbstractShape *shape = shapes.first();
-    lengthOf(shape); // known from now on: events run while it is asked
+    lengthOfMedium(shape); // known from now on: events run while it is asked
     QImage poster;
     if (isVideo(shape) && cut.start != mediaCutOf(shape->media()).start) {
         KMediaGraphs &graphs = KVApplication::getInstance()->activePresentation()->media();
@@ -223,7 +220,7 @@ void media::setMediaPropFadeValue(float MediaCut::*which, float milliseconds)
         return;
     std::vector<float> rooms;
     for (const AbstractShape *shape : shapes) // before the step: events run while lengths are asked
-        rooms.push_back(fadeRoom(shape, float(lengthOf(shape)), which));
+        rooms.push_back(fadeRoom(shape, float(lengthOfMedium(shape)), which));
     selection::change(which == &MediaCut::fadeIn ? fadeInStep : fadeOutStep, [&] {
         HRESULT hr = S_OK;
         for (int i = 0; i < shapes.size() && SUCCEEDED(hr); ++i) {

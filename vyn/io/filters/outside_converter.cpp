@@ -26,6 +26,8 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QHash>
+#include <QRegularExpression>
+#include <QUrl>
 
 #include <unistd.h>
 
@@ -144,20 +146,38 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
     return prepare ? prepare(0, notifier, &converted, work, out) : E_FAIL;
 }
 
-/// Their own format has no mark for hidden charts and tables, which everybody would see there.
-static HRESULT dropHiddenFrames(const QString &file)
+/// As if all files of this computer lay in that folder. found: some lead to one.
+static opc::Relationships movedInto(const QString &root, const opc::Relationships &all, bool *found = nullptr)
+{
+    static const QRegularExpression onDisk(QStringLiteral("^file://(localhost)?(?=/)"));
+    opc::Relationships moved;
+    for (opc::Relationship way : all) {
+        if (way.external && way.target.contains(onDisk)) {
+            way.target.replace(onDisk, QUrl::fromLocalFile(root).toString(QUrl::FullyEncoded));
+            if (found)
+                *found = true;
+        }
+        moved.append(way);
+    }
+    return moved;
+}
+
+/// Their own format has no mark for hidden charts and tables, which everybody would see there. root: stands for the whole disk.
+static HRESULT prepareForSuite(const QString &file, const QString &root)
 {
     QHash<QString, QByteArray> changed;
     std::unique_ptr<opc::Package> package = opc::Package::open(file);
     const QStringList parts = package ? package->partNames() : QStringList();
+    bool hasLinks = false;
     for (const QString &part : parts) {
+        movedInto(root, package->relationships(part), &hasLinks);
         if (!part.startsWith(QLatin1String("ppt/slides/slide")))
             continue;
         const QByteArray slide = package->read(part), shown = withoutHiddenFrames(slide);
         if (shown.size() != slide.size())
             changed.insert(part, shown);
     }
-    if (changed.isEmpty())
+    if (changed.isEmpty() && !hasLinks)
         return S_OK;
     QFile copy(file + QLatin1String(".shown"));
     if (!copy.open(QIODevice::WriteOnly | QIODevice::Truncate))
@@ -168,7 +188,7 @@ static HRESULT dropHiddenFrames(const QString &file)
         if (part.endsWith(QLatin1String(".rels")) || part.startsWith(QLatin1Char('[')))
             continue;
         writer.add(part, package->contentType(part), changed.contains(part) ? zbase::byteSource(changed.value(part)) : package->source(part));
-        writer.setRelationships(part, package->relationships(part));
+        writer.setRelationships(part, movedInto(root, package->relationships(part)));
     }
     const bool isWhole = writer.finish() && copy.flush();
     package.reset();
@@ -178,7 +198,7 @@ static HRESULT dropHiddenFrames(const QString &file)
 namespace {
 
 /// By way of a document whose shapes the suites don't forget.
-HRESULT makeUniform(const QString &file, const QString &folder, const QString &target, IBreakIO *work, QString *made)
+HRESULT makeUniform(const QString &file, const QString &folder, IBreakIO *work, QString *made)
 {
     QString flat;
     HRESULT hr = runOdfConverter(file, "fodp", folder, work, &flat);
@@ -189,7 +209,7 @@ HRESULT makeUniform(const QString &file, const QString &folder, const QString &t
     document.close();
     if (plain.isEmpty() || !document.open(QIODevice::WriteOnly | QIODevice::Truncate) || document.write(plain) != plain.size() || !document.flush())
         return STG_E_WRITEFAULT;
-    hr = runOdfConverter(flat, "uof", target, work, made);
+    hr = runOdfConverter(flat, "uof", folder, work, made);
     QFile result(*made);
     return FAILED(hr) ? hr : result.open(QIODevice::ReadOnly) && result.read(1000).contains("uof:UOF") ? S_OK : E_FAIL;
 }
@@ -207,20 +227,23 @@ public:
     {
         if (!medium || medium->kind != MediumFile)
             return E_INVALIDARG;
-        const TemporaryFolder folder, target;
-        const QString plain = folder.filePath(QStringLiteral("presentation.pptx")), path = bstrToQString(medium->name);
+        const TemporaryFolder root;
+        const QString path = bstrToQString(medium->name), nameless = QFile::symLinkTarget(path);
+        // The suites write the way from the presentation to its films, so it lies there as it will on the disk.
+        const QString folder = root.path() + QFileInfo(nameless.isEmpty() ? path : nameless).absolutePath(), plain = folder + QLatin1String("/presentation.pptx");
+        if (!root.isValid() || !QDir().mkpath(folder))
+            return STG_E_WRITEFAULT;
         tagFILTERMEDIUM source;
         const KFilterMediumGuardian guardian(source);
         source.kind = MediumFile;
         source.name = bstrFrom(plain);
         HRESULT hr = m_source->write(&source, work);
         if (SUCCEEDED(hr))
-            hr = dropHiddenFrames(plain);
+            hr = prepareForSuite(plain, root.path());
         QString made;
         const bool isUniform = m_format == FormatUof;
         if (SUCCEEDED(hr))
-            hr = isUniform ? makeUniform(plain, folder.path(), target.path(), work, &made)
-                           : runOdfConverter(plain, fileType(m_format)->extension + 1, target.path(), work, &made);
+            hr = isUniform ? makeUniform(plain, folder, work, &made) : runOdfConverter(plain, fileType(m_format)->extension + 1, folder, work, &made);
         if (FAILED(hr))
             return hr;
         return isUniform || opc::ZipArchive::open(opc::RandomAccess::file(made)) ? zReplaceFile(path, made) : STG_E_WRITEFAULT;

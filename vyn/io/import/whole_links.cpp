@@ -60,6 +60,11 @@ QString shownFile(const QString &link, const QString &folder, const drawing::Lin
     return isFileLink(meaning) ? localFile(meaning, folder, isSeen) : QString();
 }
 
+bool isPutBeside(const QString &link, const QString &folder, const drawing::LinkFolder &known)
+{
+    return !folder.isEmpty() && !isExactLink(known.meaningOf(link)) && QFileInfo(meantFile(link, folder, known)).path() == folder;
+}
+
 /// Long films are the same when both their ends are.
 static bool isCopy(const QString &path, const QString &original)
 {
@@ -166,10 +171,14 @@ WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     if (!m_places)
         return;
     m_known.learn(source.known);
+    m_known.set(source.folder);
+    m_known.setMadeHere(source.known.isMadeHere);
+    if (source.isOfStranger)
+        m_known.setOfStrangers();
     if (source.isSame)
         m_known.learn(m_places->known());
     m_folder = m_places->path();
-    m_places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame, source.isOfStranger || (isPlaceOfStrangers(source.folder) && !source.known.isMadeHere));
+    m_places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame, m_known.isOfStrangers());
 }
 
 WholeLinks::~WholeLinks()
@@ -276,10 +285,14 @@ void WholeLinks::apply(IPresentation *receiver) const
     if (!m_source.isOther)
         return;
     const auto media = mediaOf(m_document);
-    for (size_t i = m_source.folder.isEmpty() ? media.size() : m_media; i < media.size(); ++i) { // without a folder they name whole paths
-        const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink), now = movedHere(link, shownThere(link));
+    for (size_t i = m_media; i < media.size(); ++i) {
+        const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink);
+        const bool isWhole = m_source.folder.isEmpty() && !m_known.hasMoved(link); // what has no place yet names people's files so
+        const QString now = isWhole ? link : movedHere(link, shownThere(link));
         if (now != link)
             media[i]->setText(MediaLink, now);
+        if (m_places && m_known.isOfGuest(link) && !isPutBeside(link, m_source.folder, m_known))
+            m_places->noteGuest(now);
     }
     tv_stdptr<IKHyperlinkMgr> links;
     tv_stdptr<IKDrawingDataMgr> data;

@@ -12,6 +12,9 @@ QString localFile(const QString &address, const QString &folder);
 QString meantFile(const QString &link, const QString &folder, const drawing::LinkFolder &known);
 /// Of these, what it may show. Empty also for what it only guessed: known tells what people linked or loaded.
 QString shownFile(const QString &link, const QString &folder, const drawing::LinkFolder &known);
+/// Whether such a film or sound lies in the very folder of its document: people save a mail's talk and film to the same place, whatever else lies there.
+/// What was there before them is meant by an exact link, which was a guess.
+bool isPutBeside(const QString &link, const QString &folder, const drawing::LinkFolder &known);
 /// Of workbooks and presentations, others show parts: a stranger may want more of one than people take from it.
 bool hasParts(const QString &file, bool isThere = true);
 enum class Moving {

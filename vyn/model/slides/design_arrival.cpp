@@ -1,6 +1,5 @@
 #include "vyn/model/slides/design_arrival.h"
 
-#include "core/base/files_beside.h"
 #include "core/base/link_address.h"
 #include "core/base/units.h"
 #include "core/drawing/data_mgr.h"
@@ -10,7 +9,6 @@
 #include "core/drawing/picture_tools.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
-#include "core/runtime/dirs.h"
 #include "core/store/atom.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/document/all_pages.h"
@@ -41,15 +39,10 @@ static const drawing::LinkFolder *placesOf(IPresentation *presentation)
     return presentation && SUCCEEDED(presentation->getDrawingDataManager(data.put())) ? &drawing::linkFolderOf(data->pictureStore()) : nullptr;
 }
 
-bool isPlaceOfStrangers(const QString &folder)
-{
-    return isForArrivals(folder) && !(folder + QLatin1Char('/')).startsWith(zrt::dirs::templates());
-}
-
 bool isFromStrangers(IPresentation *source, IPresentation *target)
 {
     const drawing::LinkFolder *from = placesOf(source), *to = placesOf(target);
-    return (from && (from->isOfStrangers() || (isPlaceOfStrangers(from->path()) && !from->isMadeHere()))) || (to && to->isTakingInStrangers());
+    return (from && from->isOfStrangers()) || (to && to->isTakingInStrangers());
 }
 
 /// Many begin blank and draw themselves. left: how many pixels may still be unpacked for it.

@@ -6,8 +6,6 @@ struct ISlideBase;
 
 // What designs, slides and shapes of others may still do in people's own talks.
 
-/// Whether others may have made the designs that lie there. What this program keeps for people is theirs, and on sticks they have their own.
-bool isPlaceOfStrangers(const QString &folder);
 /// Whether what comes from there was made by others. source: null while it is read into the target.
 bool isFromStrangers(IPresentation *source, IPresentation *target);
 

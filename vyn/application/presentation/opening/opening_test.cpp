@@ -7,6 +7,7 @@
 #include "core/runtime/product.h"
 #include "core/runtime/running_work.h"
 #include "vyn/api/interfaces/application.h"
+#include "vyn/api/interfaces/links.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
@@ -200,8 +201,11 @@ TEST(OfficeSuite, convertsThereAndBack)
     registerConverter();
     const bool isThere = canSaveFormat(FormatOdp);
     HRESULT saved = E_FAIL;
-    if (isThere)
-        saved = program.addPresentation()->writeCopy(program.file("out.odp"), FormatOdp);
+    if (isThere) {
+        KVPresentation *talk = program.addPresentation();
+        addLinkedShape(talk, program.file("plan.pdf"));
+        saved = talk->writeCopy(program.file("out.odp"), FormatOdp);
+    }
     const KVPresentation *opened = saved == S_OK ? program.open(program.file("out.odp")) : nullptr;
     qputenv("PATH", path);
     if (!isThere)

@@ -307,6 +307,8 @@ QString MovedLinks::source(const QString &address)
             m_meanings.insert(linkOfTarget(address), there);
         if (!isOwn && m_isNoted)
             places->moveLink(address, there);
+        if (!isOwn && isPlaceOfStrangers(m_from) && !places->isMadeHere())
+            places->noteGuest(address);
         if (const QString real = placeWithoutLinks(file); !real.isEmpty())
             m_shown.insert(real);
     }

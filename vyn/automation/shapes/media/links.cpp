@@ -159,13 +159,18 @@ static void letRead(AbstractShape *shape, const QString &source)
 
 bool mayPlay(const AbstractShape *shape, const QString &folder)
 {
-    if (shape->media()->data() || !isForArrivals(folder) || placesOfPictures(shape).isMadeHere())
+    const LinkFolder &places = placesOfPictures(shape);
+    const bool isAmongOthers = isForArrivals(folder) && !places.isMadeHere();
+    if (shape->media()->data() || !(isAmongOthers || places.isOfGuest(storedLinkOf(shape))))
         return true;
     const QString file = fileOfMedium(folder, shape->media()), path = pathOfFile(file);
     // Mails bring a talk and its film one by one, and lessons lie on sticks.
     const bool isOfOthers = isForStrangers(QFileInfo(path).path()) && ownerOf(path, {}) == FileOwner::People;
-    return isAddress(file) || isOfOthers || cameAlong(file, folder) || mayTravel(shape, file);
+    const bool isBeside = isAmongOthers ? cameAlong(file, folder) : isPutBeside(storedLinkOf(shape), folder, places);
+    return isAddress(file) || isOfOthers || isBeside || mayTravel(shape, file);
 }
+
+bool mayPlay(const AbstractShape *shape) { return mayPlay(shape, folderOf(documentOf(shape))); }
 
 bool mayTravel(const AbstractShape *shape, const QString &file)
 {

@@ -37,8 +37,9 @@ QString fileOf(const drawing::AbstractShape *shape);
 QString pathOfFile(const QString &file);
 /// Whether its file is gone from this computer. One on a server may be there.
 bool isLost(const drawing::AbstractShape *shape);
-/// Of a medium in a show. Where files of others arrive, one that lies elsewhere would be people's own, whose name a stranger guessed.
+/// Of a medium in a show. What strangers linked, and what stands where their files arrive, might be people's own, whose name they guessed.
 bool mayPlay(const drawing::AbstractShape *shape, const QString &folder);
+bool mayPlay(const drawing::AbstractShape *shape);
 /// Whether what is made of the presentation may hold that file: it lies beside it, or people agreed. For others, see FileForOthers.
 bool mayTravel(const drawing::AbstractShape *shape, const QString &file);
 /// For clicks in shows: whether others may have linked it. They know no place of people's files, but usual names.

@@ -8,7 +8,6 @@
 #include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/api/framework/api_call.h"
-#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -54,8 +53,7 @@ IKExObjAtom *KVynMediaFormat::media() const
 HRESULT KVynMediaFormat::times(Times *out) const
 {
     IKExObjAtom *media = this->media();
-    const qint64 length =
-        media ? lengthOfMedium(media, links::fileOf(m_shape.get())) : 0;
+    const qint64 length = media ? lengthOfMedium(m_shape.get()) : 0;
     if (!length)
         return E_FAIL;
     out->length = float(length);

@@ -300,8 +300,13 @@ qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)
     return std::max<qint64>(length, 0);
 }
 
+qint64 lengthOfMedium(const drawing::AbstractShape *shape)
+{
+    return lengthOfMedium(shape->media(), links::mayPlay(shape) ? links::fileOf(shape) : QString());
+}
+
 double playedLengthOf(const drawing::AbstractShape *shape)
 {
     const MediaCut cut = mediaCutOf(shape->media());
-    return std::max(double(lengthOfMedium(shape->media(), links::fileOf(shape))) - double(cut.start) - double(cut.end), 0.0);
+    return std::max(double(lengthOfMedium(shape)) - double(cut.start) - double(cut.end), 0.0);
 }

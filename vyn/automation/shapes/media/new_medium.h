@@ -51,6 +51,8 @@ HRESULT makePoster(IKDrawingDataMgr *data, const QImage &picture, drawing::Fill 
 /// Milliseconds; 0 when nobody can tell. link: the file of a medium that isn't embedded. Files don't say how long their
 /// media are, so the first question may take a moment.
 qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link);
+/// 0 for what may not play: the presentation keeps it, and would tell a stranger what lies here.
+qint64 lengthOfMedium(const drawing::AbstractShape *shape);
 /// Of a sound or video, without what is cut off.
 double playedLengthOf(const drawing::AbstractShape *shape);
 

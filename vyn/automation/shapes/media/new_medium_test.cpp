@@ -5,13 +5,22 @@
 #include "core/paint/painter_ext.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/interfaces/animation.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/slides.h"
+#include "vyn/application/application.h"
 #include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/application/script_objects.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/media_formats.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/related_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/export/draw_util.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/show/video/video_file.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -151,6 +160,64 @@ TEST_F(ShapesTest, talksAmongDownloadsPlayWhatLiesThereToo)
     for (const auto &c : cases) {
         shape->media()->setText(MediaLink, soundIn(c.sound));
         EXPECT_EQ(c.plays, links::mayPlay(shape, c.talk)) << qPrintable(c.talk) << " " << qPrintable(c.sound);
+    }
+    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
+}
+
+/// Both ways lead into people's own talks, and from there into others.
+TEST(LinkedMedia, ofStrangersNeverBecomePeoplesOwn)
+{
+    cameAlong({}, {}); // remembers the usual folders
+    TestProgram program;
+    const QByteArray before = qgetenv("TMPDIR");
+    const QTemporaryDir elsewhere;
+    qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
+    const QString home = QDir::homePath(), own = home + QStringLiteral("/Talks"), sound = home + QStringLiteral("/Films/private.wav");
+    QFile file(sound);
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(sound).path()) && file.open(QIODevice::WriteOnly) && file.write(silence()) > 0 && file.flush());
+    const auto soundOf = [](KVPresentation *presentation) {
+        const drawing::AbstractShape *found = nullptr;
+        visitAllShapes(presentation->coreDocument(), [&found](const drawing::AbstractShape *shape) { found = shape->hasMedia() ? shape : found; });
+        return found;
+    };
+    const auto keep = [&](KVPresentation *presentation) {
+        KSaveRequest request;
+        request.saveAs = true;
+        request.path = own + QStringLiteral("/kept.pptx");
+        EXPECT_EQ(S_OK, presentation->save(request));
+        presentation->Close(VARIANT_FALSE);
+        return program.open(request.path);
+    };
+    const auto take = [&](const QString &talk) {
+        KVPresentation *taken = program.addPresentation();
+        zbase::tv_stdptr<vynoldapi::Slides> slides;
+        EXPECT_EQ(S_OK, forScripts(taken)->get_Slides(slides.put()));
+        EXPECT_EQ(S_OK, slides->InsertFromFile(zbase::tv_bstr(talk).get(), 1, 1, -1, nullptr));
+        return taken;
+    };
+    for (const QString &place : { own, QStandardPaths::writableLocation(QStandardPaths::DownloadLocation) }) {
+        const bool isOwn = place == own;
+        const QString talk = place + QStringLiteral("/talk.pptx"), design = place + QStringLiteral("/talk.potx");
+        KVPresentation *made = program.addPresentation();
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        ASSERT_EQ(S_OK, shapesOf(made)->AddMediaObject(zbase::tv_bstr(sound).get(), oldapi::zavTrue, oldapi::zavFalse, -1, -1, -1, -1, added.put()));
+        ASSERT_TRUE(QDir().mkpath(place));
+        ASSERT_TRUE(made->writeCopy(talk, FormatPptx) == S_OK && made->writeCopy(design, FormatPotx) == S_OK);
+        made->Close(VARIANT_FALSE);
+        VynOpenArgs asNew;
+        asNew.untitled = true;
+        for (const bool isDesign : { true, false }) {
+            KVPresentation *presentation = isDesign ? program.open(design, asNew) : take(talk);
+            for (const char *step : { "taken", "kept", "copied on" }) {
+                const drawing::AbstractShape *shape = presentation ? soundOf(presentation) : nullptr;
+                ASSERT_TRUE(shape) << step;
+                EXPECT_EQ(isOwn, links::mayPlay(shape)) << step << (isDesign ? " from a template" : "");
+                EXPECT_EQ(isOwn, lengthOfMedium(shape) > 0) << step;
+                presentation = *step == 't' ? keep(presentation) : *step == 'k' ? take(presentation->fullPath()) : presentation;
+            }
+            while (program.application->presentations()->GetCount())
+                program.application->presentations()->presentationAt(0)->Close(VARIANT_FALSE);
+        }
     }
     before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }

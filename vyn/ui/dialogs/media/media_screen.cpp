@@ -3,6 +3,7 @@
 #include "core/base/module_loader.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/shape.h"
+#include "vyn/automation/shapes/media/links.h"
 
 #include <QPainter>
 #include <QTimer>
@@ -30,7 +31,7 @@ bool MediaScreen::open(const drawing::AbstractShape *shape, const QString &folde
     m_isOpening = medium->mediaKind() == MediaVideo;
     MediaSettings quiet = m_settings;
     quiet.isMuted = m_isOpening;
-    const MediaRequest request { medium, folder, quiet, [this] { follow(); } };
+    const MediaRequest request { medium, folder, quiet, [this] { follow(); }, links::mayPlay(shape, folder) };
     if (!make || FAILED(make(&request, m_graph.put())))
         return false;
     m_isOpening ? m_graph->Run() : m_graph->Pause();
