@@ -13,6 +13,7 @@
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/script_objects.h"
@@ -203,15 +204,22 @@ TEST(OfficeSuite, convertsThereAndBack)
     HRESULT saved = E_FAIL;
     if (isThere) {
         KVPresentation *talk = program.addPresentation();
+        QFile(program.file("plan.pdf")).open(QIODevice::WriteOnly);
         addLinkedShape(talk, program.file("plan.pdf"));
         saved = talk->writeCopy(program.file("out.odp"), FormatOdp);
     }
-    const KVPresentation *opened = saved == S_OK ? program.open(program.file("out.odp")) : nullptr;
+    KVPresentation *opened = saved == S_OK ? program.open(program.file("out.odp")) : nullptr;
     qputenv("PATH", path);
     if (!isThere)
         GTEST_SKIP() << "no office suite is installed";
     EXPECT_EQ(S_OK, saved);
-    EXPECT_TRUE(opened);
+    ASSERT_TRUE(opened);
+    QStringList files;
+    eachClickedAddress(opened, [&](const QString &address) {
+        files.append(QDir(program.folder.path()).absoluteFilePath(address));
+        return address;
+    });
+    EXPECT_EQ(QStringList { program.file("plan.pdf") }, files) << "it lies beside both";
 }
 
 TEST_F(ForeignFiles, canBeGivenUp)
