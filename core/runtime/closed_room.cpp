@@ -317,6 +317,8 @@ void ClosedProcess::setupChildProcess()
     // Whatever is open here stays here.
     constexpr int FirstOther = 3;
     ::syscall(SYS_close_range, FirstOther, ~0u, CLOSE_RANGE_CLOEXEC);
+    for (const int file : handedOn)
+        ::fcntl(file, F_SETFD, 0);
     if (!room.enter(hasNetwork))
         ::_exit(NoRoom);
 }

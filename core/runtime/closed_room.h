@@ -4,6 +4,8 @@
 
 #include <QProcess>
 
+#include <vector>
+
 /// Whoever has entered sees the system's folders, what is shown or lent to him, no network and no other programs. Nothing leads out again.
 /// Files keep the rights and times with which they are made there.
 class ClosedRoom {
@@ -47,6 +49,7 @@ public:
     void setResult(const QString &file);
 
     ClosedRoom room;
+    std::vector<int> handedOn; ///< descriptors that are open there, too, under the same numbers
     bool hasNetwork = false;
 
 protected:

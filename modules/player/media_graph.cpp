@@ -28,9 +28,7 @@ void KMediaGraph::makePlayer()
     m_player = std::make_unique<OfflinePlayer>();
     if (m_medium->mediaKind() == MediaVideo)
         m_player->setVideoOutput(&*m_frames);
-    constexpr int Often = 40;
-    m_player->setNotifyInterval(Often);
-    QObject::connect(m_player.get(), &QMediaPlayer::mediaStatusChanged, m_player.get(), [this](QMediaPlayer::MediaStatus status) {
+    QObject::connect(m_player.get(), &OfflinePlayer::mediaStatusChanged, m_player.get(), [this](QMediaPlayer::MediaStatus status) {
         if (status == QMediaPlayer::InvalidMedia && !tryAgain())
             m_error = NoDecoder;
         if (status == QMediaPlayer::EndOfMedia)
@@ -38,10 +36,10 @@ void KMediaGraph::makePlayer()
         else
             tell();
     });
-    QObject::connect(m_player.get(), &QMediaPlayer::positionChanged, m_player.get(), [this] { follow(); });
-    QObject::connect(m_player.get(), &QMediaPlayer::seekableChanged, m_player.get(), [this] { goToSought(); });
-    QObject::connect(m_player.get(), &QMediaPlayer::durationChanged, m_player.get(), [this] { tell(); });
-    QObject::connect(m_player.get(), &QMediaPlayer::stateChanged, m_player.get(), [this] {
+    QObject::connect(m_player.get(), &OfflinePlayer::positionChanged, m_player.get(), [this] { follow(); });
+    QObject::connect(m_player.get(), &OfflinePlayer::seekableChanged, m_player.get(), [this] { goToSought(); });
+    QObject::connect(m_player.get(), &OfflinePlayer::durationChanged, m_player.get(), [this] { tell(); });
+    QObject::connect(m_player.get(), &OfflinePlayer::stateChanged, m_player.get(), [this] {
         if (m_sinceMove.isValid())
             m_sinceMove.start();
         tell();
@@ -181,7 +179,7 @@ void KMediaGraph::end()
 void KMediaGraph::startAnew(qint64 position)
 {
     m_player->disconnect();
-    m_player->setVideoOutput(static_cast<QAbstractVideoSurface *>(nullptr));
+    m_player->setVideoOutput(nullptr);
     m_player.release()->deleteLater(); // it is telling this
     m_sinceMove.invalidate();
     m_lastPosition = -1;

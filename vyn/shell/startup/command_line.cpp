@@ -1,5 +1,6 @@
 #include "vyn/shell/startup/command_line.h"
 
+#include "core/base/module_loader.h"
 #include "core/drawing/picture_room.h"
 #include "core/runtime/dirs.h"
 #include "vyn/shell/startup/closed_preview.h"
@@ -103,6 +104,12 @@ bool answerCommandLine(int argc, char **argv, int *exitCode)
         const QByteArray argument = argv[i];
         if (argument == "--picture") {
             *exitCode = drawing::workInPictureRoom() ? Fine : WrongUse;
+            return true;
+        }
+        if (argument == "--player") {
+            KModule player(QStringLiteral("player"));
+            const auto play = player.load() ? player.resolve<bool(int, char **)>("_pl_PlayInRoom") : nullptr;
+            *exitCode = play && play(argc, argv) ? Fine : WrongUse;
             return true;
         }
         if (argument == "--help" || argument == "-h")

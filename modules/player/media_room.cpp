@@ -1,0 +1,192 @@
+#include "modules/player/media_room.h"
+
+#include "modules/player/medium_bytes.h"
+#include "modules/player/sound_engine.h"
+#include "modules/player/sound_output.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QThreadPool>
+#include <QTimer>
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <cstddef>
+#include <cstring>
+#include <utility>
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+void HeldDescriptor::set(int number)
+{
+    const int former = std::exchange(m_number, number);
+    if (former >= 0)
+        ::close(former);
+}
+
+/// Nobody can make it smaller again: who reads what is no longer there is ended.
+static int newPictures()
+{
+    const int memory = ::memfd_create("pictures", MFD_CLOEXEC | MFD_ALLOW_SEALING);
+    return memory >= 0 && ::ftruncate(memory, PictureSlots::Bytes) == 0 && ::fcntl(memory, F_ADD_SEALS, F_SEAL_SHRINK | F_SEAL_GROW | F_SEAL_SEAL) == 0 ? memory : -1;
+}
+
+MediaRoom::MediaRoom()
+{
+    static const bool notesPlugIns = [] {
+        QThreadPool::globalInstance()->start([] { startSoundEngine(); });
+        return true;
+    }();
+    Q_UNUSED(notesPlugIns)
+    std::array<HeldDescriptor, RoomDescriptors> others;
+    const std::pair<HeldDescriptor &, RoomDescriptor> sockets[] = { { m_orders, OrdersSocket }, { m_bytes, BytesSocket }, { m_sound, SoundSocket } };
+    for (const auto &[own, other] : sockets) {
+        int ends[2] = { -1, -1 };
+        if (::socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends) != 0)
+            return;
+        own.set(ends[0]);
+        others[other].set(ends[1]);
+    }
+    others[PicturesMemory].set(newPictures());
+    void *const memory = ::mmap(nullptr, PictureSlots::Bytes, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_NORESERVE, others[PicturesMemory], 0);
+    if (memory == MAP_FAILED)
+        return;
+    m_pictures = { static_cast<PictureSlots *>(memory), [](PictureSlots *pictures) { ::munmap(pictures, PictureSlots::Bytes); } };
+    QStringList arguments { QStringLiteral("--player") };
+    for (const HeldDescriptor &other : others) {
+        m_process.handedOn.push_back(other);
+        arguments << QString::number(other);
+    }
+    m_process.room.showProgram();
+    m_process.setWorkingDirectory(QDir::rootPath());
+    m_process.setProcessChannelMode(ClosedProcess::ForwardedErrorChannel);
+    m_process.setStandardInputFile(ClosedProcess::nullDevice());
+    m_process.setStandardOutputFile(ClosedProcess::nullDevice());
+    m_process.start(QCoreApplication::applicationDirPath() + QStringLiteral("/vyn"), arguments);
+}
+
+MediaRoom::~MediaRoom()
+{
+    m_isOver = true;
+    for (const int socket : { int(m_orders), int(m_bytes), int(m_sound) })
+        ::shutdown(socket, SHUT_RDWR);
+    if (m_reader.joinable())
+        m_reader.join();
+    m_output.reset();
+    m_process.kill();
+    m_process.waitForFinished();
+}
+
+static std::unique_ptr<MediaRoom> s_ready;
+static int s_wishes = 0;
+
+static void makeReady()
+{
+    if (s_wishes && !s_ready)
+        s_ready = std::make_unique<MediaRoom>();
+}
+
+ReadyRoom::ReadyRoom()
+{
+    ++s_wishes;
+    makeReady();
+}
+
+ReadyRoom::~ReadyRoom()
+{
+    if (--s_wishes == 0)
+        s_ready.reset();
+}
+
+std::unique_ptr<MediaRoom> MediaRoom::take()
+{
+    constexpr int Later = 2000; // what begins now has the machine for itself
+    if (s_wishes)
+        QTimer::singleShot(Later, qApp, makeReady);
+    while (s_ready) {
+        const std::optional<Word> word = s_ready->hear();
+        if (!word)
+            return std::move(s_ready);
+        if (std::holds_alternative<Ended>(*word))
+            s_ready.reset();
+    }
+    return std::make_unique<MediaRoom>();
+}
+
+void MediaRoom::open(const std::shared_ptr<MediumBytes> &medium)
+{
+    m_reader = std::thread([this, medium] { bringBytes(medium); });
+    m_output = std::make_unique<SoundOutput>(m_sound);
+    order(RoomOrder::Open, medium->size());
+}
+
+quint32 MediaRoom::order(RoomOrder::Kind kind, qint64 number)
+{
+    const RoomOrder order { kind, number };
+    if (::send(m_orders, &order, sizeof order, MSG_DONTWAIT | MSG_NOSIGNAL) != sizeof order)
+        ::shutdown(m_orders, SHUT_RDWR); // it has long stopped to listen
+    return ++m_count;
+}
+
+template <class Known> static Known wordOf(const char *bytes)
+{
+    Known known;
+    std::memcpy(&known, bytes, sizeof known);
+    return known;
+}
+
+std::optional<MediaRoom::Word> MediaRoom::hear() const
+{
+    char bytes[sizeof(RoomReport) + 1]; // the longest, and what is too long
+    const ssize_t size = ::recv(m_orders, bytes, sizeof bytes, MSG_DONTWAIT);
+    switch (size) {
+    case sizeof(RoomBeat): return std::monostate();
+    case sizeof(RoomReport): return wordOf<RoomReport>(bytes);
+    case sizeof(RoomPicture): return wordOf<RoomPicture>(bytes);
+    default: return size < 0 && (errno == EAGAIN || errno == EINTR) ? std::optional<Word>() : Ended();
+    }
+}
+
+QImage MediaRoom::image(const RoomPicture &picture) const
+{
+    if (picture.slot < 0 || picture.slot >= PictureSlots::Count || picture.width <= 0 || picture.height <= 0 || qint64(picture.width) * picture.height > PictureSlots::MostPixels)
+        return {};
+    struct Use {
+        std::shared_ptr<PictureSlots> pictures;
+        int slot;
+    };
+    const auto setFree = [](void *own) {
+        const std::unique_ptr<Use> done(static_cast<Use *>(own));
+        done->pictures->isTaken[done->slot] = 0;
+    };
+    const uchar *bytes = reinterpret_cast<const uchar *>(m_pictures.get()) + PictureSlots::Begin + picture.slot * PictureSlots::Each;
+    return QImage(bytes, picture.width, picture.height, picture.width * 4, QImage::Format_RGB32, setFree, new Use { m_pictures, picture.slot });
+}
+
+void MediaRoom::silence()
+{
+    if (m_output)
+        m_output->forgetBefore(m_count);
+}
+
+void MediaRoom::setVolume(double volume)
+{
+    if (m_output)
+        m_output->setVolume(volume);
+}
+
+void MediaRoom::bringBytes(const std::shared_ptr<MediumBytes> &medium) const
+{
+    BytesWanted wanted;
+    BytesFound found;
+    while (::recv(m_bytes, &wanted, sizeof wanted, 0) == sizeof wanted) {
+        const QByteArray bytes = wanted.place >= 0 ? medium->read(wanted.place, std::clamp(wanted.count, 0, BytesFound::Most), m_isOver) : QByteArray();
+        found.request = wanted.request;
+        std::copy(bytes.begin(), bytes.end(), found.bytes);
+        ::send(m_bytes, &found, offsetof(BytesFound, bytes) + size_t(bytes.size()), MSG_NOSIGNAL);
+    }
+}
