@@ -1,11 +1,13 @@
 #include "modules/player/media_room.h"
 
+#include "core/runtime/closed_room.h"
 #include "modules/player/medium_bytes.h"
 #include "modules/player/sound_engine.h"
 #include "modules/player/sound_output.h"
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QThread>
 #include <QThreadPool>
 #include <QTimer>
 
@@ -14,9 +16,11 @@
 #include <cerrno>
 #include <cstddef>
 #include <cstring>
+#include <mutex>
 #include <utility>
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/mman.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -35,38 +39,94 @@ static int newPictures()
     return memory >= 0 && ::ftruncate(memory, PictureSlots::Bytes) == 0 && ::fcntl(memory, F_ADD_SEALS, F_SEAL_SHRINK | F_SEAL_GROW | F_SEAL_SEAL) == 0 ? memory : -1;
 }
 
-MediaRoom::MediaRoom()
+static bool connect(HeldDescriptor *own, HeldDescriptor *other)
 {
-    static const bool notesPlugIns = [] {
-        QThreadPool::globalInstance()->start([] { startSoundEngine(); });
-        return true;
-    }();
-    Q_UNUSED(notesPlugIns)
-    std::array<HeldDescriptor, RoomDescriptors> others;
-    const std::pair<HeldDescriptor &, RoomDescriptor> sockets[] = { { m_orders, OrdersSocket }, { m_bytes, BytesSocket }, { m_sound, SoundSocket } };
-    for (const auto &[own, other] : sockets) {
-        int ends[2] = { -1, -1 };
-        if (::socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends) != 0)
-            return;
-        own.set(ends[0]);
-        others[other].set(ends[1]);
+    int ends[2] = { -1, -1 };
+    const bool isConnected = ::socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends) == 0;
+    own->set(ends[0]);
+    other->set(ends[1]);
+    return isConnected;
+}
+
+std::shared_ptr<RoomMaker> RoomMaker::get()
+{
+    static std::mutex lock;
+    static std::weak_ptr<RoomMaker> last;
+    const std::lock_guard<std::mutex> guard(lock);
+    std::shared_ptr<RoomMaker> maker = last.lock();
+    pollfd hangUp { maker ? int(maker->m_door) : -1, 0, 0 };
+    if (!maker || ::poll(&hangUp, 1, 0) != 0)
+        last = maker = std::shared_ptr<RoomMaker>(new RoomMaker);
+    constexpr int Moment = 5000; // one medium is often followed by others
+    if (QThread::currentThread() == QCoreApplication::instance()->thread())
+        QTimer::singleShot(Moment, qApp, [maker] {});
+    return maker;
+}
+
+RoomMaker::RoomMaker()
+    : m_process(std::make_unique<ClosedProcess>())
+{
+    QThreadPool::globalInstance()->start([] { startSoundEngine(); });
+    HeldDescriptor other;
+    connect(&m_door, &other);
+    m_process->handedOn.push_back(other);
+    m_process->room.showProgram();
+    m_process->setWorkingDirectory(QDir::rootPath());
+    m_process->setProcessChannelMode(ClosedProcess::ForwardedErrorChannel);
+    m_process->setStandardInputFile(ClosedProcess::nullDevice());
+    m_process->setStandardOutputFile(ClosedProcess::nullDevice());
+    m_process->start(QCoreApplication::applicationDirPath() + QStringLiteral("/vyn"), { QStringLiteral("--player"), QString::number(other) });
+    m_process->moveToThread(QCoreApplication::instance()->thread()); // whoever asked first may be gone before others
+}
+
+RoomMaker::~RoomMaker()
+{
+    m_door.close();
+    if (QThread::currentThread() == m_process->thread()) {
+        m_process->kill();
+        m_process->waitForFinished();
+    } else {
+        m_process.release()->deleteLater();
     }
+}
+
+quint32 RoomMaker::begin(const std::array<HeldDescriptor, RoomDescriptors> &descriptors)
+{
+    RoomWish wish { ++m_rooms, false };
+    iovec content { &wish, sizeof wish };
+    alignas(cmsghdr) char goods[CMSG_SPACE(sizeof(int) * RoomDescriptors)] {};
+    msghdr message {};
+    message.msg_iov = &content;
+    message.msg_iovlen = 1;
+    message.msg_control = goods;
+    message.msg_controllen = sizeof goods;
+    cmsghdr *const head = CMSG_FIRSTHDR(&message);
+    head->cmsg_level = SOL_SOCKET;
+    head->cmsg_type = SCM_RIGHTS;
+    head->cmsg_len = CMSG_LEN(sizeof(int) * RoomDescriptors);
+    std::copy(descriptors.begin(), descriptors.end(), reinterpret_cast<int *>(CMSG_DATA(head)));
+    ::sendmsg(m_door, &message, MSG_DONTWAIT | MSG_NOSIGNAL);
+    return wish.room;
+}
+
+void RoomMaker::end(quint32 room)
+{
+    const RoomWish wish { room, true };
+    ::send(m_door, &wish, sizeof wish, MSG_DONTWAIT | MSG_NOSIGNAL);
+}
+
+MediaRoom::MediaRoom()
+    : m_maker(RoomMaker::get())
+{
+    std::array<HeldDescriptor, RoomDescriptors> others;
+    if (!connect(&m_orders, &others[OrdersSocket]) || !connect(&m_bytes, &others[BytesSocket]) || !connect(&m_sound, &others[SoundSocket]))
+        return;
     others[PicturesMemory].set(newPictures());
     void *const memory = ::mmap(nullptr, PictureSlots::Bytes, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_NORESERVE, others[PicturesMemory], 0);
     if (memory == MAP_FAILED)
         return;
     m_pictures = { static_cast<PictureSlots *>(memory), [](PictureSlots *pictures) { ::munmap(pictures, PictureSlots::Bytes); } };
-    QStringList arguments { QStringLiteral("--player") };
-    for (const HeldDescriptor &other : others) {
-        m_process.handedOn.push_back(other);
-        arguments << QString::number(other);
-    }
-    m_process.room.showProgram();
-    m_process.setWorkingDirectory(QDir::rootPath());
-    m_process.setProcessChannelMode(ClosedProcess::ForwardedErrorChannel);
-    m_process.setStandardInputFile(ClosedProcess::nullDevice());
-    m_process.setStandardOutputFile(ClosedProcess::nullDevice());
-    m_process.start(QCoreApplication::applicationDirPath() + QStringLiteral("/vyn"), arguments);
+    m_room = m_maker->begin(others);
 }
 
 MediaRoom::~MediaRoom()
@@ -77,44 +137,7 @@ MediaRoom::~MediaRoom()
     if (m_reader.joinable())
         m_reader.join();
     m_output.reset();
-    m_process.kill();
-    m_process.waitForFinished();
-}
-
-static std::unique_ptr<MediaRoom> s_ready;
-static int s_wishes = 0;
-
-static void makeReady()
-{
-    if (s_wishes && !s_ready)
-        s_ready = std::make_unique<MediaRoom>();
-}
-
-ReadyRoom::ReadyRoom()
-{
-    ++s_wishes;
-    makeReady();
-}
-
-ReadyRoom::~ReadyRoom()
-{
-    if (--s_wishes == 0)
-        s_ready.reset();
-}
-
-std::unique_ptr<MediaRoom> MediaRoom::take()
-{
-    constexpr int Later = 2000; // what begins now has the machine for itself
-    if (s_wishes)
-        QTimer::singleShot(Later, qApp, makeReady);
-    while (s_ready) {
-        const std::optional<Word> word = s_ready->hear();
-        if (!word)
-            return std::move(s_ready);
-        if (std::holds_alternative<Ended>(*word))
-            s_ready.reset();
-    }
-    return std::make_unique<MediaRoom>();
+    m_maker->end(m_room);
 }
 
 void MediaRoom::open(const std::shared_ptr<MediumBytes> &medium)

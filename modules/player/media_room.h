@@ -1,9 +1,9 @@
 #pragma once
-#include "core/runtime/closed_room.h"
 #include "modules/player/room_messages.h"
 
 #include <QImage>
 
+#include <array>
 #include <memory>
 #include <optional>
 #include <thread>
@@ -28,15 +28,30 @@ private:
     int m_number;
 };
 
+/// Makes rooms at once, by copying a process that has all in memory that films need; starting that takes a while. It ends with its last holder.
+class RoomMaker {
+public:
+    static std::shared_ptr<RoomMaker> get();
+    ~RoomMaker();
+    RoomMaker(const RoomMaker &) = delete;
+
+    quint32 begin(const std::array<HeldDescriptor, RoomDescriptors> &descriptors);
+    void end(quint32 room);
+
+private:
+    RoomMaker();
+
+    HeldDescriptor m_door;
+    std::atomic<quint32> m_rooms { 0 };
+    std::unique_ptr<class ClosedProcess> m_process;
+};
+
 /// The window's end of the process that decodes one medium: damaged ones freeze it or take it over, and then it reaches nothing but this.
 class MediaRoom {
 public:
     MediaRoom();
     ~MediaRoom();
     MediaRoom(const MediaRoom &) = delete;
-
-    /// The one that is ready, if there is one. Of the window's thread.
-    static std::unique_ptr<MediaRoom> take();
 
     /// Once, before all other orders.
     void open(const std::shared_ptr<MediumBytes> &medium);
@@ -63,13 +78,6 @@ private:
     std::atomic<bool> m_isOver { false };
     std::unique_ptr<class SoundOutput> m_output;
     std::thread m_reader;
-    ClosedProcess m_process;
-};
-
-/// Starting a room takes a while: as long as one of these lives, the next medium finds one that waits. Of the window's thread.
-class ReadyRoom {
-public:
-    ReadyRoom();
-    ~ReadyRoom();
-    ReadyRoom(const ReadyRoom &) = delete;
+    const std::shared_ptr<RoomMaker> m_maker;
+    quint32 m_room = 0;
 };

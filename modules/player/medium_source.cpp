@@ -167,11 +167,8 @@ constexpr char Element[] = "mediumsource";
 
 }
 
-void MediumSource::teach(int socket)
-{
-    medium().socket = socket;
-    gst_element_register(nullptr, Element, GST_RANK_PRIMARY, source_get_type());
-}
+void MediumSource::teach() { gst_element_register(nullptr, Element, GST_RANK_PRIMARY, source_get_type()); }
+void MediumSource::setSocket(int socket) { medium().socket = socket; }
 
 void MediumSource::open(qint64 size) { medium().size = size; }
 quint64 MediumSource::progress() { return medium().progress; }

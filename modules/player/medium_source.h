@@ -6,8 +6,10 @@ namespace MediumSource {
 
 constexpr char Address[] = "medium:///";
 
-/// Before the first player: where it is asked for.
-void teach(int socket);
+/// Before the first player.
+void teach();
+/// Where it is asked for.
+void setSocket(int socket);
 void open(qint64 size);
 /// Grows as it is read, and while somebody waits for that.
 quint64 progress();

@@ -41,7 +41,7 @@ bool OfflinePlayer::open(const PlayedMedium &medium)
     m_stopped = 0;
     if (!medium.bytes())
         return false;
-    m_room = MediaRoom::take();
+    m_room = std::make_unique<MediaRoom>();
     m_listener = std::make_unique<QSocketNotifier>(m_room->socket(), QSocketNotifier::Read);
     QObject::connect(m_listener.get(), &QSocketNotifier::activated, this, [this] { hear(); });
     m_room->open(medium.bytes());

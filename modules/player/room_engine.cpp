@@ -51,7 +51,7 @@ static gboolean watchPart(GSignalInvocationHint *, guint, const GValue *binAndEl
     return TRUE;
 }
 
-void RoomEngine::prepare(int bytes, int sound)
+void RoomEngine::prepare()
 {
     // Looking for a graphics device may take seconds, and the window paints the pictures itself.
     for (const char *output : { "QT_GSTREAMER_WINDOW_VIDEOSINK", "QT_GSTREAMER_WIDGET_VIDEOSINK" })
@@ -61,15 +61,11 @@ void RoomEngine::prepare(int bytes, int sound)
     if (!gst_init_check(nullptr, nullptr, nullptr))
         return;
     keepWhatIsSafe();
-    MediumSource::teach(bytes);
-    RoomSound::teach(sound);
+    MediumSource::teach();
+    RoomSound::teach();
     g_type_class_ref(GST_TYPE_BIN);
     g_signal_add_emission_hook(g_signal_lookup("element-added", GST_TYPE_BIN), 0, watchPart, nullptr, nullptr);
-}
-
-void RoomEngine::warmUp()
-{
-    for (const char *plugIn : { "playback", "typefindfunctions", "isomp4", "audioparsers", "videoparsersbad", "libav" }) {
+    for (const char *plugIn : { "playback", "typefindfunctions", "audioconvert", "audioresample", "videoconvertscale", "isomp4", "audioparsers", "videoparsersbad", "libav" }) {
         if (GstPlugin *loaded = gst_plugin_load_by_name(plugIn))
             gst_object_unref(loaded);
     }

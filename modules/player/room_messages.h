@@ -4,7 +4,11 @@
 
 #include <atomic>
 
-/// Sockets and memory, in the order in which the room is told their numbers.
+/// Asks the process that all rooms are copies of for a new one, with its RoomDescriptors, or to end it.
+struct RoomWish {
+    quint32 room = 0;
+    qint32 isOver = 0;
+};
 enum RoomDescriptor { OrdersSocket, BytesSocket, SoundSocket, PicturesMemory, RoomDescriptors };
 
 struct RoomOrder {

@@ -13,17 +13,22 @@
 #include <QTimer>
 #include <QVideoSurfaceFormat>
 
+#include <array>
 #include <condition_variable>
 #include <cstring>
 #include <functional>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <thread>
 #include <vector>
 
 #include <poll.h>
+#include <signal.h>
 #include <sys/mman.h>
+#include <sys/prctl.h>
 #include <sys/socket.h>
+#include <sys/wait.h>
 #include <time.h>
 #include <unistd.h>
 
@@ -147,7 +152,7 @@ private:
 
 class Room {
 public:
-    explicit Room(const std::vector<int> &descriptors)
+    explicit Room(const std::array<int, RoomDescriptors> &descriptors)
         : m_socket(descriptors[OrdersSocket])
         , m_watch(m_socket)
         , m_pictures(descriptors[PicturesMemory], [this](RoomPicture picture) {
@@ -156,13 +161,12 @@ public:
         })
         , m_notifier(m_socket, QSocketNotifier::Read)
     {
-        RoomEngine::prepare(descriptors[BytesSocket], descriptors[SoundSocket]);
+        MediumSource::setSocket(descriptors[BytesSocket]);
+        RoomSound::setSocket(descriptors[SoundSocket]);
         QObject::connect(&m_notifier, &QSocketNotifier::activated, &m_notifier, [this] { carryOut(); });
         QObject::connect(&m_beat, &QTimer::timeout, &m_beat, [this] { m_watch.turn(); });
         m_beat.start(Beat);
         carryOut();
-        if (!m_done)
-            RoomEngine::warmUp();
     }
 
 private:
@@ -249,15 +253,56 @@ private:
 
 }
 
-/// descriptors: their numbers, as RoomDescriptor has them. False if that isn't how the program starts it.
-MODULE_ENTRY bool _pl_PlayInRoom(int argc, char **argv)
+/// Null: nobody asks any more.
+static std::optional<RoomWish> nextWish(int door, std::array<int, RoomDescriptors> *descriptors)
 {
-    std::vector<int> descriptors;
-    for (int i = argc - RoomDescriptors; i > 0 && i < argc; ++i)
-        descriptors.push_back(QByteArray(argv[i]).toInt());
-    if (descriptors.size() != RoomDescriptors)
+    RoomWish wish;
+    iovec content { &wish, sizeof wish };
+    alignas(cmsghdr) char goods[CMSG_SPACE(sizeof(int) * RoomDescriptors)] {};
+    msghdr message {};
+    message.msg_iov = &content;
+    message.msg_iovlen = 1;
+    message.msg_control = goods;
+    message.msg_controllen = sizeof goods;
+    if (::recvmsg(door, &message, MSG_CMSG_CLOEXEC) != sizeof wish)
+        return {};
+    if (const cmsghdr *head = CMSG_FIRSTHDR(&message)) {
+        const int *numbers = reinterpret_cast<const int *>(CMSG_DATA(head));
+        std::copy(numbers, numbers + RoomDescriptors, descriptors->begin());
+    }
+    return wish;
+}
+
+/// Copies itself for each medium, before it has seen any. It has no threads, which wouldn't come along. False if it isn't how the program starts it.
+MODULE_ENTRY bool _pl_MakeRooms(int argc, char **argv)
+{
+    const int door = QByteArray(argv[argc - 1]).toInt();
+    std::array<int, RoomDescriptors> descriptors {};
+    std::map<quint32, pid_t> rooms;
+    if (door <= 0)
         return false;
-    QCoreApplication application(argc, argv);
-    const Room room(descriptors);
-    return application.exec() == 0;
+    RoomEngine::prepare();
+    while (const std::optional<RoomWish> wish = nextWish(door, &descriptors)) {
+        if (wish->isOver) {
+            if (const auto room = rooms.find(wish->room); room != rooms.end()) {
+                ::kill(room->second, SIGKILL);
+                ::waitpid(room->second, nullptr, 0);
+                rooms.erase(room);
+            }
+            continue;
+        }
+        const pid_t child = ::fork();
+        if (child == 0) {
+            ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+            ::prctl(PR_SET_DUMPABLE, 0); // other rooms can't look into it
+            ::close(door);
+            QCoreApplication application(argc, argv);
+            const Room room(descriptors);
+            ::_exit(application.exec());
+        }
+        rooms[wish->room] = child;
+        for (const int descriptor : descriptors)
+            ::close(descriptor);
+    }
+    return true;
 }

@@ -157,11 +157,7 @@ void output_class_init(OutputClass *output)
 
 }
 
-void RoomSound::teach(int socket)
-{
-    s_socket = socket;
-    gst_element_register(nullptr, Element, GST_RANK_NONE, output_get_type());
-}
-
+void RoomSound::teach() { gst_element_register(nullptr, Element, GST_RANK_NONE, output_get_type()); }
+void RoomSound::setSocket(int socket) { s_socket = socket; }
 void RoomSound::setInStep(bool isInStep) { s_isInStep = isInStep; }
 void RoomSound::setOrders(quint32 orders) { s_orders = orders; }

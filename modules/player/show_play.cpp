@@ -30,7 +30,7 @@ void KShowView::play()
         m_narration = std::make_shared<Narration>();
     if (!m_film) {
         m_monitor.emplace();
-        m_readyRoom.emplace(); // sounds come in time
+        m_mediaRooms = RoomMaker::get(); // the first sound or film comes in time
     }
     showPointer();
     showSlide(WithTransition);

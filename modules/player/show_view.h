@@ -341,7 +341,7 @@ private:
     bool m_rests = false; ///< until somebody sees it
 
     std::optional<ShowMonitor> m_monitor; ///< only of a real show
-    std::optional<ReadyRoom> m_readyRoom; ///< the same
+    std::shared_ptr<RoomMaker> m_mediaRooms; ///< the same
     std::shared_ptr<Narration> m_narration; ///< null unless the speaker records one
     RehearsedSlides m_rehearsed; ///< before the present one
     zbase::tv_stdptr<ISlide> m_timed; ///< whose time runs

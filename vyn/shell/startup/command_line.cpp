@@ -108,7 +108,7 @@ bool answerCommandLine(int argc, char **argv, int *exitCode)
         }
         if (argument == "--player") {
             KModule player(QStringLiteral("player"));
-            const auto play = player.load() ? player.resolve<bool(int, char **)>("_pl_PlayInRoom") : nullptr;
+            const auto play = player.load() ? player.resolve<bool(int, char **)>("_pl_MakeRooms") : nullptr;
             *exitCode = play && play(argc, argv) ? Fine : WrongUse;
             return true;
         }
