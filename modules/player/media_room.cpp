@@ -72,6 +72,9 @@ RoomMaker::RoomMaker()
     m_process->handedOn.push_back(other);
     m_process->room.showProgram();
     m_process->setWorkingDirectory(QDir::rootPath());
+    QProcessEnvironment environment = m_process->processEnvironment();
+    environment.insert(QStringLiteral("GLIBC_TUNABLES"), QStringLiteral("glibc.malloc.hugetlb=1")); // pictures are large, and each room begins with fresh memory
+    m_process->setProcessEnvironment(environment);
     m_process->setProcessChannelMode(ClosedProcess::ForwardedErrorChannel);
     m_process->setStandardInputFile(ClosedProcess::nullDevice());
     m_process->setStandardOutputFile(ClosedProcess::nullDevice());
