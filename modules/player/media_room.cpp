@@ -73,7 +73,7 @@ RoomMaker::RoomMaker()
     m_process->room.showProgram();
     m_process->setWorkingDirectory(QDir::rootPath());
     QProcessEnvironment environment = m_process->processEnvironment();
-    environment.insert(QStringLiteral("GLIBC_TUNABLES"), QStringLiteral("glibc.malloc.hugetlb=1")); // pictures are large, and each room begins with fresh memory
+    environment.insert(QStringLiteral("GLIBC_TUNABLES"), QStringLiteral("glibc.malloc.hugetlb=1:glibc.malloc.arena_max=1")); // large pictures in fresh memory
     m_process->setProcessEnvironment(environment);
     m_process->setProcessChannelMode(ClosedProcess::ForwardedErrorChannel);
     m_process->setStandardInputFile(ClosedProcess::nullDevice());
