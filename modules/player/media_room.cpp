@@ -73,7 +73,7 @@ RoomMaker::RoomMaker()
     m_process->room.showProgram();
     m_process->setWorkingDirectory(QDir::rootPath());
     QProcessEnvironment environment = m_process->processEnvironment();
-    environment.insert(QStringLiteral("GLIBC_TUNABLES"), QStringLiteral("glibc.malloc.hugetlb=1:glibc.malloc.arena_max=1")); // large pictures in fresh memory
+    environment.insert(QStringLiteral("GLIBC_TUNABLES"), QStringLiteral("glibc.malloc.hugetlb=1:glibc.malloc.arena_max=1:glibc.malloc.mmap_threshold=33554432:glibc.malloc.trim_threshold=1073741824")); // large pictures in fresh memory
     m_process->setProcessEnvironment(environment);
     m_process->setProcessChannelMode(ClosedProcess::ForwardedErrorChannel);
     m_process->setStandardInputFile(ClosedProcess::nullDevice());
@@ -96,19 +96,8 @@ RoomMaker::~RoomMaker()
 quint32 RoomMaker::begin(const std::array<HeldDescriptor, RoomDescriptors> &descriptors)
 {
     RoomWish wish { ++m_rooms, false };
-    iovec content { &wish, sizeof wish };
-    alignas(cmsghdr) char goods[CMSG_SPACE(sizeof(int) * RoomDescriptors)] {};
-    msghdr message {};
-    message.msg_iov = &content;
-    message.msg_iovlen = 1;
-    message.msg_control = goods;
-    message.msg_controllen = sizeof goods;
-    cmsghdr *const head = CMSG_FIRSTHDR(&message);
-    head->cmsg_level = SOL_SOCKET;
-    head->cmsg_type = SCM_RIGHTS;
-    head->cmsg_len = CMSG_LEN(sizeof(int) * RoomDescriptors);
-    std::copy(descriptors.begin(), descriptors.end(), reinterpret_cast<int *>(CMSG_DATA(head)));
-    ::sendmsg(m_door, &message, MSG_DONTWAIT | MSG_NOSIGNAL);
+    const Message<RoomWish> message(&wish, descriptors);
+    ::sendmsg(m_door, &message.head, MSG_DONTWAIT | MSG_NOSIGNAL);
     return wish.room;
 }
 

@@ -83,7 +83,7 @@ protected:
             samples.push_back(qFromLittleEndian<qint16>(bytes.constData() + at));
         return samples;
     }
-    /// Ends or stops those who decode for us.
+    /// Ends or stops those who decode for us. The newest one waits for the next medium.
     static int signalRooms(int signal)
     {
         std::map<int, int> parents;
@@ -97,8 +97,11 @@ protected:
                 players.push_back(name.toInt());
         }
         int count = 0;
+        std::sort(players.begin(), players.end());
+        if (signal == SIGSTOP)
+            players.pop_back();
         for (const int player : players) {
-            const bool isRoom = std::none_of(players.begin(), players.end(), [&](int other) { return parents[other] == player; });
+            const bool isRoom = std::none_of(parents.begin(), parents.end(), [&](const auto &other) { return other.second == player; });
             int ancestor = player;
             while (ancestor > 1 && ancestor != QCoreApplication::applicationPid())
                 ancestor = parents[ancestor];

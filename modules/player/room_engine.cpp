@@ -5,6 +5,9 @@
 #include "modules/player/medium_source.h"
 #include "modules/player/room_sound.h"
 
+#include <QLibrary>
+#include <QLibraryInfo>
+
 #include <atomic>
 #include <memory>
 
@@ -63,6 +66,7 @@ void RoomEngine::prepare()
     keepWhatIsSafe();
     MediumSource::teach();
     RoomSound::teach();
+    QLibrary(QLibraryInfo::location(QLibraryInfo::PluginsPath) + QStringLiteral("/mediaservice/libgstmediaplayer")).load();
     g_type_class_ref(GST_TYPE_BIN);
     g_signal_add_emission_hook(g_signal_lookup("element-added", GST_TYPE_BIN), 0, watchPart, nullptr, nullptr);
     for (const char *plugIn : { "playback", "typefindfunctions", "audioconvert", "audioresample", "videoconvertscale", "isomp4", "audioparsers", "videoparsersbad", "libav" }) {

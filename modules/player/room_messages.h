@@ -2,7 +2,10 @@
 // What the window's process and the one that decodes a medium tell each other. Each message is one packet; what comes out of the room is a stranger's word.
 #include <QtGlobal>
 
+#include <algorithm>
 #include <atomic>
+
+#include <sys/socket.h>
 
 /// Asks the process that all rooms are copies of for a new one, with its RoomDescriptors, or to end it.
 struct RoomWish {
@@ -10,6 +13,32 @@ struct RoomWish {
     qint32 isOver = 0;
 };
 enum RoomDescriptor { OrdersSocket, BytesSocket, SoundSocket, PicturesMemory, RoomDescriptors };
+
+/// A word that may bring descriptors along.
+template <class Word> struct Message {
+    explicit Message(Word *word)
+        : content { word, sizeof *word }
+    {
+        head.msg_iov = &content;
+        head.msg_iovlen = 1;
+        head.msg_control = goods;
+        head.msg_controllen = sizeof goods;
+    }
+    template <class Numbers> Message(Word *word, const Numbers &descriptors)
+        : Message(word)
+    {
+        cmsghdr *const rights = CMSG_FIRSTHDR(&head);
+        rights->cmsg_level = SOL_SOCKET;
+        rights->cmsg_type = SCM_RIGHTS;
+        rights->cmsg_len = sizeof goods;
+        std::copy(descriptors.begin(), descriptors.end(), reinterpret_cast<int *>(CMSG_DATA(rights)));
+    }
+    Message(const Message &) = delete;
+
+    alignas(cmsghdr) char goods[CMSG_LEN(sizeof(int) * RoomDescriptors)] {};
+    iovec content;
+    msghdr head {};
+};
 
 struct RoomOrder {
     enum Kind : qint32 { Open, LoadSound, LoadFilm, Play, Pause, Stop, Seek, FirstPicture };
@@ -47,11 +76,13 @@ struct BytesFound {
 };
 
 struct SoundPiece {
-    static constexpr int Rate = 48000, Channels = 2, Most = 1024;
+    static constexpr int Rate = 48000, Most = 2048, MostChannels = 8;
     quint32 orders = 0; ///< that were carried out, or just are
     qint32 isInStep = 0; ///< with pictures
     qint64 time = 0; ///< when it should be heard, by the clock of this machine that never jumps
-    qint16 samples[Most * Channels]; ///< fewer at the end
+    qint32 channels = 0;
+    quint32 places = 0; ///< where each of them is heard: a bit for each, as the media engine has it. 0: mono or stereo
+    qint16 samples[Most]; ///< of all channels in turn; fewer at the end
 };
 
 /// Lies in the memory that both see: first this, then the pictures of four bytes a pixel. Whoever has shown one sets its place free.

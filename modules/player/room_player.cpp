@@ -152,8 +152,9 @@ private:
 
 class Room {
 public:
-    explicit Room(const std::array<int, RoomDescriptors> &descriptors)
-        : m_socket(descriptors[OrdersSocket])
+    Room(const std::array<int, RoomDescriptors> &descriptors, QMediaPlayer *player)
+        : m_player(player)
+        , m_socket(descriptors[OrdersSocket])
         , m_watch(m_socket)
         , m_pictures(descriptors[PicturesMemory], [this](RoomPicture picture) {
             picture.orders = m_done;
@@ -175,15 +176,13 @@ private:
     {
         RoomReport report;
         report.orders = m_done;
-        if (m_player) {
-            report.state = m_player->state();
-            report.status = m_player->mediaStatus();
-            report.error = m_player->error();
-            report.isSeekable = m_player->isSeekable();
-            report.turn = MediumSource::turn();
-            report.position = m_player->position();
-            report.duration = m_player->duration();
-        }
+        report.state = m_player->state();
+        report.status = m_player->mediaStatus();
+        report.error = m_player->error();
+        report.isSeekable = m_player->isSeekable();
+        report.turn = MediumSource::turn();
+        report.position = m_player->position();
+        report.duration = m_player->duration();
         m_watch.isExcused = true;
         send(report);
         m_watch.isExcused = false;
@@ -227,62 +226,85 @@ private:
     void load(bool hasPictures)
     {
         constexpr int Often = 40;
-        m_player.emplace();
         if (hasPictures)
             m_player->setVideoOutput(&m_pictures);
         m_player->setNotifyInterval(Often);
         RoomSound::setInStep(hasPictures);
         const auto tellAll = [this] { tell(); };
-        QObject::connect(&*m_player, &QMediaPlayer::mediaStatusChanged, &*m_player, tellAll);
-        QObject::connect(&*m_player, &QMediaPlayer::stateChanged, &*m_player, tellAll);
-        QObject::connect(&*m_player, &QMediaPlayer::positionChanged, &*m_player, tellAll);
-        QObject::connect(&*m_player, &QMediaPlayer::durationChanged, &*m_player, tellAll);
-        QObject::connect(&*m_player, &QMediaPlayer::seekableChanged, &*m_player, tellAll);
-        QObject::connect(&*m_player, QOverload<QMediaPlayer::Error>::of(&QMediaPlayer::error), &*m_player, tellAll);
+        QObject::connect(m_player, &QMediaPlayer::mediaStatusChanged, m_player, tellAll);
+        QObject::connect(m_player, &QMediaPlayer::stateChanged, m_player, tellAll);
+        QObject::connect(m_player, &QMediaPlayer::positionChanged, m_player, tellAll);
+        QObject::connect(m_player, &QMediaPlayer::durationChanged, m_player, tellAll);
+        QObject::connect(m_player, &QMediaPlayer::seekableChanged, m_player, tellAll);
+        QObject::connect(m_player, QOverload<QMediaPlayer::Error>::of(&QMediaPlayer::error), m_player, tellAll);
         m_player->setMedia(QUrl(QLatin1String(MediumSource::Address)));
     }
 
+    QMediaPlayer *const m_player;
     const int m_socket;
     Watch m_watch;
     std::atomic<quint32> m_done { 0 }; ///< orders
     Pictures m_pictures;
-    std::optional<QMediaPlayer> m_player;
     QSocketNotifier m_notifier;
     QTimer m_beat;
 };
 
-}
+using Descriptors = std::array<int, RoomDescriptors>;
 
-/// Null: nobody asks any more.
-static std::optional<RoomWish> nextWish(int door, std::array<int, RoomDescriptors> *descriptors)
+/// What comes through a door. Null: nobody asks any more.
+std::optional<RoomWish> nextWish(int door, Descriptors *descriptors)
 {
     RoomWish wish;
-    iovec content { &wish, sizeof wish };
-    alignas(cmsghdr) char goods[CMSG_SPACE(sizeof(int) * RoomDescriptors)] {};
-    msghdr message {};
-    message.msg_iov = &content;
-    message.msg_iovlen = 1;
-    message.msg_control = goods;
-    message.msg_controllen = sizeof goods;
-    if (::recvmsg(door, &message, MSG_CMSG_CLOEXEC) != sizeof wish)
+    Message<RoomWish> message(&wish);
+    if (::recvmsg(door, &message.head, MSG_CMSG_CLOEXEC) != sizeof wish)
         return {};
-    if (const cmsghdr *head = CMSG_FIRSTHDR(&message)) {
-        const int *numbers = reinterpret_cast<const int *>(CMSG_DATA(head));
-        std::copy(numbers, numbers + RoomDescriptors, descriptors->begin());
-    }
+    if (const cmsghdr *goods = CMSG_FIRSTHDR(&message.head); goods && goods->cmsg_len == CMSG_LEN(sizeof *descriptors))
+        std::memcpy(descriptors, CMSG_DATA(goods), sizeof *descriptors);
     return wish;
+}
+
+struct Copy {
+    pid_t process = -1;
+    int door = -1; ///< through which it gets its wish
+};
+
+/// A room that waits for its medium, and has made its player already.
+Copy makeCopy(int others, int argc, char **argv)
+{
+    int ends[2] = { -1, -1 };
+    if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
+        return {};
+    const pid_t process = ::fork();
+    if (process == 0) {
+        ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+        ::prctl(PR_SET_DUMPABLE, 0); // other rooms can't look into it
+        ::close(others);
+        ::close(ends[0]);
+        QCoreApplication application(argc, argv);
+        QMediaPlayer player;
+        Descriptors descriptors {};
+        if (!nextWish(ends[1], &descriptors))
+            ::_exit(0);
+        const Room room(descriptors, &player);
+        ::_exit(application.exec());
+    }
+    ::close(ends[1]);
+    return { process, ends[0] };
+}
+
 }
 
 /// Copies itself for each medium, before it has seen any. It has no threads, which wouldn't come along. False if it isn't how the program starts it.
 MODULE_ENTRY bool _pl_MakeRooms(int argc, char **argv)
 {
     const int door = QByteArray(argv[argc - 1]).toInt();
-    std::array<int, RoomDescriptors> descriptors {};
     std::map<quint32, pid_t> rooms;
+    Descriptors descriptors {};
     if (door <= 0)
         return false;
     RoomEngine::prepare();
-    while (const std::optional<RoomWish> wish = nextWish(door, &descriptors)) {
+    Copy next = makeCopy(door, argc, argv);
+    while (std::optional<RoomWish> wish = nextWish(door, &descriptors)) {
         if (wish->isOver) {
             if (const auto room = rooms.find(wish->room); room != rooms.end()) {
                 ::kill(room->second, SIGKILL);
@@ -291,18 +313,18 @@ MODULE_ENTRY bool _pl_MakeRooms(int argc, char **argv)
             }
             continue;
         }
-        const pid_t child = ::fork();
-        if (child == 0) {
-            ::prctl(PR_SET_PDEATHSIG, SIGKILL);
-            ::prctl(PR_SET_DUMPABLE, 0); // other rooms can't look into it
-            ::close(door);
-            QCoreApplication application(argc, argv);
-            const Room room(descriptors);
-            ::_exit(application.exec());
+        const Message<RoomWish> message(&*wish, descriptors);
+        constexpr int Tries = 3; // whoever needs memory may have ended those that wait
+        for (int i = 0; i < Tries && ::sendmsg(next.door, &message.head, MSG_NOSIGNAL) < 0; ++i) {
+            ::close(next.door);
+            ::waitpid(next.process, nullptr, WNOHANG);
+            next = makeCopy(door, argc, argv);
         }
-        rooms[wish->room] = child;
+        ::close(next.door);
+        rooms[wish->room] = next.process;
         for (const int descriptor : descriptors)
             ::close(descriptor);
+        next = makeCopy(door, argc, argv);
     }
     return true;
 }
