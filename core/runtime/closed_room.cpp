@@ -319,6 +319,7 @@ void ClosedProcess::setupChildProcess()
     ::syscall(SYS_close_range, FirstOther, ~0u, CLOSE_RANGE_CLOEXEC);
     for (const int file : handedOn)
         ::fcntl(file, F_SETFD, 0);
+    tell("/proc/self/oom_score_adj", "1000"); // where memory runs out, this goes before people's work
     if (!room.enter(hasNetwork))
         ::_exit(NoRoom);
 }

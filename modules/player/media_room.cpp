@@ -75,9 +75,9 @@ RoomMaker::RoomMaker()
     QProcessEnvironment environment = m_process->processEnvironment();
     environment.insert(QStringLiteral("GLIBC_TUNABLES"), QStringLiteral("glibc.malloc.hugetlb=1:glibc.malloc.arena_max=1:glibc.malloc.mmap_threshold=33554432:glibc.malloc.trim_threshold=1073741824")); // large pictures in fresh memory
     m_process->setProcessEnvironment(environment);
-    m_process->setProcessChannelMode(ClosedProcess::ForwardedErrorChannel);
-    m_process->setStandardInputFile(ClosedProcess::nullDevice());
+    m_process->setStandardInputFile(ClosedProcess::nullDevice()); // terminals run what is typed into them by whoever has them open
     m_process->setStandardOutputFile(ClosedProcess::nullDevice());
+    m_process->setStandardErrorFile(ClosedProcess::nullDevice());
     m_process->start(QCoreApplication::applicationDirPath() + QStringLiteral("/vyn"), { QStringLiteral("--player"), QString::number(other) });
     m_process->moveToThread(QCoreApplication::instance()->thread()); // whoever asked first may be gone before others
 }

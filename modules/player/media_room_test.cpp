@@ -13,7 +13,7 @@
 #include <QtEndian>
 
 #include <algorithm>
-#include <cmath>
+#include <cstdlib>
 #include <map>
 #include <vector>
 
@@ -23,12 +23,12 @@ namespace {
 
 constexpr int Rate = 48000;
 
-/// A tone, so that a missing or doubled piece of it can be told.
-QByteArray tone(int milliseconds)
+/// Each sample tells its place.
+QByteArray counted(int milliseconds)
 {
     QByteArray samples;
     for (int i = 0; i < Rate * milliseconds / 1000; ++i) {
-        const qint16 sample = qToLittleEndian(qint16(10000 * std::sin(i * 0.05)));
+        const qint16 sample = qToLittleEndian(qint16(i));
         for (int channel = 0; channel < 2; ++channel)
             samples.append(reinterpret_cast<const char *>(&sample), sizeof sample);
     }
@@ -118,7 +118,7 @@ protected:
 
 TEST_F(MediaRoomTest, everySampleIsHeardOnceAndAsLoudAsWanted)
 {
-    const QByteArray sound = tone(700);
+    const QByteArray sound = counted(700);
     const auto *expected = reinterpret_cast<const qint16 *>(sound.constData() + 44);
     for (const int volume : { 100, 50 }) {
         const zbase::tv_stdptr<IKMediaGraph> graph = play(volume == 100 ? "loud.wav" : "soft.wav", sound, { volume });
@@ -133,6 +133,30 @@ TEST_F(MediaRoomTest, everySampleIsHeardOnceAndAsLoudAsWanted)
         EXPECT_EQ(0, wrong) << volume;
         graph->Stop();
     }
+}
+
+TEST_F(MediaRoomTest, soundsGoOnWherePeopleStoppedOrSoughtThem)
+{
+    const zbase::tv_stdptr<IKMediaGraph> graph = play("long.wav", counted(1300));
+    ASSERT_TRUE(graph && waitFor([&] { return graph->GetPosition() > 200; }));
+    const auto beginsAt = [&](qint64 milliseconds) {
+        EXPECT_TRUE(waitFor([&] { return graph->GetState() == IKMediaGraph::Stopped; }));
+        const std::vector<qint16> samples = heard();
+        ASSERT_FALSE(samples.empty());
+        constexpr int Unnoticed = 150;
+        EXPECT_LT(std::abs(quint16(samples.front()) * 1000ll / Rate - milliseconds), Unnoticed) << milliseconds;
+        EXPECT_EQ(quint16(samples.front()) + samples.size(), size_t(Rate * 13 / 10)) << "without a hole";
+    };
+    graph->Pause();
+    const qint64 paused = graph->GetPosition();
+    waitFor([] { return false; }, 500);
+    EXPECT_EQ(paused, graph->GetPosition());
+    graph->Resume();
+    beginsAt(paused);
+    graph->Run();
+    ASSERT_TRUE(waitFor([&] { return graph->GetPosition() > 0; }));
+    graph->SetPosition(700);
+    beginsAt(700);
 }
 
 TEST_F(MediaRoomTest, whatStopsADecoderStopsNobodyElse)
@@ -150,7 +174,7 @@ TEST_F(MediaRoomTest, whatStopsADecoderStopsNobodyElse)
     }));
     EXPECT_LT(longest, 1000) << "people went on";
     for (const int signal : { SIGKILL, SIGSTOP }) {
-        const zbase::tv_stdptr<IKMediaGraph> graph = play(signal == SIGKILL ? "ended.wav" : "stopped.wav", tone(20000));
+        const zbase::tv_stdptr<IKMediaGraph> graph = play(signal == SIGKILL ? "ended.wav" : "stopped.wav", counted(20000));
         ASSERT_TRUE(graph && waitFor([&] { return graph->GetPosition() > 300; }));
         const qint64 position = graph->GetPosition();
         EXPECT_GT(signalRooms(signal), 0);

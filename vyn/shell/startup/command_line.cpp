@@ -28,6 +28,7 @@ vyn --script [--visible] FILE.js [ARGUMENT...]
   --convert     FROM TO [FROM TO...]: saves each file as the one behind it, in the format of its name (.pdf, .ppt, .png ...)
   --preview     FILE PICTURE SIZE: paints the first slide. The folder of the picture gets whatever else is written meanwhile
   --picture     makes a PNG or JPEG of a phone's photo, an icon and the like, from its input to its output
+  --player      decodes films and sounds for the program that starts it
   --mode=4      serves other programs, whose way in is the first line printed
   --hosted      for programs that run this one: both go by one setting for backups
   --cvt-ofd=NAME  turns presentations into OFD documents for the program that listens at that local socket
