@@ -63,6 +63,9 @@ std::shared_ptr<RoomMaker> RoomMaker::get()
     return maker;
 }
 
+/// Each room begins with fresh memory, and decoders fill much of it with large pictures: that goes faster in large pages.
+static constexpr char MemoryHints[] = "glibc.malloc.hugetlb=1:glibc.malloc.arena_max=1:glibc.malloc.mmap_threshold=33554432:glibc.malloc.trim_threshold=1073741824";
+
 RoomMaker::RoomMaker()
     : m_process(std::make_unique<ClosedProcess>())
 {
@@ -73,7 +76,7 @@ RoomMaker::RoomMaker()
     m_process->room.showProgram();
     m_process->setWorkingDirectory(QDir::rootPath());
     QProcessEnvironment environment = m_process->processEnvironment();
-    environment.insert(QStringLiteral("GLIBC_TUNABLES"), QStringLiteral("glibc.malloc.hugetlb=1:glibc.malloc.arena_max=1:glibc.malloc.mmap_threshold=33554432:glibc.malloc.trim_threshold=1073741824")); // large pictures in fresh memory
+    environment.insert(QStringLiteral("GLIBC_TUNABLES"), QLatin1String(MemoryHints));
     m_process->setProcessEnvironment(environment);
     m_process->setStandardInputFile(ClosedProcess::nullDevice()); // terminals run what is typed into them by whoever has them open
     m_process->setStandardOutputFile(ClosedProcess::nullDevice());

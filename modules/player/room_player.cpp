@@ -7,7 +7,6 @@
 
 #include <QAbstractVideoSurface>
 #include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QMediaPlayer>
 #include <QSocketNotifier>
 #include <QTimer>
@@ -33,6 +32,8 @@
 #include <unistd.h>
 
 namespace {
+
+using Descriptors = std::array<int, RoomDescriptors>;
 
 constexpr int Beat = 500; ///< milliseconds
 
@@ -113,25 +114,23 @@ public:
     std::atomic<bool> isExcused { false }; ///< waits for the window, or is at work that has its own limit
 
 private:
-    /// Seconds of work, not of waiting: a busy machine takes its time.
+    /// By work and by how often it was looked at, not by time: a busy machine takes its own, and so may the window.
     struct Life {
         quint64 count = 0;
-        double worked = 0;
-        QElapsedTimer sinceChange {};
+        double worked = 0; ///< seconds of the processor, at the last change
+        int looks = 0; ///< since then
 
         bool stands(quint64 now, double workedNow)
         {
             constexpr double LongestStep = 2;
-            if (now != count || !sinceChange.isValid()) {
-                *this = { now, workedNow };
-                sinceChange.start();
-            }
-            return workedNow - worked > LongestStep && sinceChange.elapsed() > LongestStep * 1000;
+            if (now != count)
+                *this = { now, workedNow, 0 };
+            return ++looks > LongestStep * 1000 / Beat && workedNow - worked > LongestStep;
         }
     };
     void work(int socket)
     {
-        constexpr int Frozen = 10000;
+        constexpr int Frozen = 20;
         Life loop, streams;
         for (pollfd wait { socket, 0, 0 }; ::poll(&wait, 1, Beat) == 0;) {
             constexpr RoomBeat beat {};
@@ -139,8 +138,12 @@ private:
             timespec time {};
             ::clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
             const double worked = double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-            const bool isStreamDead = streams.stands(RoomEngine::progress(), worked), isLoopDead = loop.stands(m_turns, worked) || loop.sinceChange.hasExpired(Frozen);
-            if (m_turns && !isExcused && (isStreamDead || isLoopDead))
+            if (isExcused || !m_turns) {
+                loop = streams = { 0, worked, 0 };
+                continue;
+            }
+            const bool isStreamDead = streams.stands(RoomEngine::progress(), worked), isLoopDead = loop.stands(m_turns, worked) || loop.looks > Frozen;
+            if (isStreamDead || isLoopDead)
                 break;
         }
         ::_exit(1); // nobody is there any more, or it leads nowhere
@@ -152,7 +155,7 @@ private:
 
 class Room {
 public:
-    Room(const std::array<int, RoomDescriptors> &descriptors, QMediaPlayer *player)
+    Room(const Descriptors &descriptors, QMediaPlayer *player)
         : m_player(player)
         , m_socket(descriptors[OrdersSocket])
         , m_watch(m_socket)
@@ -249,8 +252,6 @@ private:
     QTimer m_beat;
 };
 
-using Descriptors = std::array<int, RoomDescriptors>;
-
 /// What comes through a door. Null: nobody asks any more.
 std::optional<RoomWish> nextWish(int door, Descriptors *descriptors)
 {
@@ -277,7 +278,6 @@ Copy makeCopy(int others, int argc, char **argv)
     const pid_t process = ::fork();
     if (process == 0) {
         ::prctl(PR_SET_PDEATHSIG, SIGKILL);
-        ::prctl(PR_SET_DUMPABLE, 0); // other rooms can't look into it
         ::close(others);
         ::close(ends[0]);
         QCoreApplication application(argc, argv);
@@ -302,6 +302,7 @@ MODULE_ENTRY bool _pl_MakeRooms(int argc, char **argv)
     Descriptors descriptors {};
     if (door <= 0)
         return false;
+    ::prctl(PR_SET_DUMPABLE, 0); // rooms can't look into each other
     RoomEngine::prepare();
     Copy next = makeCopy(door, argc, argv);
     while (std::optional<RoomWish> wish = nextWish(door, &descriptors)) {
