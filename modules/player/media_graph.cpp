@@ -53,7 +53,6 @@ void KMediaGraph::open()
     m_played = m_mayPlay ? PlayedMedium(m_medium.get(), m_folder) : PlayedMedium();
     if (!m_player->open(*m_played))
         m_error = NotMade;
-    m_sinceOpened.start();
 }
 
 void KMediaGraph::tell()
@@ -80,15 +79,6 @@ HRESULT KMediaGraph::Resume()
     open();
     if (m_error == NotMade)
         return E_FAIL;
-    // Sound servers keep an output that has waited silent for as long again: a new one is heard at once.
-    constexpr int Unnoticed = 200;
-    const bool hasWaited = m_sinceOpened.isValid() && m_sinceOpened.hasExpired(Unnoticed) && m_medium->mediaKind() != MediaVideo;
-    m_sinceOpened.invalidate();
-    if (hasWaited) {
-        m_isAtEnd = false;
-        startAnew(m_sought >= 0 ? m_sought : qint64(m_settings.cut.start));
-        return S_OK;
-    }
     const bool isAtBegin = m_isAtEnd || m_player->state() == QMediaPlayer::StoppedState;
     if (isAtBegin && m_player->position() < m_settings.cut.start)
         m_player->setPosition(qint64(m_settings.cut.start));
@@ -200,7 +190,7 @@ bool KMediaGraph::tryAgain()
     return true;
 }
 
-/// Sound servers lose streams now and then that seek or begin again: those stand still for good, and only a new one is heard.
+/// Decoders stand still for good now and then when they seek or begin again, and only a new one goes on.
 bool KMediaGraph::wakeUp()
 {
     constexpr int Patience = 1500;

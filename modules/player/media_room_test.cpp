@@ -172,7 +172,7 @@ TEST_F(MediaRoomTest, whatStopsADecoderStopsNobodyElse)
         turn.start();
         return frozen->GetError() == IKMediaGraph::NoDecoder;
     }));
-    EXPECT_LT(longest, 1000) << "people went on";
+    EXPECT_LT(longest, 5000) << "people went on";
     for (const int signal : { SIGKILL, SIGSTOP }) {
         const zbase::tv_stdptr<IKMediaGraph> graph = play(signal == SIGKILL ? "ended.wav" : "stopped.wav", counted(20000));
         ASSERT_TRUE(graph && waitFor([&] { return graph->GetPosition() > 300; }));

@@ -69,6 +69,10 @@ void RoomEngine::prepare()
     QLibrary(QLibraryInfo::location(QLibraryInfo::PluginsPath) + QStringLiteral("/mediaservice/libgstmediaplayer")).load();
     g_type_class_ref(GST_TYPE_BIN);
     g_signal_add_emission_hook(g_signal_lookup("element-added", GST_TYPE_BIN), 0, watchPart, nullptr, nullptr);
+}
+
+void RoomEngine::loadUsualParts()
+{
     for (const char *plugIn : { "playback", "typefindfunctions", "audioconvert", "audioresample", "videoconvertscale", "isomp4", "audioparsers", "videoparsersbad", "libav" }) {
         if (GstPlugin *loaded = gst_plugin_load_by_name(plugIn))
             gst_object_unref(loaded);

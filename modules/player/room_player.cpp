@@ -325,6 +325,7 @@ MODULE_ENTRY bool _pl_MakeRooms(int argc, char **argv)
         rooms[wish->room] = next.process;
         for (const int descriptor : descriptors)
             ::close(descriptor);
+        RoomEngine::loadUsualParts();
         next = makeCopy(door, argc, argv);
     }
     return true;
