@@ -21,7 +21,7 @@ OfflinePlayer::OfflinePlayer()
     });
 }
 
-OfflinePlayer::~OfflinePlayer() = default;
+OfflinePlayer::~OfflinePlayer() { close(); }
 
 void OfflinePlayer::close()
 {
