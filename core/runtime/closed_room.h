@@ -23,6 +23,8 @@ public:
     /// For a process with one thread, and all that it starts. It may go on as a child of its own, whom it waits for. Only calls of the system, so it may
     /// come between fork and exec.
     bool enter(bool withNetwork = false) const;
+    /// For who has entered and only reckons from now on: he starts no processes and reaches none, changes no files, and ends with whoever made him.
+    static bool settle();
     /// Whether who connected to a socket of ours has entered a room, which on older kernels doesn't keep him from that.
     static bool isInside(qintptr socket);
 

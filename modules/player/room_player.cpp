@@ -1,5 +1,6 @@
 // What runs in the room of a medium.
 #include "core/base/module_loader.h"
+#include "core/runtime/closed_room.h"
 #include "modules/player/medium_source.h"
 #include "modules/player/room_engine.h"
 #include "modules/player/room_messages.h"
@@ -280,6 +281,8 @@ Copy makeCopy(int others, int argc, char **argv)
         ::prctl(PR_SET_PDEATHSIG, SIGKILL);
         ::close(others);
         ::close(ends[0]);
+        if (!ClosedRoom::settle())
+            ::_exit(1);
         QCoreApplication application(argc, argv);
         QMediaPlayer player;
         Descriptors descriptors {};
