@@ -145,6 +145,10 @@ bool leaveOtherProcesses()
         { __NR_kill }, { __NR_tkill }, { __NR_tgkill, 0, BPF_JEQ, own, false }, { __NR_rt_sigqueueinfo }, { __NR_rt_tgsigqueueinfo }, { __NR_pidfd_send_signal },
         { __NR_pidfd_open }, { __NR_ptrace }, { __NR_process_vm_readv }, { __NR_process_vm_writev }, { __NR_prlimit64, 0, BPF_JGE, 1 },
         { __NR_setpriority }, { __NR_sched_setscheduler }, { __NR_sched_setparam }, { __NR_sched_setattr }, { __NR_sched_setaffinity },
+        { __NR_unshare }, { __NR_setns }, { __NR_bpf }, { __NR_perf_event_open }, { __NR_userfaultfd },
+        // what people share among all their programs; descriptors on their way count for these, too
+        { __NR_socket }, { __NR_connect }, { __NR_sendmsg }, { __NR_sendmmsg }, { __NR_shmget }, { __NR_shmat }, { __NR_semget }, { __NR_msgget }, { __NR_mq_open },
+        { __NR_keyctl }, { __NR_add_key }, { __NR_request_key },
         { __NR_fcntl, 1, BPF_JEQ, F_SETOWN }, { __NR_fcntl, 1, BPF_JEQ, F_SETOWN_EX }, { __NR_prctl, 0, BPF_JEQ, PR_SET_PDEATHSIG },
         { __NR_ioctl, 1, BPF_JEQ, TIOCSTI }, { __NR_ioctl, 1, BPF_JEQ, TIOCLINUX },
         { __NR_openat, 2, BPF_JSET, Writes }, { __NR_openat2 }, { __NR_renameat2 }, { __NR_unlinkat }, { __NR_mkdirat }, { __NR_mknodat }, { __NR_linkat }, { __NR_symlinkat },
@@ -359,7 +363,7 @@ void ClosedProcess::setupChildProcess()
 {
     constexpr int NoRoom = 126;
     // Previews keep fewer seconds for themselves, and others may have less of the rest. Few bytes of a file can stand for days of silence.
-    constexpr std::pair<__rlimit_resource_t, rlim_t> Most[] = { { RLIMIT_CPU, RLIM_INFINITY }, { RLIMIT_DATA, 3ul << 30 }, { RLIMIT_FSIZE, 4ul << 30 } };
+    constexpr std::pair<__rlimit_resource_t, rlim_t> Most[] = { { RLIMIT_CPU, RLIM_INFINITY }, { RLIMIT_DATA, 3ul << 30 }, { RLIMIT_FSIZE, 4ul << 30 }, { RLIMIT_NOFILE, 512 } };
     for (const auto &[what, most] : Most) {
         rlimit present {};
         ::getrlimit(what, &present);

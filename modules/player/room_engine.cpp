@@ -11,11 +11,11 @@
 #include <atomic>
 #include <memory>
 
-/// Whether it leads to files, servers or other programs. Older kernels show those to the room.
+/// Whether it leads to files, servers or other programs, which older kernels show to the room, or to devices, which it never sees.
 static bool opensWay(GstElementFactory *factory)
 {
     const QByteArray kind = gst_element_factory_get_metadata(factory, GST_ELEMENT_METADATA_KLASS);
-    return (kind.contains("Source") && !kind.contains("Bin")) || gst_element_factory_get_uri_type(factory) == GST_URI_SRC; // those put others together
+    return kind.contains("Hardware") || (kind.contains("Source") && !kind.contains("Bin")) || gst_element_factory_get_uri_type(factory) == GST_URI_SRC; // those put others together
 }
 
 static void removeIfUnsafe(GstRegistry *registry, GstPluginFeature *feature, gpointer = nullptr)
