@@ -1,6 +1,5 @@
 #pragma once
 #include <QByteArray>
-#include <QSize>
 
 #include <functional>
 
@@ -14,13 +13,6 @@ QByteArray descriptionOfFile(const QString &path);
 bool isPlayableMedium(const QByteArray &bytes);
 
 bool isPlayableFile(const QString &path);
-
-/// What a packed picture of a film says of its own size, whatever the film does. Null for most, which are told as changes of the one before;
-/// the first bytes are enough. Knows VP8 and VP9.
-QSize sizeOfPackedPicture(const QByteArray &start);
-
-/// The same for AV1, which may say it anywhere in what it gives the decoder at once.
-QSize sizeOfAv1Pictures(const QByteArray &packet);
 
 /// By how many degrees clockwise its pictures have to be turned to stand upright: phones only note how they were held.
 int turnOfFilm(const QByteArray &bytes);

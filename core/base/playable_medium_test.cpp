@@ -62,26 +62,3 @@ TEST(PlayableMedium, onlyRealContainersPlay)
         EXPECT_EQ(c.plays, isPlayableMedium(descriptionOfMedium(read))) << c.what << ", without its pictures";
     }
 }
-
-TEST(PlayableMedium, picturesTellTheirSize)
-{
-    const struct {
-        const char *start;
-        QSize size;
-    } cases[] = { { "f027009d012a40003000", { 64, 48 } }, { "f127009d012a40003000", {} }, { "b124c1a148009f8077b011c120e0c290", { 320, 240 } },
-        { "a24983422002 7e01dec10704", { 320, 240 } }, { "824983420", {} }, { "8249834203E7F3E7F0", { 16000, 16000 } }, { "864983420027e01de0", {} }, { "", {} } };
-    for (const auto &c : cases)
-        EXPECT_EQ(c.size, sizeOfPackedPicture(QByteArray::fromHex(c.start))) << c.start;
-}
-
-TEST(PlayableMedium, av1TellsSizesAnywhereInAPacket)
-{
-    const QByteArray plain("0a0b0000000cc4ff673efe4010"), large("0a0c00000062efbfe1bdcaf90040"), even("0a14040000000400000066c000006627fb39f7f20080"), model("0a1e040000000400000065780000000a530000175f915f90bd4d55bfccaf9004");
-    const struct {
-        QByteArray packet;
-        QSize size;
-    } cases[] = { { plain, { 640, 360 } }, { "1200" + large, { 3840, 2160 } }, { even, { 640, 360 } }, { "1200" + model, { 1366, 768 } },
-        { plain + "7a03ffffff" + large + "3201", { 3840, 2160 } }, { "08" + large.mid(4), { 3840, 2160 } }, { "3202ffff", {} }, { "0affffffffffffffff", { 1, 1 } }, { "", {} } };
-    for (const auto &c : cases)
-        EXPECT_EQ(c.size, sizeOfAv1Pictures(QByteArray::fromHex(c.packet))) << c.packet.toStdString();
-}

@@ -20,6 +20,7 @@
 #include <linux/seccomp.h>
 #include <sched.h>
 #include <signal.h>
+#include <sys/ioctl.h>
 #include <sys/mount.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -126,6 +127,54 @@ bool leaveNetwork()
     });
 }
 
+/// Calls that are refused when the test of one of their arguments holds, or doesn't.
+struct Refusal {
+    quint32 call;
+    int argument = 0;
+    quint32 test = BPF_JGE, value = 0; ///< always
+    bool whenItHolds = true;
+};
+
+/// For who only reckons from now on: he starts no processes and reaches none, changes no files, and ends with whoever made him.
+bool leaveOtherProcesses()
+{
+    constexpr quint32 Missing = SECCOMP_RET_ERRNO | ENOSYS, Writes = O_WRONLY | O_RDWR | O_CREAT | O_TRUNC;
+    const auto own = quint32(::getpid());
+    const Refusal refusals[] = {
+        { __NR_clone, 0, BPF_JSET, CLONE_THREAD, false }, { __NR_clone3 }, { __NR_execve }, { __NR_execveat },
+        { __NR_kill }, { __NR_tkill }, { __NR_tgkill, 0, BPF_JEQ, own, false }, { __NR_rt_sigqueueinfo }, { __NR_rt_tgsigqueueinfo }, { __NR_pidfd_send_signal },
+        { __NR_pidfd_open }, { __NR_ptrace }, { __NR_process_vm_readv }, { __NR_process_vm_writev }, { __NR_prlimit64, 0, BPF_JGE, 1 },
+        { __NR_setpriority }, { __NR_sched_setscheduler }, { __NR_sched_setparam }, { __NR_sched_setattr }, { __NR_sched_setaffinity },
+        { __NR_unshare }, { __NR_setns }, { __NR_bpf }, { __NR_perf_event_open }, { __NR_userfaultfd },
+        // what people share among all their programs; descriptors on their way count for these, too
+        { __NR_socket }, { __NR_connect }, { __NR_sendmsg }, { __NR_sendmmsg }, { __NR_shmget }, { __NR_shmat }, { __NR_semget }, { __NR_msgget }, { __NR_mq_open },
+        { __NR_keyctl }, { __NR_add_key }, { __NR_request_key },
+        { __NR_fcntl, 1, BPF_JEQ, F_SETOWN }, { __NR_fcntl, 1, BPF_JEQ, F_SETOWN_EX }, { __NR_prctl, 0, BPF_JEQ, PR_SET_PDEATHSIG },
+        { __NR_ioctl, 1, BPF_JEQ, TIOCSTI }, { __NR_ioctl, 1, BPF_JEQ, TIOCLINUX },
+        { __NR_openat, 2, BPF_JSET, Writes }, { __NR_openat2 }, { __NR_renameat2 }, { __NR_unlinkat }, { __NR_mkdirat }, { __NR_mknodat }, { __NR_linkat }, { __NR_symlinkat },
+#ifdef __NR_renameat
+        { __NR_renameat },
+#endif
+#ifdef __NR_open // other machines have only those above
+        { __NR_fork }, { __NR_vfork }, { __NR_open, 1, BPF_JSET, Writes }, { __NR_creat }, { __NR_rename }, { __NR_unlink }, { __NR_rmdir }, { __NR_mkdir }, { __NR_mknod },
+        { __NR_link }, { __NR_symlink },
+#endif
+    };
+    constexpr int Each = 5;
+    sock_filter rules[Each * std::size(refusals) + 1];
+    sock_filter *next = rules;
+    for (const Refusal &refusal : refusals) {
+        const quint8 holds = refusal.whenItHolds ? 0 : 1, fails = refusal.whenItHolds ? 1 : 0;
+        *next++ = BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr));
+        *next++ = BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, refusal.call, 0, 3);
+        *next++ = BPF_STMT(BPF_LD | BPF_W | BPF_ABS, quint32(offsetof(seccomp_data, args) + sizeof(quint64) * size_t(refusal.argument)));
+        *next++ = BPF_JUMP(BPF_JMP | refusal.test | BPF_K, refusal.value, holds, fails);
+        *next++ = BPF_STMT(BPF_RET | BPF_K, Missing);
+    }
+    *next = BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW);
+    return filterCalls(rules);
+}
+
 void addRule(int rules, const char *path, quint64 rights)
 {
     const int place = ::open(path, O_PATH | O_CLOEXEC);
@@ -224,6 +273,11 @@ void ClosedRoom::leaveOthers(bool withNetwork) const
     constexpr int OwnFolders = CLONE_NEWUSER | CLONE_NEWNS | CLONE_NEWPID | CLONE_NEWIPC;
     if ((withNetwork || ::unshare(OwnFolders | CLONE_NEWNET) != 0) && ::unshare(OwnFolders) != 0)
         return addRule(m_rules, "/proc/self", Read);
+    // Without processes to spare, the program would end. Older kernels count all of the user's.
+    constexpr rlimit MostProcesses { 1000, 1000 };
+    constexpr int CountsByRoom = 2;
+    if (kernelVersion() >= CountsByRoom)
+        ::setrlimit(RLIMIT_NPROC, &MostProcesses);
     tell("/proc/self/setgroups", "deny");
     tell("/proc/self/uid_map", m_user);
     tell("/proc/self/gid_map", m_group);
@@ -241,6 +295,8 @@ bool ClosedRoom::enter(bool withNetwork) const
     return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && (m_rules < 0 || ::syscall(SYS_landlock_restrict_self, m_rules, 0) == 0)
         && leaveRights() && (withNetwork || leaveNetwork());
 }
+
+bool ClosedRoom::settle() { return leaveOtherProcesses(); }
 
 /// What a process may no longer do: nobody gets rid of that, nor do those whom he starts.
 static std::pair<int, int> restraintsOf(const QByteArray &process)
@@ -307,16 +363,20 @@ void ClosedProcess::setupChildProcess()
 {
     constexpr int NoRoom = 126;
     // Previews keep fewer seconds for themselves, and others may have less of the rest. Few bytes of a file can stand for days of silence.
-    constexpr std::pair<__rlimit_resource_t, rlim_t> Most[] = { { RLIMIT_CPU, RLIM_INFINITY }, { RLIMIT_DATA, 3ul << 30 }, { RLIMIT_FSIZE, 4ul << 30 } };
+    constexpr std::pair<__rlimit_resource_t, rlim_t> Most[] = { { RLIMIT_CPU, RLIM_INFINITY }, { RLIMIT_DATA, 3ul << 30 }, { RLIMIT_FSIZE, 4ul << 30 }, { RLIMIT_NOFILE, 512 } };
     for (const auto &[what, most] : Most) {
         rlimit present {};
         ::getrlimit(what, &present);
         present.rlim_cur = present.rlim_max = std::min(present.rlim_max, most);
         ::setrlimit(what, &present);
     }
+    ::setsid(); // terminals run what is typed into them by whoever belongs to them
     // Whatever is open here stays here.
     constexpr int FirstOther = 3;
     ::syscall(SYS_close_range, FirstOther, ~0u, CLOSE_RANGE_CLOEXEC);
+    for (const int file : handedOn)
+        ::fcntl(file, F_SETFD, 0);
+    tell("/proc/self/oom_score_adj", "1000"); // where memory runs out, this goes before people's work
     if (!room.enter(hasNetwork))
         ::_exit(NoRoom);
 }

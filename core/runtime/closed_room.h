@@ -4,6 +4,8 @@
 
 #include <QProcess>
 
+#include <vector>
+
 /// Whoever has entered sees the system's folders, what is shown or lent to him, no network and no other programs. Nothing leads out again.
 /// Files keep the rights and times with which they are made there.
 class ClosedRoom {
@@ -21,6 +23,8 @@ public:
     /// For a process with one thread, and all that it starts. It may go on as a child of its own, whom it waits for. Only calls of the system, so it may
     /// come between fork and exec.
     bool enter(bool withNetwork = false) const;
+    /// For who has entered and only reckons from now on: he starts no processes and reaches none, changes no files, and ends with whoever made him.
+    static bool settle();
     /// Whether who connected to a socket of ours has entered a room, which on older kernels doesn't keep him from that.
     static bool isInside(qintptr socket);
 
@@ -47,6 +51,7 @@ public:
     void setResult(const QString &file);
 
     ClosedRoom room;
+    std::vector<int> handedOn; ///< descriptors that are open there, too, under the same numbers
     bool hasNetwork = false;
 
 protected:

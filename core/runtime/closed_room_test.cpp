@@ -10,9 +10,16 @@
 #include <QThread>
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include <fcntl.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
 {
@@ -111,6 +118,33 @@ TEST(ClosedRoom, leavesNothingBesideItsResult)
     ASSERT_TRUE(process.waitForFinished());
     EXPECT_EQ(QStringList { "0" }, QDir(results.path()).entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot));
     EXPECT_EQ(6, QFileInfo(results.filePath("0")).size());
+}
+
+/// Without namespaces he would reach all that is people's.
+TEST(ClosedRoom, whoHasSettledOnlyReckons)
+{
+    const QTemporaryDir home;
+    const QByteArray file = home.filePath("file").toUtf8();
+    const pid_t parent = ::getpid(), child = ::fork();
+    ASSERT_LE(0, child);
+    if (child == 0) {
+        const auto end = [](int step, bool isRight) { isRight ? void() : ::_exit(step); };
+        end(1, ClosedRoom::settle());
+        end(2, ::fork() < 0);
+        end(3, ::kill(parent, 0) < 0);
+        end(4, ::open(file.constData(), O_WRONLY | O_CREAT, 0600) < 0);
+        end(5, ::open("/dev/null", O_RDONLY) >= 0);
+        const rlimit second { 1, 1 };
+        end(6, ::prlimit(parent, RLIMIT_CPU, &second, nullptr) < 0);
+        end(7, ::prctl(PR_SET_PDEATHSIG, 0) < 0);
+        bool isDone = false;
+        std::thread([&isDone] { isDone = true; }).join();
+        end(8, isDone);
+        ::_exit(0);
+    }
+    int status = -1;
+    EXPECT_EQ(child, ::waitpid(child, &status, 0));
+    EXPECT_EQ(0, WIFEXITED(status) ? WEXITSTATUS(status) : -1);
 }
 
 TEST(ClosedRoom, endsWithWhoIsEnded)

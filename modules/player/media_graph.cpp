@@ -28,9 +28,7 @@ void KMediaGraph::makePlayer()
     m_player = std::make_unique<OfflinePlayer>();
     if (m_medium->mediaKind() == MediaVideo)
         m_player->setVideoOutput(&*m_frames);
-    constexpr int Often = 40;
-    m_player->setNotifyInterval(Often);
-    QObject::connect(m_player.get(), &QMediaPlayer::mediaStatusChanged, m_player.get(), [this](QMediaPlayer::MediaStatus status) {
+    QObject::connect(m_player.get(), &OfflinePlayer::mediaStatusChanged, m_player.get(), [this](QMediaPlayer::MediaStatus status) {
         if (status == QMediaPlayer::InvalidMedia && !tryAgain())
             m_error = NoDecoder;
         if (status == QMediaPlayer::EndOfMedia)
@@ -38,10 +36,10 @@ void KMediaGraph::makePlayer()
         else
             tell();
     });
-    QObject::connect(m_player.get(), &QMediaPlayer::positionChanged, m_player.get(), [this] { follow(); });
-    QObject::connect(m_player.get(), &QMediaPlayer::seekableChanged, m_player.get(), [this] { goToSought(); });
-    QObject::connect(m_player.get(), &QMediaPlayer::durationChanged, m_player.get(), [this] { tell(); });
-    QObject::connect(m_player.get(), &QMediaPlayer::stateChanged, m_player.get(), [this] {
+    QObject::connect(m_player.get(), &OfflinePlayer::positionChanged, m_player.get(), [this] { follow(); });
+    QObject::connect(m_player.get(), &OfflinePlayer::seekableChanged, m_player.get(), [this] { goToSought(); });
+    QObject::connect(m_player.get(), &OfflinePlayer::durationChanged, m_player.get(), [this] { tell(); });
+    QObject::connect(m_player.get(), &OfflinePlayer::stateChanged, m_player.get(), [this] {
         if (m_sinceMove.isValid())
             m_sinceMove.start();
         tell();
@@ -55,7 +53,6 @@ void KMediaGraph::open()
     m_played = m_mayPlay ? PlayedMedium(m_medium.get(), m_folder) : PlayedMedium();
     if (!m_player->open(*m_played))
         m_error = NotMade;
-    m_sinceOpened.start();
 }
 
 void KMediaGraph::tell()
@@ -82,15 +79,6 @@ HRESULT KMediaGraph::Resume()
     open();
     if (m_error == NotMade)
         return E_FAIL;
-    // Sound servers keep an output that has waited silent for as long again: a new one is heard at once.
-    constexpr int Unnoticed = 200;
-    const bool hasWaited = m_sinceOpened.isValid() && m_sinceOpened.hasExpired(Unnoticed) && m_medium->mediaKind() != MediaVideo;
-    m_sinceOpened.invalidate();
-    if (hasWaited) {
-        m_isAtEnd = false;
-        startAnew(m_sought >= 0 ? m_sought : qint64(m_settings.cut.start));
-        return S_OK;
-    }
     const bool isAtBegin = m_isAtEnd || m_player->state() == QMediaPlayer::StoppedState;
     if (isAtBegin && m_player->position() < m_settings.cut.start)
         m_player->setPosition(qint64(m_settings.cut.start));
@@ -181,7 +169,7 @@ void KMediaGraph::end()
 void KMediaGraph::startAnew(qint64 position)
 {
     m_player->disconnect();
-    m_player->setVideoOutput(static_cast<QAbstractVideoSurface *>(nullptr));
+    m_player->setVideoOutput(nullptr);
     m_player.release()->deleteLater(); // it is telling this
     m_sinceMove.invalidate();
     m_lastPosition = -1;
@@ -202,7 +190,7 @@ bool KMediaGraph::tryAgain()
     return true;
 }
 
-/// Sound servers lose streams now and then that seek or begin again: those stand still for good, and only a new one is heard.
+/// Decoders stand still for good now and then when they seek or begin again, and only a new one goes on.
 bool KMediaGraph::wakeUp()
 {
     constexpr int Patience = 1500;

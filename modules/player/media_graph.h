@@ -57,7 +57,6 @@ private:
     std::optional<VideoFrames> m_frames;
     std::unique_ptr<OfflinePlayer> m_player; // goes before what it paints on
     Error m_error = NoError;
-    QElapsedTimer m_sinceOpened; ///< until it plays for the first time
     QElapsedTimer m_sinceMove; ///< while it plays
     qint64 m_lastPosition = -1;
     bool m_hasMoved = false; ///< since the player was made

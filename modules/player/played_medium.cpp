@@ -46,6 +46,3 @@ PlayedMedium::PlayedMedium(IKExObjAtom *medium, const QString &folder)
     : PlayedMedium(medium->data() ? PlayedMedium(medium->data()) : PlayedMedium(links::fileOfMedium(folder, medium)))
 {
 }
-
-QUrl PlayedMedium::url() const { return m_bytes ? m_bytes->url() : QUrl(); }
-int PlayedMedium::turn() const { return m_bytes ? m_bytes->turn() : 0; }

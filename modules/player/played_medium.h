@@ -2,8 +2,6 @@
 #include "core/base/byte_source.h"
 #include "core/drawing/data_mgr.h"
 
-#include <QUrl>
-
 #include <memory>
 
 /// A sound or film as players open it: a file, or what lies in a document.
@@ -16,11 +14,9 @@ public:
     /// folder: from which linked files count.
     PlayedMedium(IKExObjAtom *medium, const QString &folder);
 
-    /// Empty when the file is no medium of its own. What lies in a document is looked at by whoever plays it.
-    QUrl url() const;
-    /// Degrees clockwise that its pictures need to stand upright.
-    int turn() const;
+    /// Null when the file is no medium of its own. What lies in a document is looked at by whoever plays it.
+    const std::shared_ptr<class MediumBytes> &bytes() const { return m_bytes; }
 
 private:
-    std::shared_ptr<class MediumBytes> m_bytes; ///< null when there is nothing to play
+    std::shared_ptr<MediumBytes> m_bytes;
 };

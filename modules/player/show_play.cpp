@@ -1,6 +1,5 @@
 // How a show moves on: slides, their transitions and steps, and the time.
 #include "core/base/notify_records.h"
-#include "modules/player/offline_player.h"
 #include "modules/player/show_view.h"
 #include "modules/player/spoken_steps.h"
 #include "vyn/animation/model/animation_effect.h"
@@ -31,7 +30,7 @@ void KShowView::play()
         m_narration = std::make_shared<Narration>();
     if (!m_film) {
         m_monitor.emplace();
-        whenMediaCanPlay([] {}); // the first sound or film comes in time
+        m_mediaRooms = RoomMaker::get(); // the first sound or film comes in time
     }
     showPointer();
     showSlide(WithTransition);

@@ -225,6 +225,7 @@ void KShowView::stop()
     m_ink = {};
     m_narration.reset();
     m_monitor.reset();
+    m_mediaRooms.reset();
     m_timed.reset();
     m_rehearsed.clear();
     m_order.reset();

@@ -4,6 +4,7 @@
 #include "core/drawing/web_page_medium.h"
 #include "core/layer/drop_target.h"
 #include "core/layer/view.h"
+#include "modules/player/media_room.h"
 #include "modules/player/moving_pictures.h"
 #include "modules/player/narration.h"
 #include "modules/player/podium_input.h"
@@ -340,6 +341,7 @@ private:
     bool m_rests = false; ///< until somebody sees it
 
     std::optional<ShowMonitor> m_monitor; ///< only of a real show
+    std::shared_ptr<RoomMaker> m_mediaRooms; ///< the same
     std::shared_ptr<Narration> m_narration; ///< null unless the speaker records one
     RehearsedSlides m_rehearsed; ///< before the present one
     zbase::tv_stdptr<ISlide> m_timed; ///< whose time runs

@@ -20,7 +20,7 @@ public:
         m_loops = false;
         if (!m_player) {
             m_player.emplace();
-            QObject::connect(&*m_player, &QMediaPlayer::mediaStatusChanged, &*m_player, [this](QMediaPlayer::MediaStatus status) {
+            QObject::connect(&*m_player, &OfflinePlayer::mediaStatusChanged, &*m_player, [this](QMediaPlayer::MediaStatus status) {
                 if (status == QMediaPlayer::EndOfMedia && m_loops)
                     m_player->play();
             });
@@ -59,10 +59,8 @@ void SoundPlayer::play(const KEzuSoundEffect &sound)
     // The first sound wakes much of the system; the slide must not wait for it.
     constexpr int OneFrame = 20;
     QTimer::singleShot(OneFrame, qApp, [sound, voice = std::weak_ptr<Voice>(m_voice)] {
-        whenMediaCanPlay([sound, voice] {
-            if (const auto now = voice.lock())
-                now->play(sound);
-        });
+        if (const auto now = voice.lock())
+            now->play(sound);
     });
 }
 

@@ -52,7 +52,7 @@ MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, const zbase::ByteSource
     player.setMuted(true);
     if (face) // a sound has none: its length is enough
         player.setVideoOutput(&frames);
-    QObject::connect(&player, &QMediaPlayer::mediaStatusChanged, &player, [&](QMediaPlayer::MediaStatus status) {
+    QObject::connect(&player, &OfflinePlayer::mediaStatusChanged, &player, [&](QMediaPlayer::MediaStatus status) {
         if (status == QMediaPlayer::LoadedMedia)
             player.play(); // whoever plays earlier sometimes doesn't hear that a film is broken
         if (face && status == QMediaPlayer::BufferedMedia)
@@ -62,11 +62,11 @@ MODULE_ENTRY HRESULT _pl_MediumFace(const QString *path, const zbase::ByteSource
         return E_FAIL;
     const auto isAtEnd = [&] {
         const QMediaPlayer::MediaStatus status = player.mediaStatus();
-        return player.error() != QMediaPlayer::NoError || status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia;
+        return player.hasFailed() || status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia;
     };
     const QString title = withFile(NamedText("Looking at “%1”").text(), *path);
     waitFor(title, [&] { return patience.hasExpired() || isAtEnd() || (face ? isFound : player.duration() > 0); });
-    if (player.duration() <= 0 && player.error() == QMediaPlayer::NoError && (!face || !first.isNull())) {
+    if (player.duration() <= 0 && !player.hasFailed() && (!face || !first.isNull())) {
         // The player asks for it a few times, at growing intervals. A busy machine has played a short sound by then.
         constexpr int Moment = 3000;
         patience.setRemainingTime(Moment);

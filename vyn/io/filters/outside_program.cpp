@@ -24,13 +24,6 @@ public:
         ::kill(-pid_t(processId()), SIGKILL);
         waitForFinished(-1);
     }
-
-private:
-    void setupChildProcess() override
-    {
-        ::setpgid(0, 0);
-        ClosedProcess::setupChildProcess();
-    }
 };
 
 /// What is done where nobody has set a command: whatever office suite is installed converts.

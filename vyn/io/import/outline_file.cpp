@@ -630,10 +630,12 @@ Lines readPackage(const opc::Package &package)
         if (!reader.readRoot())
             continue;
         for (xml::Children note(reader); note.next();) {
-            Lines &texts = document.notes[kind + value(reader, "id"_x)];
+            const QString id = kind + value(reader, "id"_x);
+            Lines texts; // which may take others, or ask for itself
             readBody(reader, document, texts);
             for (OutlineLine &text : texts)
                 text.level = Footnote;
+            document.notes.insert(id, texts);
         }
     }
     Lines lines;

@@ -212,7 +212,7 @@ TEST(OutlineFile, notesComeOnceHoweverOftenTheyAreNamed)
     QBuffer file;
     file.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&file);
-    writer.add("word/footnotes.xml", "text/xml", "<w:footnotes" + space + "<w:footnote w:id='1'><w:p><w:r><w:t>note</w:t></w:r></w:p></w:footnote></w:footnotes>");
+    writer.add("word/footnotes.xml", "text/xml", "<w:footnotes" + space + "<w:footnote w:id='1'><w:p><w:r><w:t>note</w:t><w:footnoteReference w:id='1'/></w:r></w:p></w:footnote></w:footnotes>");
     writer.add("word/document.xml", "text/xml", "<w:document" + space + "<w:body><w:p><w:r><w:t>text</w:t></w:r>" + mark + mark + "</w:p></w:body></w:document>");
     ASSERT_TRUE(writer.finish());
     EXPECT_EQ(1, read(file.data()).count("note"));

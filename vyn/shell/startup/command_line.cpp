@@ -1,5 +1,6 @@
 #include "vyn/shell/startup/command_line.h"
 
+#include "core/base/module_loader.h"
 #include "core/drawing/picture_room.h"
 #include "core/runtime/dirs.h"
 #include "vyn/shell/startup/closed_preview.h"
@@ -27,6 +28,7 @@ vyn --script [--visible] FILE.js [ARGUMENT...]
   --convert     FROM TO [FROM TO...]: saves each file as the one behind it, in the format of its name (.pdf, .ppt, .png ...)
   --preview     FILE PICTURE SIZE: paints the first slide. The folder of the picture gets whatever else is written meanwhile
   --picture     makes a PNG or JPEG of a phone's photo, an icon and the like, from its input to its output
+  --player      decodes films and sounds for the program that starts it
   --mode=4      serves other programs, whose way in is the first line printed
   --hosted      for programs that run this one: both go by one setting for backups
   --cvt-ofd=NAME  turns presentations into OFD documents for the program that listens at that local socket
@@ -103,6 +105,12 @@ bool answerCommandLine(int argc, char **argv, int *exitCode)
         const QByteArray argument = argv[i];
         if (argument == "--picture") {
             *exitCode = drawing::workInPictureRoom() ? Fine : WrongUse;
+            return true;
+        }
+        if (argument == "--player") {
+            KModule player(QStringLiteral("player"));
+            const auto play = player.load() ? player.resolve<bool(int, char **)>("_pl_MakeRooms") : nullptr;
+            *exitCode = play && play(argc, argv) ? Fine : WrongUse;
             return true;
         }
         if (argument == "--help" || argument == "-h")

@@ -23,6 +23,7 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -837,6 +838,8 @@ TEST_F(TypingTest, notesAreWrittenWhileSoundsArePasted)
         sounds.append(QUrl::fromLocalFile(sound.fileName()));
     }
     files->setUrls(sounds);
+    qint64 length = 0;
+    lookIntoMedium(sounds.first().toLocalFile(), nullptr, &length); // the first one of a new user takes a while
     const int before = shapes()->childCount();
     QApplication::clipboard()->setMimeData(files);
     press(window->currentView());

@@ -105,11 +105,12 @@ QImage FilmFrame::with(const QImage &picture) const
     painter.drawImage(seen, m_isGrey ? picture.convertToFormat(QImage::Format_Grayscale8) : picture, part);
     painter.end();
 
+    const size_t count = size_t(image.width()) * sizeof(QRgb); // asked each time, it would keep the compiler from doing many at once
     for (int y = 0; y < image.height(); ++y) {
         const uchar *color = film.constScanLine(y), *share = m_share.constScanLine(y);
         uchar *pixels = image.scanLine(y);
         constexpr uint Most = 255;
-        for (size_t i = 0; i < image.width() * sizeof(QRgb); ++i)
+        for (size_t i = 0; i < count; ++i)
             pixels[i] = uchar(pixels[i] + (color[i] * share[i] + Most / 2) / Most);
     }
     return image;

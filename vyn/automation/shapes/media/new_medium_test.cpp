@@ -36,8 +36,6 @@
 
 #include <future>
 
-#include <dlfcn.h>
-
 TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
 {
     const QString path = program.file("beep.wav"), text = program.file("notes.txt"), saved = program.file("saved.pptx");
@@ -97,27 +95,6 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     ASSERT_EQ(S_OK, createMediaFormat(nullptr, page->childAt(before), format.put()));
     EXPECT_EQ(S_OK, format->get_Volume(&volume));
     EXPECT_FLOAT_EQ(volume, 0.25f);
-}
-
-/// Whatever a film names, and whoever took that for a film of its own.
-TEST(LinkedMedia, openNothingElse)
-{
-    const QTemporaryDir folder;
-    QFile sound(folder.filePath(QStringLiteral("own.wav")));
-    ASSERT_TRUE(sound.open(QIODevice::WriteOnly) && sound.write(silence()) > 0 && sound.flush());
-    qint64 length = 0;
-    lookIntoMedium(sound.fileName(), nullptr, &length);
-    EXPECT_GT(length, 0);
-    void *engine = ::dlopen("libgstreamer-1.0.so.0", RTLD_LAZY | RTLD_NOLOAD);
-    ASSERT_TRUE(engine);
-    constexpr int ToRead = 2;
-    const auto openerOf = reinterpret_cast<void *(*)(int, const char *address, const char *name, void *error)>(::dlsym(engine, "gst_element_make_from_uri"));
-    const auto make = reinterpret_cast<void *(*)(const char *kind, const char *name)>(::dlsym(engine, "gst_element_factory_make"));
-    for (const char *address : { "file:///etc/hosts", "http://127.0.0.1/" })
-        EXPECT_FALSE(openerOf(ToRead, address, nullptr, nullptr)) << address;
-    for (const char *gone : { "filesrc", "filesink", "fdsink", "gesdemux", "avdec_jpeg2000", "wavpackdec" })
-        EXPECT_FALSE(make(gone, nullptr)) << gone;
-    EXPECT_TRUE(make("queue", nullptr)) << "of the same plug-in as files";
 }
 
 TEST(LinkedMedia, areFoundWhereTheyAreNow)
@@ -449,31 +426,6 @@ TEST_F(ShapesTest, filmsBeginWithThePictureBehindTheCut)
     }
 }
 
-TEST_F(ShapesTest, filmsLargerThanAnyScreenAreNotDecoded)
-{
-    const QString path = program.file("film.webm");
-    VideoFile film(path, { 600, 480 }, 10);
-    ASSERT_TRUE(film.start()) << film.problem().toStdString();
-    QImage picture(600, 480, QImage::Format_RGB32);
-    picture.fill(Qt::red);
-    film.add(picture);
-    ASSERT_TRUE(film.finish({}, 100)) << film.problem().toStdString();
-    const auto firstPicture = [&] {
-        zbase::tv_stdptr<vynoldapi::Shape> added;
-        EXPECT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(path).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, added.put()));
-        return added ? presentation->media().firstPicture(getCoreShapeOfApiShape(added.get()), {}) : QImage();
-    };
-    EXPECT_EQ(QSize(600, 480), firstPicture().size());
-    QFile file(path);
-    ASSERT_TRUE(file.open(QFile::ReadWrite));
-    QByteArray bytes = file.readAll();
-    bytes.replace(QByteArray::fromHex("B0820258BA8201E0"), QByteArray::fromHex("B0827FFFBA827FFF")); // as it says of itself
-    file.seek(0);
-    file.write(bytes);
-    file.close();
-    EXPECT_TRUE(firstPicture().isNull());
-}
-
 TEST(Media, playWhenPeopleMakeSuchOnes)
 {
     const QTemporaryDir folder;
@@ -489,7 +441,7 @@ TEST(Media, playWhenPeopleMakeSuchOnes)
         { "camcorder.ts", pictures, "x264enc ! avmux_mpegts", true },
         { "camera.avi", pictures, "jpegenc ! avimux", true },
         { "not packed.avi", pictures, "video/x-raw,format=BGR ! avimux", true },
-        { "cinema.mov", pictures, "avenc_jpeg2000 ! capssetter caps=image/x-j2c,num-components=3,colorspace=sYUV,fields=1 ! mj2mux", false },
+        { "cinema.mov", pictures, "avenc_jpeg2000 ! capssetter caps=image/x-j2c,num-components=3,colorspace=sYUV,fields=1 ! mj2mux", true },
         { "song.mp3", "audiotestsrc num-buffers=99 ! ", "lamemp3enc ! id3v2mux", true },
         { "surround.flac", eight, "flacenc", true },
         { "surround.wav", eight, "wavenc", true },

@@ -1,0 +1,184 @@
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape.h"
+#include "vyn/api/interfaces/media.h"
+#include "vyn/application/media/media_graphs.h"
+#include "vyn/automation/shapes/related_objects.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QtEndian>
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <vector>
+
+#include <signal.h>
+
+namespace {
+
+constexpr int Rate = 48000;
+
+/// Each sample tells its place.
+QByteArray counted(int milliseconds)
+{
+    QByteArray samples;
+    for (int i = 0; i < Rate * milliseconds / 1000; ++i) {
+        const qint16 sample = qToLittleEndian(qint16(i));
+        for (int channel = 0; channel < 2; ++channel)
+            samples.append(reinterpret_cast<const char *>(&sample), sizeof sample);
+    }
+    const auto number = [](quint32 value) {
+        const quint32 little = qToLittleEndian(value);
+        return QByteArray(reinterpret_cast<const char *>(&little), sizeof little);
+    };
+    return "RIFF" + number(quint32(36 + samples.size())) + "WAVEfmt " + number(16) + number(2 << 16 | 1) + number(Rate) + number(Rate * 4) + number(16 << 16 | 4) + "data"
+        + number(quint32(samples.size())) + samples;
+}
+
+class MediaRoomTest : public ShapesTest {
+protected:
+    void SetUp() override
+    {
+        ShapesTest::SetUp();
+        m_heard = program.file("heard");
+        qputenv("QT_GSTREAMER_PLAYBIN_AUDIOSINK", "filesink buffer-mode=2 location=" + QFile::encodeName(m_heard));
+    }
+    void TearDown() override { qunsetenv("QT_GSTREAMER_PLAYBIN_AUDIOSINK"); }
+
+    zbase::tv_stdptr<IKMediaGraph> play(const char *name, const QByteArray &bytes, const MediaSettings &settings = { 100 })
+    {
+        QFile file(program.file(name));
+        EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(bytes) > 0);
+        file.close();
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        EXPECT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavTrue, oldapi::zavFalse, -1, -1, -1, -1, added.put()));
+        const zbase::tv_stdptr<IKMediaGraph> graph(added ? presentation->media().getShapeMediaGraph(getCoreShapeOfApiShape(added.get())) : nullptr);
+        if (graph) {
+            graph->SetSettings(settings);
+            graph->Run();
+        }
+        return graph;
+    }
+    template <class Condition> static bool waitFor(Condition isTrue, int patience = 30000)
+    {
+        for (const QDeadlineTimer time(patience); !isTrue();) {
+            if (time.hasExpired())
+                return false;
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        }
+        return true;
+    }
+    /// Samples of the left side.
+    std::vector<qint16> heard() const
+    {
+        QFile file(m_heard);
+        const QByteArray bytes = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+        std::vector<qint16> samples;
+        for (int at = 0; at + 4 <= bytes.size(); at += 4)
+            samples.push_back(qFromLittleEndian<qint16>(bytes.constData() + at));
+        return samples;
+    }
+    /// Ends or stops those who decode for us. The newest one waits for the next medium.
+    static int signalRooms(int signal)
+    {
+        std::map<int, int> parents;
+        std::vector<int> players;
+        for (const QString &name : QDir("/proc").entryList(QDir::Dirs)) {
+            QFile command("/proc/" + name + "/cmdline"), state("/proc/" + name + "/stat");
+            if (!name.toInt() || !command.open(QFile::ReadOnly) || !state.open(QFile::ReadOnly))
+                continue;
+            parents[name.toInt()] = state.readAll().split(')').last().split(' ').value(2).toInt();
+            if (command.readAll().contains("--player"))
+                players.push_back(name.toInt());
+        }
+        int count = 0;
+        std::sort(players.begin(), players.end());
+        if (signal == SIGSTOP)
+            players.pop_back();
+        for (const int player : players) {
+            const bool isRoom = std::none_of(parents.begin(), parents.end(), [&](const auto &other) { return other.second == player; });
+            int ancestor = player;
+            while (ancestor > 1 && ancestor != QCoreApplication::applicationPid())
+                ancestor = parents[ancestor];
+            if (isRoom && ancestor > 1)
+                count += ::kill(player, signal) == 0;
+        }
+        return count;
+    }
+
+    QString m_heard;
+};
+
+}
+
+TEST_F(MediaRoomTest, everySampleIsHeardOnceAndAsLoudAsWanted)
+{
+    const QByteArray sound = counted(700);
+    const auto *expected = reinterpret_cast<const qint16 *>(sound.constData() + 44);
+    for (const int volume : { 100, 50 }) {
+        const zbase::tv_stdptr<IKMediaGraph> graph = play(volume == 100 ? "loud.wav" : "soft.wav", sound, { volume });
+        ASSERT_TRUE(graph);
+        EXPECT_TRUE(waitFor([&] { return graph->GetState() == IKMediaGraph::Stopped; }));
+        EXPECT_TRUE(waitFor([&] { return heard().size() >= Rate * 7 / 10; }, 2000)) << heard().size();
+        const std::vector<qint16> samples = heard();
+        ASSERT_EQ(size_t(Rate * 7 / 10), samples.size());
+        int wrong = 0;
+        for (size_t i = 0; i < samples.size(); ++i)
+            wrong += std::abs(samples[i] - expected[2 * i] * volume / 100) > 1;
+        EXPECT_EQ(0, wrong) << volume;
+        graph->Stop();
+    }
+}
+
+TEST_F(MediaRoomTest, soundsGoOnWherePeopleStoppedOrSoughtThem)
+{
+    const zbase::tv_stdptr<IKMediaGraph> graph = play("long.wav", counted(1300));
+    ASSERT_TRUE(graph && waitFor([&] { return graph->GetPosition() > 200; }));
+    const auto beginsAt = [&](qint64 milliseconds) {
+        EXPECT_TRUE(waitFor([&] { return graph->GetState() == IKMediaGraph::Stopped; }));
+        const std::vector<qint16> samples = heard();
+        ASSERT_FALSE(samples.empty());
+        constexpr int Unnoticed = 150;
+        EXPECT_LT(std::abs(quint16(samples.front()) * 1000ll / Rate - milliseconds), Unnoticed) << milliseconds;
+        EXPECT_EQ(quint16(samples.front()) + samples.size(), size_t(Rate * 13 / 10)) << "without a hole";
+    };
+    graph->Pause();
+    const qint64 paused = graph->GetPosition();
+    waitFor([] { return false; }, 500);
+    EXPECT_LT(graph->GetPosition() - paused, 100);
+    graph->Resume();
+    beginsAt(paused);
+    graph->Run();
+    ASSERT_TRUE(waitFor([&] { return graph->GetPosition() > 0; }));
+    graph->SetPosition(700);
+    beginsAt(700);
+}
+
+TEST_F(MediaRoomTest, whatStopsADecoderStopsNobodyElse)
+{
+    // A tempo event in its tracks keeps the decoder busy for good.
+    const QByteArray damaged = QByteArray::fromHex("4D546864000000060000000101E04D54726B0000001400FF510307A12000F10000F400904040 00FF2F00");
+    const zbase::tv_stdptr<IKMediaGraph> frozen = play("damaged.mid", damaged);
+    ASSERT_TRUE(frozen);
+    QElapsedTimer turn;
+    qint64 longest = 0;
+    EXPECT_TRUE(waitFor([&] {
+        longest = std::max(longest, turn.isValid() ? turn.elapsed() : 0);
+        turn.start();
+        return frozen->GetError() == IKMediaGraph::NoDecoder;
+    }));
+    EXPECT_LT(longest, 5000) << "people went on";
+    for (const int signal : { SIGKILL, SIGSTOP }) {
+        const zbase::tv_stdptr<IKMediaGraph> graph = play(signal == SIGKILL ? "ended.wav" : "stopped.wav", counted(20000));
+        ASSERT_TRUE(graph && waitFor([&] { return graph->GetPosition() > 300; }));
+        const qint64 position = graph->GetPosition();
+        EXPECT_GT(signalRooms(signal), 0);
+        EXPECT_TRUE(waitFor([&] { return graph->GetPosition() > position + 1000; })) << "it goes on with another one";
+        graph->Stop();
+    }
+}
