@@ -469,7 +469,14 @@ QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const Q
 
 bool LinkFolder::isOfStrangers() const { return m_isOfStrangers || (isPlaceOfStrangers(path()) && !m_isMadeHere); }
 
-bool LinkFolder::isOfGuest(const QString &link) const { return isOfStrangers() || hasMoved(nameInList(link, GuestSign)); }
+bool LinkFolder::isOfGuest(const QString &link) const
+{
+    const auto isPeoples = [&] {
+        const QString file = QDir(path()).absoluteFilePath(pathOfLink(link));
+        return !wouldCallHost(file, path()) && isChosen(link, file);
+    };
+    return hasMoved(nameInList(link, GuestSign)) || (isOfStrangers() && !isPeoples());
+}
 
 void LinkFolder::noteGuest(const QString &link)
 {

@@ -30,7 +30,7 @@ enum class Packed { AsItIs, Anew };
 /// a way of his own to read addresses, so he gets a plain one, of the very bytes that were looked at.
 static QString ownPicture(const QString &address, Packed packed)
 {
-    constexpr int Fast = 80;
+    constexpr int Fast = 80, AsGood = 95;
     const int data = address.indexOf(QLatin1String("base64,"));
     if (!address.startsWith(QLatin1String("data:")) || data < 0)
         return {};
@@ -40,10 +40,11 @@ static QString ownPicture(const QString &address, Packed packed)
     if (!picture.isRaster() || picture.isNull())
         return {};
     if (packed == Packed::Anew) {
-        QBuffer png(&bytes);
-        if (!png.open(QIODevice::WriteOnly | QIODevice::Truncate) || !picture.toImage().save(&png, "PNG", Fast))
+        const bool isPhoto = picture.format() == "jpeg"; // which as a PNG takes seconds
+        format = isPhoto ? format : pictureFormat("png");
+        QBuffer anew(&bytes);
+        if (!anew.open(QIODevice::WriteOnly | QIODevice::Truncate) || !picture.toImage().save(&anew, format->name, isPhoto ? AsGood : Fast))
             return {};
-        format = pictureFormat("png");
     }
     return QStringLiteral("data:%1;base64,").arg(QLatin1String(format ? format->contentType : "")) + QString::fromLatin1(bytes.toBase64());
 }

@@ -253,6 +253,7 @@ bool DataModel::read(const QByteArray &markup)
         return false;
     root = Item();
     root.point = document;
+    tree.used.insert(root.id());
     tree.fill(root, 0);
     return true;
 }
