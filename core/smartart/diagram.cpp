@@ -779,12 +779,11 @@ void Diagram::nameDefinitions()
         properties.set(name.id, name.definition.attribute("uniqueId"));
         properties.set(name.category, categoryOf(name.definition));
     }
+    const Element drawing("dsp:dataModelExt", { { "relId", DrawingId }, { "minVer", kUri } });
     if (Element *extension = extensionOf(model.others)) {
-        for (Element &drawing : extension->children)
-            drawing.set("relId", QLatin1String(DrawingId));
+        extension->children = { drawing };
         return;
     }
-    const Element drawing("dsp:dataModelExt", { { "relId", DrawingId }, { "minVer", kUri } });
     const Element extension("a:ext", { { "uri", kDrawingUri } }, { drawing });
     for (Element &other : model.others) {
         if (other.name == "dgm:extLst") {
