@@ -10,6 +10,7 @@
 #include "core/layer/context.h"
 #include "core/layer/layer.h"
 #include "core/markup/dml.h"
+#include "core/markup/published_markup.h"
 #include "core/markup/shape_look.h"
 #include "core/markup/shape_markup.h"
 #include "core/smartart/catalogue.h"
@@ -294,7 +295,7 @@ void Diagram::load()
     m_package = package;
     m_ways = package->relationships(data);
     const opc::Relationship *drawing = ways.first("diagramDrawing");
-    m_drawing = Element::parse(drawing ? plain(drawing->target) : QByteArray());
+    m_drawing = Element::parse(drawing ? dml::publishedMarkup(plain(drawing->target)) : QByteArray());
     const bool isDamaged = drawing && m_drawing.isNull(); // its beginning was seen
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
         m_drawing = drawnWhenOpened(parts);
