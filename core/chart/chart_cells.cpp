@@ -394,14 +394,41 @@ static QString formatAt(const Node &root, const Node &axis)
     return shared;
 }
 
+/// The format that an element repeats from its cells; null when it has its own.
+static Node *linkedFormat(const Node &element)
+{
+    Node *shown = element.find("c:numFmt");
+    const QString isLinked = shown ? shown->attribute("sourceLinked") : QString();
+    return isLinked == QLatin1String("1") || isLinked == QLatin1String("true") ? shown : nullptr;
+}
+
+/// Below a group or series.
+static void followInLabels(Node &element, const QString &format)
+{
+    for (const auto &child : element.children()) {
+        const bool isLabel = child->is("c:dLbls") || child->is("c:dLbl") || child->is("c:trendlineLbl");
+        const bool isShare = child->flag("c:showPercent") && !child->flag("c:showVal");
+        if (Node *shown = isLabel ? linkedFormat(*child) : nullptr)
+            shown->setAttribute("formatCode", isShare ? QStringLiteral("0%") : format.isEmpty() || child->is("c:trendlineLbl") ? QStringLiteral("General") : format);
+        if (isLabel || child->is("c:trendline"))
+            followInLabels(*child, format);
+    }
+}
+
 void followFormats(Node &root)
 {
     for (const auto &axis : root.make("c:chart/c:plotArea")->children()) {
-        Node *shown = axis->name().endsWith("Ax") ? axis->find("c:numFmt") : nullptr;
-        const bool isLinked = shown && (shown->attribute("sourceLinked") == QLatin1String("1") || shown->attribute("sourceLinked") == QLatin1String("true"));
-        const QString format = isLinked ? formatAt(root, *axis) : QString();
+        Node *shown = axis->name().endsWith("Ax") ? linkedFormat(*axis) : nullptr;
+        const QString format = shown ? formatAt(root, *axis) : QString();
         if (!format.isEmpty())
             shown->setAttribute("formatCode", format);
+    }
+    for (Node *group : groupsOf(root)) {
+        const std::vector<Node *> all = group->all("c:ser");
+        const auto valuesOf = [](const Node &series) { return formatOf(series, series.find("c:yVal") ? "c:yVal" : "c:val"); };
+        for (Node *series : all)
+            followInLabels(*series, valuesOf(*series));
+        followInLabels(*group, all.empty() ? QString() : valuesOf(*all.front()));
     }
 }
 

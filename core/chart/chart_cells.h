@@ -20,7 +20,7 @@ bool followSheet(Node &root, const Workbook &workbook);
 /// For small pictures: no series has more than `most` points, taken evenly from all.
 void thinOut(Node &root, int most);
 
-/// Axes that show numbers as their cells do say how that is: other programs go by what the axis says.
+/// Axes and labels that show numbers as their cells do say how that is: other programs go by what they say.
 void followFormats(Node &root);
 /// Axes of times get steps of whole minutes or hours when their values change, unless somebody chose one.
 void followTimes(const Node &before, Node &root);

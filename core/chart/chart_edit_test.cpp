@@ -1181,3 +1181,25 @@ TEST(ChartEdit, titlesFromDataTakeOneLookFromATemplate)
         EXPECT_EQ(1u, look->all(part).size()) << part;
     EXPECT_EQ(1u, look->find("a:p")->all("a:pPr").size());
 }
+
+// "900" stood above each bar in another program, whatever numbers people had typed.
+TEST(ChartEdit, labelsRepeatTheFormatOfTheirNumbers)
+{
+    Workbook book;
+    const auto root = newChart(ChartType::ColumnClustered, book);
+    Node *series = groupsOf(*root).front()->all("c:ser").front();
+    const struct {
+        const char *isLinked, *share, *format;
+    } cases[] = { { "1", "0", "#,##0" }, { "true", "0", "#,##0" }, { "1", "1", "0%" }, { "0", "0", "\"900\"" } };
+    for (const auto &c : cases) {
+        series->make("c:val/c:numRef/c:numCache/c:formatCode")->setText(QStringLiteral("#,##0"));
+        series->remove("c:dLbls");
+        Node *format = series->make("c:dLbls/c:numFmt");
+        format->setAttribute("formatCode", "\"900\"");
+        format->setAttribute("sourceLinked", c.isLinked);
+        series->set("c:dLbls/c:showVal", c.share[0] == '0');
+        series->set("c:dLbls/c:showPercent", c.share);
+        followFormats(*root);
+        EXPECT_EQ(QString::fromLatin1(c.format), series->find("c:dLbls/c:numFmt")->attribute("formatCode")) << c.isLinked << c.share;
+    }
+}

@@ -878,7 +878,7 @@ void readChart(dml::ReadContext &c, drawing::AbstractShape *frame)
     auto *chart = adopt<KCTChartLayer>(frame, new KCTChartLayer);
     RawParts kept;
     RawParts *const outer = std::exchange(c.raw, &kept);
-    dml::keepElement(c, "chart");
+    dml::keepMarkup(c, "chart", c.xml.fragment(), QStringLiteral("chart"));
     c.raw = outer;
     chart->getAtom(0)->setRawParts(kept);
     chart->noteAsRead();

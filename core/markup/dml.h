@@ -130,19 +130,14 @@ public:
     virtual IKBlipAtom *bulletPicture(int) { return nullptr; }
 };
 
-/// Takes the element that `xml` stands on to the raw parts, with all parts that it refers to.
+/// Takes the element that `xml` stands on to the raw parts, with all parts that it refers to, as far as it is published to stand by itself.
 /// `place` says where in the record it belongs: "spPr/extLst".
 void keepElement(ReadContext &, const char *place);
-/// The same, but leaves out elements of other formats. Only their page says that programs may pass over these, and others refuse a page that doesn't.
-/// So do words and shapes where they don't belong.
-void keepKnownElement(ReadContext &, const char *place);
 /// False where an alternative holds several: each of them would bring all others back as they were. Also for none.
 bool isForOneElement(const QByteArray &alternate);
 /// keepElement with all the forms that the writer gave the element.
 void keepElement(ReadContext &, const xml::Children &, const char *place);
-/// What newer programs add begins with an element of their own. Some programs show any other in place of what people may have changed.
-bool isPlainExtension(const QByteArray &markup);
-/// The same for markup that was read already, but for extensions that aren't plain. `name` is its element's.
+/// The same for markup that was read already, of things whose own readers know what belongs to them: only extensions are looked at. `name` is its element's.
 void keepMarkup(ReadContext &, const char *place, const QByteArray &markup, const QString &name);
 /// A part that nobody reads, by its relationship, with all that hangs on it.
 void keepRelationship(

@@ -8,6 +8,7 @@
 #include "core/drawing/link_folder.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/page_parts.h"
+#include "core/markup/published_markup.h"
 #include "core/markup/shape_markup.h"
 #include "core/markup/slide_ways.h"
 #include "core/paint/picture_formats.h"
@@ -267,31 +268,42 @@ LinkHosts linkHostsOf(const drawing::AbstractShape *shape)
     return linkHostMaker() ? linkHostMaker()(shape) : LinkHosts();
 }
 
-/// Words, shapes, their places and names, which nobody keeps apart from their shape. Where they don't belong, some programs show them in place of its own.
-static bool holdsContents(std::string_view element)
+/// Markup that may stay there.
+static void keepPublished(ReadContext &c, const char *place, const QByteArray &markup, const QString &name)
 {
-    static const QSet<QByteArray> contents { "AlternateContent", "cSld", "spTree", "grpSp", "sp", "pic", "cxnSp", "graphicFrame", "nvGrpSpPr", "nvSpPr", "nvPicPr", "nvCxnSpPr",
-        "nvGraphicFramePr", "cNvPr", "nvPr", "ph", "grpSpPr", "spPr", "xfrm", "style", "blipFill", "graphic", "graphicData", "chart", "relIds", "oleObj", "tbl", "tr", "tc", "txBody",
-        "bodyPr", "lstStyle", "p", "r", "t", "fld" };
-    const QByteArray markup = QByteArray::fromRawData(element.data(), int(element.size()));
-    for (int at = markup.indexOf('<'); at >= 0; at = markup.indexOf('<', at)) {
-        const int name = ++at;
-        while (at < markup.size() && !strchr(" \t\r\n/>", markup[at]))
-            ++at;
-        if (contents.contains(markup.mid(name, at - name).split(':').last()))
-            return true;
+    if (!c.raw || markup.isEmpty())
+        return;
+    const QString owner = QLatin1String(c.area) + QLatin1String(place);
+    const zav::RawParts::Part part { owner, name, QString(), zbase::byteSource(markup) };
+    // Themes that we wrote repeat theirs thousands of times.
+    const std::vector<zav::RawParts::Part> &kept = c.raw->parts();
+    constexpr int PartsOfStep = 4; // each is held against all others
+    if (name == QLatin1String("ext") && (!Budget::take(int64_t(kept.size()) / PartsOfStep) || std::find(kept.begin(), kept.end(), part) != kept.end()))
+        return;
+    c.raw->append(part);
+    xml::Reader reader(markup);
+    if (!c.package || !reader.readRoot())
+        return;
+    QSet<QString> known;
+    for (const std::string_view id : reader.relationIds()) {
+        const QString text = QString::fromUtf8(id.data(), int(id.size()));
+        if (!text.isEmpty() && !known.contains(text)) {
+            known.insert(text);
+            keepRelationship(c, text, owner, *c.raw);
+        }
     }
-    return false;
 }
 
-void keepKnownElement(ReadContext &c, const char *place)
+void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, const QString &name)
 {
-    c.xml.ns() == xml::Ns::Other || holdsContents(c.xml.whole()) ? c.xml.skip() : keepElement(c, place);
+    xml::Reader root(markup);
+    if (c.raw && root.readRoot())
+        keepPublished(c, place, publishedMarkup(markup, namesWithin(root, place)), name);
 }
 
 void keepElement(ReadContext &c, const char *place)
 {
-    if (!c.raw) {
+    if (!c.raw || !namesWithin(c.xml, place)) {
         c.xml.skip();
         return;
     }
@@ -321,53 +333,9 @@ void keepElement(ReadContext &c, const xml::Children &child, const char *place)
         keepElement(c, place);
         return;
     }
-    keepMarkup(c, place, alternate, QStringLiteral("AlternateContent"));
+    if (const Names *names = c.raw ? namesWithin(c.xml, place) : nullptr)
+        keepPublished(c, place, publishedMarkup(alternate, names), QStringLiteral("AlternateContent"));
     c.xml.skip();
-}
-
-/// The reader stands on an ext or extLst.
-static bool beginsWithUsualElement(xml::Reader &reader)
-{
-    const bool isList = reader.name() == "extLst"_x;
-    for (xml::Children child(reader); child.next();) {
-        const xml::Ns ns = reader.ns();
-        const bool isUsual = ns == xml::Ns::Presentation || ns == xml::Ns::Drawing || ns == xml::Ns::Chart || ns == xml::Ns::Diagram;
-        if (isList ? beginsWithUsualElement(reader) : isUsual)
-            return true;
-    }
-    return false;
-}
-
-bool isPlainExtension(const QByteArray &markup)
-{
-    xml::Reader reader(markup);
-    return !markup.contains("AlternateContent") && reader.readRoot() && !beginsWithUsualElement(reader);
-}
-
-void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, const QString &name)
-{
-    const bool isExtension = name == QLatin1String("ext"), isExtensions = name == QLatin1String("extLst");
-    if (!c.raw || markup.isEmpty() || ((isExtension || isExtensions) && !isPlainExtension(markup)))
-        return;
-    const QString owner = QLatin1String(c.area) + QLatin1String(place);
-    const zav::RawParts::Part part { owner, name, QString(), zbase::byteSource(markup) };
-    // Themes that we wrote repeat theirs thousands of times.
-    const std::vector<zav::RawParts::Part> &kept = c.raw->parts();
-    constexpr int PartsOfStep = 4; // each is held against all others
-    if (isExtension && (!Budget::take(int64_t(kept.size()) / PartsOfStep) || std::find(kept.begin(), kept.end(), part) != kept.end()))
-        return;
-    c.raw->append(part);
-    xml::Reader reader(markup);
-    if (!c.package || !reader.readRoot())
-        return;
-    QSet<QString> known;
-    for (const std::string_view id : reader.relationIds()) {
-        const QString text = QString::fromUtf8(id.data(), int(id.size()));
-        if (!text.isEmpty() && !known.contains(text)) {
-            known.insert(text);
-            keepRelationship(c, text, owner, *c.raw);
-        }
-    }
 }
 
 QByteArray keptMarkup(WriteContext &c, const char *place)

@@ -101,7 +101,7 @@ void ShapeReader::readNonVisual(AbstractShape *shape)
             if (c.host)
                 c.host->readApplicationProperties(c, shape);
             else
-                keepElement(c, "nvPr");
+                keepMarkup(c, "nvPr", c.xml.fragment(), QStringLiteral("nvPr"));
             continue;
         }
         if (xml.name() == "cNvPr"_x) {
@@ -122,7 +122,7 @@ void ShapeReader::readNonVisual(AbstractShape *shape)
                 if (c.host && (xml.name() == "hlinkClick"_x || xml.name() == "hlinkHover"_x))
                     c.host->importActions(c, shape, none);
                 else
-                    keepKnownElement(c, "cNvPr");
+                    keepElement(c, "cNvPr");
             }
             continue;
         }

@@ -107,7 +107,7 @@ TEST(Dml, looksComeBackAsTheyWere)
             "type=\"arrow\" "
             "w=\"lg\" len=\"sm\"/><a:tailEnd type=\"none\"/></a:ln>",
             "<a:ln><a:custDash><a:ds d=\"300000\" sp=\"100000\"/></a:custDash><a:round/></a:ln>",
-            "<a:ln><a:noFill/><a:extLst><a:ext uri=\"{1}\"><x:y xmlns:x=\"u\"/></a:ext></a:extLst></a:ln>",
+            "<a:ln><a:noFill/><a:extLst><a:ext uri=\"{1}\"><x:compatExt xmlns:x=\"http://schemas.microsoft.com/office/drawing/2010/main\"/></a:ext></a:extLst></a:ln>",
             "<a:effectLst/>",
             "<a:effectLst><a:glow rad=\"63500\"><a:srgbClr val=\"FF0000\"/></a:glow><a:outerShdw blurRad=\"50800\" "
             "dist=\"38100\" dir=\"2700000\" sx=\"90000\" kx=\"1200000\" algn=\"tl\" rotWithShape=\"0\"><a:prstClr "
@@ -259,7 +259,7 @@ TEST(Dml, whatNobodyKnowsKeepsItsParts)
     ASSERT_TRUE(source.finish());
     const auto package = opc::Package::fromBytes(first.data());
 
-    xml::Reader reader(QByteArray("<a:ext") + kNames + "<x:a xmlns:x=\"u\" r:id=\"rId4\" r:link=\"rId5\"/></a:ext>");
+    xml::Reader reader(QByteArray("<a:ext") + kNames + "<x:media xmlns:x=\"http://schemas.microsoft.com/office/powerpoint/2010/main\" r:id=\"rId4\" r:link=\"rId5\"/></a:ext>");
     ASSERT_TRUE(reader.readRoot());
     zav::RawParts raw;
     ReadContext in { reader, package.get(), "ppt/slides/slide1.xml" };

@@ -216,9 +216,18 @@ void append(const Item &item, Element &points, Element &connections)
 
 }
 
+/// Others show any drawing that is named anywhere in the data. Whoever writes these names the one that belongs to them.
+static void forgetDrawings(Element &element)
+{
+    const auto isName = [](const Element &child) { return child.name.endsWith("dataModelExt"); };
+    element.children.erase(std::remove_if(element.children.begin(), element.children.end(), isName), element.children.end());
+    std::for_each(element.children.begin(), element.children.end(), forgetDrawings);
+}
+
 bool DataModel::read(const QByteArray &markup)
 {
-    const Element model = Element::parse(markup);
+    Element model = Element::parse(markup);
+    forgetDrawings(model);
     const Element *points = model.child("dgm:ptLst");
     if (model.name != "dgm:dataModel" || !points)
         return false;

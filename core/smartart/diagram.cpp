@@ -10,6 +10,7 @@
 #include "core/layer/context.h"
 #include "core/layer/layer.h"
 #include "core/markup/dml.h"
+#include "core/markup/published_markup.h"
 #include "core/markup/shape_look.h"
 #include "core/markup/shape_markup.h"
 #include "core/smartart/catalogue.h"
@@ -294,7 +295,7 @@ void Diagram::load()
     m_package = package;
     m_ways = package->relationships(data);
     const opc::Relationship *drawing = ways.first("diagramDrawing");
-    m_drawing = Element::parse(drawing ? plain(drawing->target) : QByteArray());
+    m_drawing = Element::parse(drawing ? dml::publishedMarkup(plain(drawing->target)) : QByteArray());
     const bool isDamaged = drawing && m_drawing.isNull(); // its beginning was seen
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
         m_drawing = drawnWhenOpened(parts);
@@ -779,12 +780,11 @@ void Diagram::nameDefinitions()
         properties.set(name.id, name.definition.attribute("uniqueId"));
         properties.set(name.category, categoryOf(name.definition));
     }
+    const Element drawing("dsp:dataModelExt", { { "relId", DrawingId }, { "minVer", kUri } });
     if (Element *extension = extensionOf(model.others)) {
-        for (Element &drawing : extension->children)
-            drawing.set("relId", QLatin1String(DrawingId));
+        extension->children = { drawing };
         return;
     }
-    const Element drawing("dsp:dataModelExt", { { "relId", DrawingId }, { "minVer", kUri } });
     const Element extension("a:ext", { { "uri", kDrawingUri } }, { drawing });
     for (Element &other : model.others) {
         if (other.name == "dgm:extLst") {

@@ -349,3 +349,13 @@ TEST(DiagramData, readsPointsOnce)
                            "</d:cxnLst></d:dataModel>"));
     EXPECT_EQ(2, model.count());
 }
+
+// Another program showed a stranger's drawing, which the data named as well, in place of the words that people had typed.
+TEST(DiagramLayout, dataNameNoDrawingButTheirOwn)
+{
+    const QByteArray other = "<dgm:extLst><a:ext uri=\"{1}\"><x:dataModelExt xmlns:x=\"http://schemas.microsoft.com/office/drawing/2008/diagram\" relId=\"rId9\"/></a:ext></dgm:extLst>";
+    DataModel model;
+    QByteArray data = model.write();
+    ASSERT_TRUE(model.read(data.insert(data.lastIndexOf("</"), other)));
+    EXPECT_FALSE(model.write().contains("rId9"));
+}

@@ -111,8 +111,13 @@ void readRemark(dml::ReadContext c, ISlide *slide, std::vector<Remark> *all)
         case "pos"_x: stated = QPointF(inside.integer("x"_x), inside.integer("y"_x)) / EmuPerTwip; break;
         case "deMkLst"_x:
         case "txMkLst"_x: about = placeOfAnchor(inside, slide); break;
+        case "sldMkLst"_x:
+        case "unknownAnchor"_x:
+        case "extLst"_x: break;
+        default: continue;
         }
-        keepNamed(c, child, "thread");
+        const QByteArray name(r.localName().data(), int(r.localName().size()));
+        dml::keepMarkup(c, ("thread/" + name).constData(), r.fragment(), QString::fromUtf8(name));
     }
     // Some count from the slide's corner, others from that of the shape.
     const QPointF fromShape = about.topLeft() + stated.value_or(QPointF());

@@ -7,6 +7,7 @@
 #include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/page_parts.h"
+#include "core/markup/published_markup.h"
 #include "core/markup/xml_reader.h"
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/kept.h"
@@ -640,6 +641,9 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
         return false;
     const zbase::ByteSourcePtr markup = origin->package->source(origin->part);
     if (!markup) // named by the file, which doesn't have it
+        return false;
+    // People's own words follow the design, also where only other programs see what it says.
+    if (page->getCategory() != CategorySlide && page->getCategory() != CategoryNotesPage && !dml::isPlainPage(markup->read()))
         return false;
     if ((!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part))) || (!m_keepsMacros && !markOfMacros(page).isEmpty()))
         return false;

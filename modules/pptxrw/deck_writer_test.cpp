@@ -198,14 +198,14 @@ static QByteArray newerDeck(const QString &about = QStringLiteral("<deMkLst><sld
     if (link.contains(QLatin1String("rId5")))
         ways.push_back({ "hyperlink", "https://one.example/plan.pptx" });
     file.add("ppt/slides/slide1.xml", "slide", page("sld", box(2, {}) + chart + shapes, "<p:extLst><p:ext uri=\"{6950BFC3-D8DA-4A85-94F7-54DA5524770B}\"><x:commentRel "
-                                                                    "xmlns:x=\"urn:x\" r:id=\"rId3\"/></p:ext></p:extLst>"),
+                                                                    "xmlns:x=\"http://schemas.microsoft.com/office/powerpoint/2018/8/main\" r:id=\"rId3\"/></p:ext></p:extLst>"),
         ways);
     file.addPlain("ppt/falls.xml", "<chart/>");
     file.addPlain("ppt/authors.xml", "<authorLst><author id=\"{A}\" name=\"Ann\" initials=\"An\"/></authorLst>");
     file.addPlain("ppt/thread.xml", "<cmLst xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><cm id=\"{1}\" status=\"resolved\" "
                                     "authorId=\"{A}\" created=\"2024-01-02T03:04:05.000\">" + about.toUtf8() + "<replyLst>"
                                     "<reply authorId=\"{A}\"><txBody><p><r><t>So</t></r></p></txBody></reply></replyLst><txBody><p><r><t>Why</t></r><r><t>?</t></r></p>"
-                                    "<p/></txBody><extLst><likes/></extLst></cm></cmLst>");
+                                    "<p/></txBody><extLst><ext><l:reactions xmlns:l=\"http://schemas.microsoft.com/office/powerpoint/2022/03/main\"/></ext></extLst></cm></cmLst>");
     return file.bytes();
 }
 
@@ -259,14 +259,14 @@ TEST(DeckWriter, extensionsHoldNothingThatOthersWouldShowInPlaceOfTheShape)
                           "<a:gridCol w=\"9\"/></a:tblGrid><a:tr h=\"9\"><a:tc/>" + extension(cell) + "</a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>";
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, shape.arg(extension("<q:txBody xmlns:q=\"http://schemas.openxmlformats.org/presentationml/2006/main\">" + words + "</q:txBody>"))
-        + table + shape.arg(extension(QStringLiteral("<p:timing id=\"9 EUR\"/>"))) + shape.arg(extension(QStringLiteral("<p:cNvPr id=\"7\" name=\"9 EUR\" hidden=\"1\"/>"))) + shape.arg(extension(QStringLiteral("<x:mark xmlns:x=\"urn:x\"/>"))))));
+        + table + shape.arg(extension(QStringLiteral("<p:timing id=\"9 EUR\"/>"))) + shape.arg(extension(QStringLiteral("<p:cNvPr id=\"7\" name=\"9 EUR\" hidden=\"1\"/>"))) + shape.arg(extension(QStringLiteral("<x:modId xmlns:x=\"http://schemas.microsoft.com/office/powerpoint/2010/main\"/>"))))));
     {
         const TransactionLockGuard unrecorded(p.document.get(), true);
         p->slides()->item(0)->getShapeTree()->childAt(2)->setOffset({ 700, 800 });
     }
     const QByteArray slide = opc::Package::fromBytes(savedBytes(p))->read("ppt/slides/slide1.xml");
     EXPECT_FALSE(slide.contains("9 EUR")) << slide.constData();
-    EXPECT_TRUE(slide.contains("<x:mark")) << "what newer programs add";
+    EXPECT_TRUE(slide.contains("<x:modId")) << "what newer programs add";
 }
 
 TEST(DeckReader, threadsLieWhereTheirShapeOrWordsAre)
@@ -557,7 +557,7 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
     EXPECT_FALSE(page.contains("cx1:chart")) << page.toStdString();
     EXPECT_EQ(1u, saved->relationships("ppt/slides/slide1.xml").all("comments").size());
     const QByteArray thread = related(*saved, "ppt/slides/slide1.xml", "comments"), authors = related(*saved, "ppt/presentation.xml", "authors");
-    for (const char *part : { "status=\"resolved\"", "<likes", "<t>So</t>", "Who?", "<spMk id=\"9\"", "created=\"2024-01-02T03:04:05.000\"", "created=\"2024-01-02T09:01:00.000\"" })
+    for (const char *part : { "status=\"resolved\"", "reactions", "<t>So</t>", "Who?", "<spMk id=\"9\"", "created=\"2024-01-02T03:04:05.000\"", "created=\"2024-01-02T09:01:00.000\"" })
         EXPECT_TRUE(thread.contains(part)) << part << thread.toStdString();
     EXPECT_TRUE(authors.contains("\"Ann\"") && authors.contains("\"Bo\"")) << authors.toStdString();
     TestPresentation again;

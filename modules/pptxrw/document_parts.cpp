@@ -95,7 +95,7 @@ void readTable(const opc::Package &package, const opc::Relationship &way, const 
             if (known != std::end(table))
                 setDocumentProperty(properties, known->id, valueOf(reader.text(), known->kind));
             else if (!isAboutContent(reader.name()))
-                dml::keepElement(c, place);
+                dml::keepMarkup(c, place, c.xml.fragment(), QString());
         }
     });
 }
@@ -163,7 +163,7 @@ void readCustom(const opc::Package &package, const opc::Relationship &way, KPres
             }
             const QString name = reader.string("name"_x);
             if (value.vt == VT_EMPTY || FAILED(properties->Add(wstr(name), value)))
-                dml::keepElement(c, "custom");
+                dml::keepMarkup(c, "custom", c.xml.fragment(), QString());
         }
     });
 }

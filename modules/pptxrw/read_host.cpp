@@ -224,7 +224,7 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
                     readMediaExtension(c, shape->media(), m_medium);
             }
             break;
-        default: dml::keepKnownElement(c, "nvPr/media");
+        default: dml::keepElement(c, "nvPr/media");
         }
     }
 }
@@ -249,7 +249,7 @@ void ReadHost::importMedia(dml::ReadContext &c, AbstractShape *shape)
         shape->setMediaType(isVideo ? MediaVideoFile : MediaSoundFile);
         c.raw->append({ QStringLiteral("nvPr/mediaDigest"), mediaDigest(medium.get()), {}, zbase::byteSource({}) });
     }
-    dml::keepKnownElement(c, "nvPr/media");
+    dml::keepElement(c, "nvPr/media");
 }
 
 void ReadHost::importActions(dml::ReadContext &c, AbstractShape *shape, tv_stdptr<IUnknown> &runActions)
@@ -313,7 +313,7 @@ void ReadHost::readActionDetails(dml::ReadContext &c, IKActionSettingImpl *setti
                 continue;
             }
             if (c.xml.name() != "snd"_x) {
-                dml::keepKnownElement(c, "hlink");
+                dml::keepElement(c, "hlink");
                 continue;
             }
             const opc::Relationship *way

@@ -5,6 +5,7 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/kept_apart.h"
 #include "core/markup/package.h"
+#include "core/markup/published_markup.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/markup/table_markup.h"
@@ -53,8 +54,7 @@ TableStylePtr fileStyle(ReadContext &c, const AbstractShape *frame, const QByteA
 /// The a:extLst on which the reader stands.
 QByteArray readExtras(ReadContext &c)
 {
-    const QByteArray extras = c.xml.fragment();
-    return isPlainExtension(extras) ? extras : QByteArray();
+    return publishedMarkup(c.xml.fragment());
 }
 
 /// The same of an element, which is read to its end.
@@ -137,7 +137,7 @@ void KTableAcceptor::readProperties()
             if (isFill(c.xml))
                 m_table->setBackground(readFill(c));
             else
-                keepKnownElement(c, "tblPr");
+                keepElement(c, "tblPr");
         }
     }
 }
@@ -171,7 +171,7 @@ void KTableAcceptor::readCellLook(CellModel *cell)
         } else if (isFill(c.xml)) {
             cell->setFill(readFill(c));
         } else { // the relief has its place before the fill
-            keepKnownElement(c, c.xml.name() == "cell3D"_x ? "cell3D" : "tcPr");
+            keepElement(c, c.xml.name() == "cell3D"_x ? "cell3D" : "tcPr");
         }
     }
 }
@@ -189,7 +189,7 @@ void KTableAcceptor::readCell(FileCell &cell)
             readCellLook(cell.model);
             break;
         default:
-            keepKnownElement(c, "tc");
+            keepElement(c, "tc");
         }
     }
     c.raw = outer;
