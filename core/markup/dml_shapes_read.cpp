@@ -13,6 +13,8 @@
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 
+#include <QXmlStreamReader>
+
 namespace dml {
 
 using namespace drawing;
@@ -380,10 +382,27 @@ static int shapesIn(const QByteArray &alternate)
     return count;
 }
 
+/// Whether others take a form that isn't seen here. They know drawings of old kinds, and addresses that are spelled with references.
+static bool isSeenOtherwise(const QByteArray &alternate)
+{
+    QXmlStreamReader reader(alternate);
+    while (!reader.atEnd()) {
+        reader.readNext();
+        for (const QXmlStreamNamespaceDeclaration &space : reader.namespaceDeclarations()) {
+            const QByteArray address = space.namespaceUri().toUtf8();
+            if (address == "urn:schemas-microsoft-com:vml" || !alternate.contains(address))
+                return true;
+        }
+    }
+    return reader.hasError();
+}
+
 /// The shape stands for something better that we can't show: a chart of a newer kind, a model in space. As long as nobody
 /// changes more than its place, names and links, the original is written back.
 void ShapeReader::keepAlternate(AbstractShape *shape, const QByteArray &alternate)
 {
+    if (isSeenOtherwise(alternate)) // and would lie on top of what people write
+        return;
     if (shapesIn(alternate) > 1) // the original of one would bring back the others, whatever people did with them
         return;
     if (alternate.left(alternate.indexOf('>', alternate.indexOf("Requires="))).contains("\"whole\"")) // our own plain form is made anew

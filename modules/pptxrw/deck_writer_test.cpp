@@ -257,9 +257,11 @@ TEST(DeckWriter, extensionsHoldNothingThatOthersWouldShowInPlaceOfTheShape)
     const QString table = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"8\" name=\"Hours\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm><a:off x=\"5\" y=\"6\"/>"
                           "<a:ext cx=\"7\" cy=\"8\"/></p:xfrm><a:graphic><a:graphicData uri=\"http://schemas.openxmlformats.org/drawingml/2006/table\"><a:tbl><a:tblPr><a:tr h=\"9\">" + cell + "</a:tr></a:tblPr><a:tblGrid>"
                           "<a:gridCol w=\"9\"/></a:tblGrid><a:tr h=\"9\"><a:tc/>" + extension(cell) + "</a:tr></a:tbl></a:graphicData></a:graphic></p:graphicFrame>";
+    const QString forms = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Choice xmlns:v=\"urn:schemas-microsoft-com:vm&#108;\" Requires=\"v\">"
+        + shape.arg("<p:txBody>" + words + "</p:txBody>") + "</mc:Choice><mc:Fallback>" + shape.arg(QString()) + "</mc:Fallback></mc:AlternateContent>";
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, shape.arg(extension("<q:txBody xmlns:q=\"http://schemas.openxmlformats.org/presentationml/2006/main\">" + words + "</q:txBody>"))
-        + table + shape.arg(extension(QStringLiteral("<p:timing id=\"9 EUR\"/>"))) + shape.arg(extension(QStringLiteral("<p:cNvPr id=\"7\" name=\"9 EUR\" hidden=\"1\"/>"))) + shape.arg(extension(QStringLiteral("<x:modId xmlns:x=\"http://schemas.microsoft.com/office/powerpoint/2010/main\"/>"))))));
+        + table + forms + shape.arg(extension(QStringLiteral("<p:timing id=\"9 EUR\"/>"))) + shape.arg(extension(QStringLiteral("<p:cNvPr id=\"7\" name=\"9 EUR\" hidden=\"1\"/>"))) + shape.arg(extension(QStringLiteral("<x:modId xmlns:x=\"http://schemas.microsoft.com/office/powerpoint/2010/main\"/>"))))));
     {
         const TransactionLockGuard unrecorded(p.document.get(), true);
         p->slides()->item(0)->getShapeTree()->childAt(2)->setOffset({ 700, 800 });
