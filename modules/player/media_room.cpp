@@ -17,6 +17,7 @@
 #include <cstddef>
 #include <cstring>
 #include <mutex>
+#include <system_error>
 #include <utility>
 
 #include <fcntl.h>
@@ -137,8 +138,12 @@ MediaRoom::~MediaRoom()
 
 void MediaRoom::open(const std::shared_ptr<MediumBytes> &medium)
 {
-    m_reader = std::thread([this, medium] { bringBytes(medium); });
-    m_output = std::make_unique<SoundOutput>(m_sound);
+    try {
+        m_reader = std::thread([this, medium] { bringBytes(medium); });
+        m_output = std::make_unique<SoundOutput>(m_sound);
+    } catch (const std::system_error &) { // somebody uses up what all programs share
+        ::shutdown(m_orders, SHUT_RDWR);
+    }
     order(RoomOrder::Open, medium->size());
 }
 

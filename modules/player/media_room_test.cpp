@@ -96,18 +96,19 @@ protected:
             if (command.readAll().contains("--player"))
                 players.push_back(name.toInt());
         }
-        int count = 0;
-        std::sort(players.begin(), players.end());
-        if (signal == SIGSTOP)
-            players.pop_back();
-        for (const int player : players) {
-            const bool isRoom = std::none_of(parents.begin(), parents.end(), [&](const auto &other) { return other.second == player; });
+        const auto isOther = [&parents](int player) {
             int ancestor = player;
             while (ancestor > 1 && ancestor != QCoreApplication::applicationPid())
                 ancestor = parents[ancestor];
-            if (isRoom && ancestor > 1)
-                count += ::kill(player, signal) == 0;
-        }
+            return ancestor <= 1 || std::any_of(parents.begin(), parents.end(), [player](const auto &other) { return other.second == player; });
+        };
+        players.erase(std::remove_if(players.begin(), players.end(), isOther), players.end());
+        std::sort(players.begin(), players.end());
+        if (signal == SIGSTOP && !players.empty())
+            players.pop_back();
+        int count = 0;
+        for (const int player : players)
+            count += ::kill(player, signal) == 0;
         return count;
     }
 
@@ -177,8 +178,9 @@ TEST_F(MediaRoomTest, whatStopsADecoderStopsNobodyElse)
         const zbase::tv_stdptr<IKMediaGraph> graph = play(signal == SIGKILL ? "ended.wav" : "stopped.wav", counted(20000));
         ASSERT_TRUE(graph && waitFor([&] { return graph->GetPosition() > 300; }));
         const qint64 position = graph->GetPosition();
+        ASSERT_TRUE(waitFor([&] { return graph->GetPosition() > position; })) << "what never moved isn't tried again";
         EXPECT_GT(signalRooms(signal), 0);
-        EXPECT_TRUE(waitFor([&] { return graph->GetPosition() > position + 1000; })) << "it goes on with another one";
+        EXPECT_TRUE(waitFor([&] { return graph->GetPosition() > position + 1000; })) << "it goes on with another one after " << signal;
         graph->Stop();
     }
 }

@@ -60,9 +60,6 @@ public:
         gst_element_set_start_time(m_line.get(), GST_CLOCK_TIME_NONE);
         gst_element_set_base_time(m_line.get(), 0);
         gst_element_set_state(m_line.get(), GST_STATE_PLAYING);
-        // Sound servers change it at once, and here only what isn't on its way yet.
-        if (GstElement *own = GST_IS_BIN(device.get()) ? gst_bin_get_by_interface(GST_BIN(device.get()), g_type_from_name("GstStreamVolume")) : nullptr)
-            m_volume.reset(own);
     }
     ~Device()
     {
