@@ -40,7 +40,7 @@ bool workInPictureRoom()
     const rlimit seconds { 20, 20 }, bytes { most, most };
     ::setrlimit(RLIMIT_CPU, &seconds);
     ::setrlimit(RLIMIT_DATA, &bytes);
-    const zbase::ByteSourcePtr known = readConverted(picture, {}).bytes;
+    const zbase::ByteSourcePtr known = ClosedRoom::settle() ? readConverted(picture, {}).bytes : nullptr;
     return known && output.write(known->read()) == known->size();
 }
 

@@ -147,7 +147,7 @@ bool leaveOtherProcesses()
         { __NR_setpriority }, { __NR_sched_setscheduler }, { __NR_sched_setparam }, { __NR_sched_setattr }, { __NR_sched_setaffinity }, { __NR_ioprio_set }, { __NR_move_pages }, { __NR_migrate_pages },
         { __NR_unshare }, { __NR_setns }, { __NR_bpf }, { __NR_perf_event_open }, { __NR_userfaultfd },
         // what people share among all their programs; descriptors on their way count for these, too
-        { __NR_socket }, { __NR_connect }, { __NR_sendmsg }, { __NR_sendmmsg }, { __NR_shmget }, { __NR_shmat }, { __NR_shmctl }, { __NR_semget }, { __NR_semctl }, { __NR_msgget }, { __NR_msgctl }, { __NR_mq_open },
+        { __NR_socket }, { __NR_connect }, { __NR_bind }, { __NR_listen }, { __NR_inotify_init1 }, { __NR_sendmsg }, { __NR_sendmmsg }, { __NR_shmget }, { __NR_shmat }, { __NR_shmctl }, { __NR_semget }, { __NR_semctl }, { __NR_msgget }, { __NR_msgctl }, { __NR_mq_open },
         { __NR_keyctl }, { __NR_add_key }, { __NR_request_key },
         { __NR_fcntl, 1, BPF_JEQ, F_SETOWN }, { __NR_fcntl, 1, BPF_JEQ, F_SETOWN_EX }, { __NR_fcntl, 1, BPF_JEQ, F_SETSIG },
         { __NR_ioctl, 1, BPF_JEQ, FIOSETOWN }, { __NR_ioctl, 1, BPF_JEQ, SIOCSPGRP }, { __NR_prctl, 0, BPF_JEQ, PR_SET_PDEATHSIG },

@@ -10,6 +10,7 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QThread>
 #include <QtEndian>
 
 #include <algorithm>
@@ -109,6 +110,8 @@ protected:
         int count = 0;
         for (const int player : players)
             count += ::kill(player, signal) == 0;
+        constexpr int Moment = 300; // until they are gone, on a busy machine, too
+        QThread::msleep(Moment);
         return count;
     }
 
