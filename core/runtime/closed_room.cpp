@@ -81,6 +81,7 @@ bool leaveRights()
     constexpr std::pair<quint32, quint32> answers[] = {
         { __NR_io_uring_setup, Missing }, // rings of calls that the kernel works off later would go past this
         { __NR_truncate, Missing }, // older kernels' rules don't know it
+        { __NR_listen, Ignored }, // people's programs look for their own copies in /tmp, and do what these say
         { __NR_fchmod, Ignored }, { __NR_fchmodat, Ignored }, { __NR_fchown, Ignored }, { __NR_fchownat, Ignored }, { __NR_utimensat, Ignored },
         { __NR_setxattr, Ignored }, { __NR_lsetxattr, Ignored }, { __NR_fsetxattr, Ignored },
         { __NR_removexattr, Ignored }, { __NR_lremovexattr, Ignored }, { __NR_fremovexattr, Ignored },

@@ -147,6 +147,23 @@ TEST(ClosedRoom, whoHasSettledOnlyReckons)
     EXPECT_EQ(0, WIFEXITED(status) ? WEXITSTATUS(status) : -1);
 }
 
+/// Programs that look for their own copies would run what he answers.
+TEST(ClosedRoom, whoListensThereHearsNobody)
+{
+    const QTemporaryDir lent;
+    const QString name = lent.filePath("socket");
+    ClosedProcess process;
+    process.room.lend(lent.path());
+    process.start("/usr/bin/perl", { "-MSocket", "-e", "socket(S, AF_UNIX, SOCK_STREAM, 0); bind(S, pack_sockaddr_un($ARGV[0])); listen(S, 5); $| = 1; print 1; sleep 60", name });
+    ASSERT_TRUE(process.waitForReadyRead());
+    EXPECT_TRUE(QFile::exists(name));
+    QLocalSocket caller;
+    caller.connectToServer(name);
+    EXPECT_FALSE(caller.waitForConnected(1000));
+    process.kill();
+    process.waitForFinished();
+}
+
 TEST(ClosedRoom, endsWithWhoIsEnded)
 {
     const QTemporaryDir lent;
