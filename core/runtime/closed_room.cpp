@@ -298,7 +298,7 @@ bool ClosedRoom::enter(bool withNetwork) const
         && leaveRights() && (withNetwork || leaveNetwork());
 }
 
-bool ClosedRoom::settle() { return leaveOtherProcesses(); }
+bool ClosedRoom::settle() { return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && leaveOtherProcesses(); }
 
 /// What a process may no longer do: nobody gets rid of that, nor do those whom he starts.
 static std::pair<int, int> restraintsOf(const QByteArray &process)
