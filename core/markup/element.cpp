@@ -48,12 +48,32 @@ QByteArray nameOf(const QStringRef &uri, const QStringRef &prefix, const QString
     return own + ':' + local.toUtf8();
 }
 
-void readInto(QXmlStreamReader &reader, Element &element, int level)
+/// Alternatives name the prefixes of what their readers must know, whether anything in them has such a name or not.
+void keepNamedPrefixes(const QXmlStreamAttribute &attribute, const QXmlStreamNamespaceDeclarations &declared, Element &element)
 {
+    static const QStringList lists { QStringLiteral("Requires"), QStringLiteral("Ignorable"), QStringLiteral("MustUnderstand"), QStringLiteral("ProcessContent") };
+    if (!lists.contains(attribute.name()))
+        return;
+    for (const QString &word : attribute.value().toString().split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
+        const QString prefix = word.section(QLatin1Char(':'), 0, 0);
+        const auto isIt = [&prefix](const QXmlStreamNamespaceDeclaration &one) { return one.prefix() == prefix; };
+        const auto found = std::find_if(declared.rbegin(), declared.rend(), isIt);
+        const bool isUsual = std::any_of(std::begin(kNamespaces), std::end(kNamespaces), [&](const Namespace &known) { return prefix == QLatin1String(known.prefix); });
+        if (found != declared.rend() && !isUsual)
+            element.set("xmlns:" + prefix.toUtf8(), found->namespaceUri().toString());
+    }
+}
+
+/// declared: above it.
+void readInto(QXmlStreamReader &reader, Element &element, int level, QXmlStreamNamespaceDeclarations declared = {})
+{
+    if (const QXmlStreamNamespaceDeclarations own = reader.namespaceDeclarations(); !own.isEmpty())
+        declared += own;
     element.name = nameOf(reader.namespaceUri(), reader.prefix(), reader.name(), element);
     for (const QXmlStreamAttribute &attribute : reader.attributes()) {
         const QByteArray name = nameOf(attribute.namespaceUri(), attribute.prefix(), attribute.name(), element);
         element.attributes.emplace_back(name, attribute.value().toString());
+        keepNamedPrefixes(attribute, declared, element);
     }
     while (!reader.atEnd()) {
         switch (reader.readNext()) {
@@ -63,7 +83,7 @@ void readInto(QXmlStreamReader &reader, Element &element, int level)
                 break;
             }
             element.children.emplace_back();
-            readInto(reader, element.children.back(), level + 1);
+            readInto(reader, element.children.back(), level + 1, declared);
             break;
         case QXmlStreamReader::Characters:
             if (!reader.isWhitespace() || element.name == "a:t" || element.name == "m:t")

@@ -41,7 +41,7 @@ const std::vector<Published> &usualElements()
             " vortex switch flip ripple honeycomb prism doors window ferris gallery conveyor pan glitter warp flythrough flash shred reveal wheelReverse prstTrans morph" },
         { kPages, "timing",
             kColors + "tnLst tn par seq excl cTn stCondLst endCondLst endSync prevCondLst nextCondLst cond rtn iterate tmAbs tmPct childTnLst subTnLst anim animClr animEffect animMotion"
-                      " animRot animScale audio video cmd set cBhvr cMediaNode attrNameLst attrName tgtEl sldTgt sndTgt spTgt inkTgt bg subSp oleChartEl txEl charRg pRg graphicEl dgm chart"
+                      " animRot animScale audio video cmd set cBhvr cMediaNode attrNameLst attrName tgtEl sldTgt sndTgt spTgt inkTgt bmkTgt bg subSp oleChartEl txEl charRg pRg graphicEl dgm chart"
                       " by from to rCtr rgb hsl tavLst tav val boolVal intVal fltVal strVal clrVal progress bldLst bldP bldDgm bldOleChart bldGraphic bldAsOne bldSub bldChart tmplLst tmpl" },
         { kDrawings, "audioCd wavAudioFile audioFile videoFile quickTimeFile snd", "st end" },
         { kDrawings, "cell3D headers", "bevel lightRig rot header" },

@@ -71,3 +71,14 @@ TEST(PublishedMarkup, plainPagesHaveEachPartOfAShapeInItsPlace)
         EXPECT_EQ(c.isPlain, dml::isPlainPage("<p:sldLayout><p:cSld><p:spTree>" + shape + shape + "</p:spTree></p:cSld></p:sldLayout>")) << c.inside.constData();
     }
 }
+
+// Strict programs refuse the whole file.
+TEST(PublishedMarkup, declaresWhatItRequires)
+{
+    const QByteArray form = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\" xmlns:v=\"urn:schemas-microsoft-com:vml\">"
+                            "<mc:Choice Requires=\"v\"><p:oleObj xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:extLst><p:ext uri=\"{1}\"><x:y xmlns:x=\"urn:x\"/></p:ext></p:extLst>"
+                            "</p:oleObj></mc:Choice></mc:AlternateContent>";
+    const QByteArray left = dml::publishedMarkup(form);
+    EXPECT_FALSE(left.contains("urn:x"));
+    EXPECT_TRUE(left.contains("xmlns:v=\"urn:schemas-microsoft-com:vml\"")) << left.constData();
+}
