@@ -142,18 +142,23 @@ bool leaveOtherProcesses()
     constexpr quint32 Missing = SECCOMP_RET_ERRNO | ENOSYS, Writes = O_WRONLY | O_RDWR | O_CREAT | O_TRUNC;
     const auto own = quint32(::getpid());
     const Refusal refusals[] = {
-        { __NR_clone, 0, BPF_JSET, CLONE_THREAD, false }, { __NR_clone3 }, { __NR_execve }, { __NR_execveat },
-        { __NR_kill }, { __NR_tkill }, { __NR_tgkill, 0, BPF_JEQ, own, false }, { __NR_rt_sigqueueinfo }, { __NR_rt_tgsigqueueinfo }, { __NR_pidfd_send_signal },
-        { __NR_pidfd_open }, { __NR_pidfd_getfd }, { __NR_ptrace }, { __NR_kcmp }, { __NR_process_madvise }, { __NR_process_vm_readv }, { __NR_process_vm_writev }, { __NR_prlimit64, 0, BPF_JGE, 1 },
-        { __NR_setpriority }, { __NR_sched_setscheduler }, { __NR_sched_setparam }, { __NR_sched_setattr }, { __NR_sched_setaffinity }, { __NR_ioprio_set }, { __NR_move_pages }, { __NR_migrate_pages },
-        { __NR_unshare }, { __NR_setns }, { __NR_bpf }, { __NR_perf_event_open }, { __NR_userfaultfd },
-        // what people share among all their programs; descriptors on their way count for these, too
-        { __NR_socket }, { __NR_connect }, { __NR_bind }, { __NR_listen }, { __NR_inotify_init1 }, { __NR_sendmsg }, { __NR_sendmmsg }, { __NR_shmget }, { __NR_shmat }, { __NR_shmctl }, { __NR_semget }, { __NR_semctl }, { __NR_msgget }, { __NR_msgctl }, { __NR_mq_open },
-        { __NR_keyctl }, { __NR_add_key }, { __NR_request_key },
+        // new processes, and others
+        { __NR_clone, 0, BPF_JSET, CLONE_THREAD, false }, { __NR_clone3 }, { __NR_execve }, { __NR_execveat }, { __NR_unshare }, { __NR_setns },
+        { __NR_kill }, { __NR_tkill }, { __NR_tgkill, 0, BPF_JEQ, own, false }, { __NR_rt_sigqueueinfo }, { __NR_rt_tgsigqueueinfo },
+        { __NR_pidfd_open }, { __NR_pidfd_getfd }, { __NR_pidfd_send_signal }, { __NR_ptrace }, { __NR_kcmp },
+        { __NR_process_madvise }, { __NR_process_vm_readv }, { __NR_process_vm_writev }, { __NR_move_pages }, { __NR_migrate_pages },
+        { __NR_prlimit64, 0, BPF_JGE, 1 }, { __NR_prctl, 0, BPF_JEQ, PR_SET_PDEATHSIG }, { __NR_setpriority }, { __NR_ioprio_set },
+        { __NR_sched_setscheduler }, { __NR_sched_setparam }, { __NR_sched_setattr }, { __NR_sched_setaffinity },
+        // signals that descriptors send, and terminals that type
         { __NR_fcntl, 1, BPF_JEQ, F_SETOWN }, { __NR_fcntl, 1, BPF_JEQ, F_SETOWN_EX }, { __NR_fcntl, 1, BPF_JEQ, F_SETSIG },
-        { __NR_ioctl, 1, BPF_JEQ, FIOSETOWN }, { __NR_ioctl, 1, BPF_JEQ, SIOCSPGRP }, { __NR_prctl, 0, BPF_JEQ, PR_SET_PDEATHSIG },
-        { __NR_ioctl, 1, BPF_JEQ, TIOCSTI }, { __NR_ioctl, 1, BPF_JEQ, TIOCLINUX },
-        { __NR_openat, 2, BPF_JSET, Writes }, { __NR_openat2 }, { __NR_open_by_handle_at }, { __NR_renameat2 }, { __NR_unlinkat }, { __NR_mkdirat }, { __NR_mknodat }, { __NR_linkat }, { __NR_symlinkat },
+        { __NR_ioctl, 1, BPF_JEQ, FIOSETOWN }, { __NR_ioctl, 1, BPF_JEQ, SIOCSPGRP }, { __NR_ioctl, 1, BPF_JEQ, TIOCSTI }, { __NR_ioctl, 1, BPF_JEQ, TIOCLINUX },
+        // what people share among all their programs; descriptors on their way count for these, too
+        { __NR_socket }, { __NR_connect }, { __NR_bind }, { __NR_listen }, { __NR_sendmsg }, { __NR_sendmmsg }, { __NR_inotify_init1 },
+        { __NR_shmget }, { __NR_shmat }, { __NR_shmctl }, { __NR_semget }, { __NR_semctl }, { __NR_msgget }, { __NR_msgctl }, { __NR_mq_open },
+        { __NR_keyctl }, { __NR_add_key }, { __NR_request_key }, { __NR_bpf }, { __NR_perf_event_open }, { __NR_userfaultfd },
+        // files
+        { __NR_openat, 2, BPF_JSET, Writes }, { __NR_openat2 }, { __NR_open_by_handle_at }, { __NR_renameat2 }, { __NR_unlinkat }, { __NR_mkdirat }, { __NR_mknodat },
+        { __NR_linkat }, { __NR_symlinkat },
 #ifdef __NR_renameat
         { __NR_renameat },
 #endif

@@ -1,12 +1,12 @@
 #include "modules/player/moving_pictures.h"
 
 #include "core/drawing/picture_tools.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/show/video/filmed_media.h"
 
 #include <QBuffer>
-#include <QImageReader>
 #include <QTime>
 
 #include <algorithm>
@@ -59,7 +59,7 @@ private:
     void begin()
     {
         m_bytes.seek(0);
-        m_reader = std::make_unique<QImageReader>(&m_bytes, image.format());
+        m_reader = std::make_unique<zpt::FormatReader>(&m_bytes, image.format());
     }
     void showNext()
     {
@@ -87,7 +87,7 @@ private:
     }
 
     QBuffer m_bytes;
-    std::unique_ptr<QImageReader> m_reader;
+    std::unique_ptr<zpt::FormatReader> m_reader;
     QImage m_frame;
     int m_repeats = 0;
     double m_until; ///< milliseconds

@@ -2,6 +2,7 @@
 
 #include "core/base/file_endings.h"
 #include "core/base/files.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 
 #include <QBuffer>
@@ -11,7 +12,6 @@
 #include <QGuiApplication>
 #include <QIcon>
 #include <QImage>
-#include <QImageReader>
 #include <QPainter>
 #include <QPainterPath>
 #include <QtEndian>
@@ -56,7 +56,7 @@ static QImage readIcon(const QString &path, int index)
     if (const QByteArray picture = bytes.mid(int(std::min<quint32>(place, Largest))); picture.startsWith("\x89PNG"))
         return zpt::VariantImage::fromRawData(picture).toImage();
     QBuffer source(&bytes);
-    QImageReader reader(&source, "ico");
+    zpt::FormatReader reader(&source, "ico");
     return reader.jumpToImage(index) ? reader.read() : QImage();
 }
 
