@@ -81,12 +81,14 @@ bool leaveRights()
     constexpr std::pair<quint32, quint32> answers[] = {
         { __NR_io_uring_setup, Missing }, // rings of calls that the kernel works off later would go past this
         { __NR_truncate, Missing }, // older kernels' rules don't know it
+        { __NR_inotify_init1, Missing }, // there are few for all programs of people
         { __NR_listen, Ignored }, // people's programs look for their own copies in /tmp, and do what these say
         { __NR_fchmod, Ignored }, { __NR_fchmodat, Ignored }, { __NR_fchown, Ignored }, { __NR_fchownat, Ignored }, { __NR_utimensat, Ignored },
         { __NR_setxattr, Ignored }, { __NR_lsetxattr, Ignored }, { __NR_fsetxattr, Ignored },
         { __NR_removexattr, Ignored }, { __NR_lremovexattr, Ignored }, { __NR_fremovexattr, Ignored },
 #ifdef __NR_chmod // other machines have only those above
         { __NR_chmod, Ignored }, { __NR_chown, Ignored }, { __NR_lchown, Ignored }, { __NR_utime, Ignored }, { __NR_utimes, Ignored }, { __NR_futimesat, Ignored },
+        { __NR_inotify_init, Missing },
 #endif
     };
     constexpr int Before = 6;
@@ -136,39 +138,11 @@ struct Refusal {
     bool whenItHolds = true;
 };
 
-/// For who only reckons from now on: he starts no processes and reaches none, changes no files, and ends with whoever made him.
-bool leaveOtherProcesses()
+template <size_t Count> bool refuse(const Refusal (&refusals)[Count])
 {
-    constexpr quint32 Missing = SECCOMP_RET_ERRNO | ENOSYS, Writes = O_WRONLY | O_RDWR | O_CREAT | O_TRUNC;
-    const auto own = quint32(::getpid());
-    const Refusal refusals[] = {
-        // new processes, and others
-        { __NR_clone, 0, BPF_JSET, CLONE_THREAD, false }, { __NR_clone3 }, { __NR_execve }, { __NR_execveat }, { __NR_unshare }, { __NR_setns },
-        { __NR_kill }, { __NR_tkill }, { __NR_tgkill, 0, BPF_JEQ, own, false }, { __NR_rt_sigqueueinfo }, { __NR_rt_tgsigqueueinfo },
-        { __NR_pidfd_open }, { __NR_pidfd_getfd }, { __NR_pidfd_send_signal }, { __NR_ptrace }, { __NR_kcmp },
-        { __NR_process_madvise }, { __NR_process_vm_readv }, { __NR_process_vm_writev }, { __NR_move_pages }, { __NR_migrate_pages },
-        { __NR_prlimit64, 0, BPF_JGE, 1 }, { __NR_prctl, 0, BPF_JEQ, PR_SET_PDEATHSIG }, { __NR_setpriority }, { __NR_ioprio_set },
-        { __NR_sched_setscheduler }, { __NR_sched_setparam }, { __NR_sched_setattr }, { __NR_sched_setaffinity },
-        // signals that descriptors send, and terminals that type
-        { __NR_fcntl, 1, BPF_JEQ, F_SETOWN }, { __NR_fcntl, 1, BPF_JEQ, F_SETOWN_EX }, { __NR_fcntl, 1, BPF_JEQ, F_SETSIG },
-        { __NR_ioctl, 1, BPF_JEQ, FIOSETOWN }, { __NR_ioctl, 1, BPF_JEQ, SIOCSPGRP }, { __NR_ioctl, 1, BPF_JEQ, TIOCSTI }, { __NR_ioctl, 1, BPF_JEQ, TIOCLINUX },
-        // what people share among all their programs; descriptors on their way count for these, too
-        { __NR_socket }, { __NR_connect }, { __NR_bind }, { __NR_listen }, { __NR_sendmsg }, { __NR_sendmmsg }, { __NR_inotify_init1 },
-        { __NR_shmget }, { __NR_shmat }, { __NR_shmctl }, { __NR_semget }, { __NR_semctl }, { __NR_msgget }, { __NR_msgctl }, { __NR_mq_open },
-        { __NR_keyctl }, { __NR_add_key }, { __NR_request_key }, { __NR_bpf }, { __NR_perf_event_open }, { __NR_userfaultfd },
-        // files
-        { __NR_openat, 2, BPF_JSET, Writes }, { __NR_openat2 }, { __NR_open_by_handle_at }, { __NR_renameat2 }, { __NR_unlinkat }, { __NR_mkdirat }, { __NR_mknodat },
-        { __NR_linkat }, { __NR_symlinkat },
-#ifdef __NR_renameat
-        { __NR_renameat },
-#endif
-#ifdef __NR_open // other machines have only those above
-        { __NR_fork }, { __NR_vfork }, { __NR_open, 1, BPF_JSET, Writes }, { __NR_creat }, { __NR_rename }, { __NR_unlink }, { __NR_rmdir }, { __NR_mkdir }, { __NR_mknod },
-        { __NR_link }, { __NR_symlink },
-#endif
-    };
+    constexpr quint32 Missing = SECCOMP_RET_ERRNO | ENOSYS;
     constexpr int Each = 5;
-    sock_filter rules[Each * std::size(refusals) + 1];
+    sock_filter rules[Each * Count + 1];
     sock_filter *next = rules;
     for (const Refusal &refusal : refusals) {
         const quint8 holds = refusal.whenItHolds ? 0 : 1, fails = refusal.whenItHolds ? 1 : 0;
@@ -182,6 +156,50 @@ bool leaveOtherProcesses()
     return filterCalls(rules);
 }
 
+/// All by which one program ends another of the same user, slows it down, looks into it, or takes what they share. Converters do without.
+bool leaveOtherPrograms()
+{
+    const auto own = quint32(::getpid());
+    const Refusal refusals[] = {
+        { __NR_kill }, { __NR_tkill }, { __NR_tgkill, 0, BPF_JEQ, own, false }, { __NR_rt_sigqueueinfo }, { __NR_rt_tgsigqueueinfo },
+        { __NR_setsid }, { __NR_setpgid }, // whoever waits for him ends his group
+        { __NR_pidfd_open }, { __NR_pidfd_getfd }, { __NR_pidfd_send_signal }, { __NR_ptrace }, { __NR_kcmp },
+        { __NR_process_madvise }, { __NR_process_vm_readv }, { __NR_process_vm_writev }, { __NR_move_pages }, { __NR_migrate_pages },
+        // he may hold back himself, who is 0 here
+        { __NR_prlimit64, 0, BPF_JGE, 1 }, { __NR_sched_setscheduler, 0, BPF_JGE, 1 }, { __NR_sched_setparam, 0, BPF_JGE, 1 }, { __NR_sched_setattr, 0, BPF_JGE, 1 },
+        { __NR_sched_setaffinity, 0, BPF_JGE, 1 }, { __NR_setpriority, 0, BPF_JEQ, PRIO_USER }, { __NR_setpriority, 1, BPF_JGE, 1 }, { __NR_ioprio_set },
+        // signals that descriptors send, and terminals that type
+        { __NR_fcntl, 1, BPF_JEQ, F_SETOWN }, { __NR_fcntl, 1, BPF_JEQ, F_SETOWN_EX }, { __NR_fcntl, 1, BPF_JEQ, F_SETSIG },
+        { __NR_ioctl, 1, BPF_JEQ, FIOSETOWN }, { __NR_ioctl, 1, BPF_JEQ, SIOCSPGRP }, { __NR_ioctl, 1, BPF_JEQ, TIOCSTI }, { __NR_ioctl, 1, BPF_JEQ, TIOCLINUX },
+        { __NR_shmget }, { __NR_shmat }, { __NR_shmctl }, { __NR_semget }, { __NR_semctl }, { __NR_msgget }, { __NR_msgctl }, { __NR_mq_open },
+        { __NR_keyctl }, { __NR_add_key }, { __NR_request_key }, { __NR_bpf }, { __NR_perf_event_open }, { __NR_userfaultfd },
+    };
+    return refuse(refusals);
+}
+
+/// For who only reckons from now on: he starts no processes, calls nobody, changes no files, and ends with whoever made him.
+bool leaveAllButReckoning()
+{
+    constexpr quint32 Writes = O_WRONLY | O_RDWR | O_CREAT | O_TRUNC;
+    constexpr Refusal refusals[] = {
+        { __NR_clone, 0, BPF_JSET, CLONE_THREAD, false }, { __NR_clone3 }, { __NR_execve }, { __NR_execveat }, { __NR_unshare }, { __NR_setns },
+        { __NR_prctl, 0, BPF_JEQ, PR_SET_PDEATHSIG },
+        // descriptors on their way count for all programs of people
+        { __NR_socket }, { __NR_connect }, { __NR_bind }, { __NR_listen }, { __NR_sendmsg }, { __NR_sendmmsg },
+        // files
+        { __NR_openat, 2, BPF_JSET, Writes }, { __NR_openat2 }, { __NR_open_by_handle_at }, { __NR_renameat2 }, { __NR_unlinkat }, { __NR_mkdirat }, { __NR_mknodat },
+        { __NR_linkat }, { __NR_symlinkat },
+#ifdef __NR_renameat
+        { __NR_renameat },
+#endif
+#ifdef __NR_open // other machines have only those above
+        { __NR_fork }, { __NR_vfork }, { __NR_open, 1, BPF_JSET, Writes }, { __NR_creat }, { __NR_rename }, { __NR_unlink }, { __NR_rmdir }, { __NR_mkdir }, { __NR_mknod },
+        { __NR_link }, { __NR_symlink },
+#endif
+    };
+    return refuse(refusals);
+}
+
 void addRule(int rules, const char *path, quint64 rights)
 {
     const int place = ::open(path, O_PATH | O_CLOEXEC);
@@ -192,24 +210,62 @@ void addRule(int rules, const char *path, quint64 rights)
     ::close(place);
 }
 
-/// Whoever called goes on as a child. The process that he was waits for him, and ends as he does.
+/// People's programs end where they can start nothing more. Only trying tells how many processes there are: lists may show some of them.
+void leaveProcesses()
+{
+    constexpr rlim_t Step = 100, MostMore = 4000, MostEver = 1 << 22;
+    rlimit limit {};
+    ::getrlimit(RLIMIT_NPROC, &limit);
+    const rlim_t all = std::min(limit.rlim_cur, MostEver);
+    alignas(std::max_align_t) char stack[1 << 14];
+    pid_t another = -1;
+    for (rlim_t present = Step; another < 0 && present < all; present += Step + present / 8) {
+        limit.rlim_cur = present;
+        ::setrlimit(RLIMIT_NPROC, &limit);
+        another = ::clone([](void *) { return 0; }, std::end(stack), CLONE_VM | CLONE_VFORK, nullptr);
+    }
+    ::waitpid(another, nullptr, __WALL);
+    limit.rlim_cur = limit.rlim_max = limit.rlim_cur + std::min(MostMore, (all - limit.rlim_cur) / 4);
+    ::setrlimit(RLIMIT_NPROC, &limit);
+}
+
+pid_t s_child = 0; ///< whom this process waits for
+
+/// Whoever called goes on as a child. The process that he was waits for him, ends those whom he leaves behind, and ends as he does.
 void goOnAsChild()
 {
+    constexpr int BySignal = 128;
     // Other threads may have held locks when this process was copied, which fork() would wait for.
-    const auto child = pid_t(::syscall(SYS_clone, SIGCHLD, 0, 0, 0, 0));
-    if (child == 0) {
+    s_child = pid_t(::syscall(SYS_clone, SIGCHLD, 0, 0, 0, 0));
+    if (s_child < 0)
+        ::_exit(BySignal);
+    if (s_child == 0) {
         ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+        ::signal(SIGTERM, SIG_DFL);
+        ::setsid();
         return;
     }
     // Others wait for the end of what he writes.
     constexpr int Usual = 1024;
     for (int file = ::syscall(SYS_close_range, 0u, ~0u, 0u) == 0 ? Usual : 0; file < Usual; ++file)
         ::close(file);
-    constexpr int BySignal = 128;
-    int end = BySignal << 8;
     ::signal(SIGCHLD, SIG_DFL);
-    while (::waitpid(child, &end, 0) < 0 && errno == EINTR) { }
+    siginfo_t ended;
+    while (::waitid(P_PID, id_t(s_child), &ended, WEXITED | WNOWAIT) < 0 && errno == EINTR) { }
+    ::kill(-s_child, SIGKILL); // nobody else gets this number before the next line
+    int end = BySignal << 8;
+    ::waitpid(s_child, &end, 0);
     ::_exit(WIFEXITED(end) ? WEXITSTATUS(end) : BySignal + WTERMSIG(end));
+}
+
+/// Whoever waits does so, too, when he is left alone himself.
+void endChildWithParent()
+{
+    ::signal(SIGTERM, [](int) {
+        ::kill(-s_child, SIGKILL);
+        ::_exit(1);
+    });
+    ::prctl(PR_SET_PDEATHSIG, SIGTERM);
 }
 
 }
@@ -275,35 +331,34 @@ static void tell(const char *file, const QByteArray &text)
 
 /// The rules forbid what is opened, but the host has been called by then, and older kernels have none for sockets. So something empty lies over
 /// those folders, where the system allows that. Command lines of other programs are nobody's business either.
-void ClosedRoom::leaveOthers(bool withNetwork) const
+bool ClosedRoom::leaveOthers(bool withNetwork) const
 {
     constexpr int OwnFolders = CLONE_NEWUSER | CLONE_NEWNS | CLONE_NEWPID | CLONE_NEWIPC;
-    if ((withNetwork || ::unshare(OwnFolders | CLONE_NEWNET) != 0) && ::unshare(OwnFolders) != 0)
-        return addRule(m_rules, "/proc/self", Read);
-    // Without processes to spare, the program would end. Older kernels count all of the user's.
-    constexpr rlimit MostProcesses { 1000, 1000 };
-    constexpr int CountsByRoom = 2;
-    if (kernelVersion() >= CountsByRoom)
-        ::setrlimit(RLIMIT_NPROC, &MostProcesses);
-    tell("/proc/self/setgroups", "deny");
-    tell("/proc/self/uid_map", m_user);
-    tell("/proc/self/gid_map", m_group);
-    for (const QByteArray &folder : m_covered)
-        ::mount("none", folder.constData(), "tmpfs", MS_RDONLY, nullptr);
+    leaveProcesses();
+    const bool isAlone = (!withNetwork && ::unshare(OwnFolders | CLONE_NEWNET) == 0) || ::unshare(OwnFolders) == 0;
+    if (isAlone) {
+        tell("/proc/self/setgroups", "deny");
+        tell("/proc/self/uid_map", m_user);
+        tell("/proc/self/gid_map", m_group);
+        for (const QByteArray &folder : m_covered)
+            ::mount("none", folder.constData(), "tmpfs", MS_RDONLY, nullptr);
+    }
     goOnAsChild();
-    const bool hasOwnList = ::mount("proc", "/proc", "proc", MS_NOSUID | MS_NODEV | MS_NOEXEC, nullptr) == 0;
+    const bool hasOwnList = isAlone && ::mount("proc", "/proc", "proc", MS_NOSUID | MS_NODEV | MS_NOEXEC, nullptr) == 0;
+    endChildWithParent();
     goOnAsChild(); // the first process of a list hears few signals
     addRule(m_rules, hasOwnList ? "/proc" : "/proc/self", Read);
+    return isAlone;
 }
 
 bool ClosedRoom::enter(bool withNetwork) const
 {
-    leaveOthers(withNetwork);
+    const bool isAlone = leaveOthers(withNetwork);
     return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && (m_rules < 0 || ::syscall(SYS_landlock_restrict_self, m_rules, 0) == 0)
-        && leaveRights() && (withNetwork || leaveNetwork());
+        && leaveRights() && (withNetwork || leaveNetwork()) && (isAlone || m_endsCopies || leaveOtherPrograms());
 }
 
-bool ClosedRoom::settle() { return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && leaveOtherProcesses(); }
+bool ClosedRoom::settle() { return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && leaveOtherPrograms() && leaveAllButReckoning(); }
 
 /// What a process may no longer do: nobody gets rid of that, nor do those whom he starts.
 static std::pair<int, int> restraintsOf(const QByteArray &process)
@@ -370,7 +425,8 @@ void ClosedProcess::setupChildProcess()
 {
     constexpr int NoRoom = 126;
     // Previews keep fewer seconds for themselves, and others may have less of the rest. Few bytes of a file can stand for days of silence.
-    constexpr std::pair<__rlimit_resource_t, rlim_t> Most[] = { { RLIMIT_CPU, RLIM_INFINITY }, { RLIMIT_DATA, 3ul << 30 }, { RLIMIT_FSIZE, 4ul << 30 }, { RLIMIT_NOFILE, 512 } };
+    constexpr std::pair<__rlimit_resource_t, rlim_t> Most[] = { { RLIMIT_CPU, RLIM_INFINITY }, { RLIMIT_DATA, 3ul << 30 }, { RLIMIT_FSIZE, 4ul << 30 }, { RLIMIT_NOFILE, 512 },
+        { RLIMIT_SIGPENDING, 1000 } };
     for (const auto &[what, most] : Most) {
         rlimit present {};
         ::getrlimit(what, &present);

@@ -20,6 +20,7 @@ public:
     void show(const QString &path); ///< a file or folder, to be read
     void showProgram(); ///< this one, with all that it needs to work there
     void lend(const QString &path); ///< to be written, too
+    void letEndCopies() { m_endsCopies = true; } ///< for this program, when it only makes copies there that settle before they read anything
     /// For a process with one thread, and all that it starts. It may go on as a child of its own, whom it waits for. Only calls of the system, so it may
     /// come between fork and exec.
     bool enter(bool withNetwork = false) const;
@@ -33,9 +34,10 @@ public:
 
 private:
     void allow(const QString &path, quint64 rights);
-    void leaveOthers(bool withNetwork) const;
+    bool leaveOthers(bool withNetwork) const; ///< true: all other programs are out of reach
 
     const int m_rules;
+    bool m_endsCopies = false;
     QByteArrayList m_covered; ///< folders where a look is enough to call a host, where others listen who do what they are told, or where this machine's people have their portraits
     const QByteArray m_user, m_group; ///< the same inside
 };

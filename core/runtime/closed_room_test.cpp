@@ -13,6 +13,8 @@
 #include <thread>
 
 #include <fcntl.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -21,7 +23,25 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
+/// Many systems and containers give nobody a list of processes of his own.
+static void alsoWithoutOwnLists(void (*work)())
+{
+    work();
+    std::thread([work] {
+        sock_filter refusesLists[] = {
+            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, 0),
+            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_unshare, 0, 1),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EPERM),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+        };
+        const sock_fprog program { std::size(refusesLists), refusesLists };
+        ASSERT_TRUE(::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && ::prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0);
+        const testing::ScopedTrace trace(__FILE__, __LINE__, "without own lists");
+        work();
+    }).join();
+}
+
+static void holdWhatIsShownAndNothingElse()
 {
     if (!ClosedRoom::hidesFiles())
         GTEST_SKIP() << "this kernel can't hide files";
@@ -32,6 +52,9 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
     ASSERT_TRUE(QDir(callers.path()).mkdir("host"));
     treatAsNetwork(callers.path(), "autofs");
     const bool canCover = QProcess::execute("/usr/bin/unshare", { "-rm", "/bin/true" }) == 0;
+    const QString program = QString::number(QCoreApplication::applicationPid());
+    rlimit processes {};
+    ::getrlimit(RLIMIT_NPROC, &processes);
     const QString own = home.filePath("own"), secret = home.filePath("secret");
     for (const QString &path : { own, secret }) {
         QFile file(path);
@@ -56,10 +79,14 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
         { "cp " + own + " $TMPDIR", true },
         { "sleep 0 > /dev/null", true },
         { "test -z \"$WAYLAND_DISPLAY\"", true }, // through which it would find others
-        { "read -r words < /proc/" + QString::number(QCoreApplication::applicationPid()) + "/status", false },
+        { "read -r words < /proc/" + program + "/status", false },
         { "read -r words < /proc/self/status && cat /proc/meminfo /proc/cpuinfo", true },
         { "cat /proc/self/status", canCover },
         { "kill -s TERM $$", false },
+        { "kill -s 0 " + program, false },
+        { "/usr/bin/prlimit --cpu --pid " + program, false }, // whoever may read it may also set a second
+        { "/bin/bash -c 'test $(ulimit -u) -lt " + QString::number(std::min<rlim_t>(processes.rlim_cur, 1 << 22)) + "'", true }, // others need some, too
+        { "/usr/bin/nice /usr/bin/timeout 60 /bin/true", true }, // as some start their office suite
         { "test -e /proc/self/fd/" + open, false },
         { "test -z \"$MY_API_TOKEN\" -a -n \"$PATH\"", true },
         { "/usr/bin/truncate -s 100M $TMPDIR/long", true },
@@ -81,6 +108,7 @@ TEST(ClosedRoom, holdsWhatIsShownAndNothingElse)
     qunsetenv("MY_API_TOKEN");
     EXPECT_TRUE(QFile::exists(secret));
 }
+TEST(ClosedRoom, holdsWhatIsShownAndNothingElse) { alsoWithoutOwnLists(holdWhatIsShownAndNothingElse); }
 
 /// By path it could reach any that are people's, by what is open those that are shown. Who does so with his own new files goes on.
 TEST(ClosedRoom, leavesRightsTimesAndMarksOfFiles)
@@ -164,18 +192,23 @@ TEST(ClosedRoom, whoListensThereHearsNobody)
     process.waitForFinished();
 }
 
-TEST(ClosedRoom, endsWithWhoIsEnded)
+static void endWithAllWhomTheyHold()
 {
     const QTemporaryDir lent;
-    ClosedProcess process;
-    process.room.lend(lent.path());
-    process.start("/bin/sh", { "-c", "echo begun; sleep 0.5; echo > " + lent.filePath("late") });
-    ASSERT_TRUE(process.waitForReadyRead());
-    process.kill();
-    EXPECT_TRUE(process.waitForFinished());
-    QThread::msleep(1000);
-    EXPECT_FALSE(QFile::exists(lent.filePath("late")));
+    const QString writes = "sh -c 'sleep 0.5; echo > " + lent.filePath("late") + "' & ";
+    for (const bool isKilled : { true, false }) {
+        ClosedProcess process;
+        process.room.lend(lent.path());
+        process.start("/bin/sh", { "-c", writes + "/usr/bin/setsid " + writes + "echo begun; " + (isKilled ? "sleep 60" : "exit") });
+        ASSERT_TRUE(process.waitForReadyRead());
+        if (isKilled)
+            process.kill();
+        EXPECT_TRUE(process.waitForFinished());
+        QThread::msleep(1000);
+        EXPECT_FALSE(QFile::exists(lent.filePath("late"))) << isKilled;
+    }
 }
+TEST(ClosedRoom, endsWithAllWhomItHolds) { alsoWithoutOwnLists(endWithAllWhomTheyHold); }
 
 /// Older kernels let him reach what listens here, such as the server for scripts.
 TEST(ClosedRoom, isKnownByWhoConnectsFromIt)

@@ -75,6 +75,7 @@ RoomMaker::RoomMaker()
     connect(&m_door, &other);
     m_process->handedOn.push_back(other);
     m_process->room.showProgram();
+    m_process->room.letEndCopies();
     m_process->setWorkingDirectory(QDir::rootPath());
     QProcessEnvironment environment = m_process->processEnvironment();
     environment.insert(QStringLiteral("GLIBC_TUNABLES"), QLatin1String(MemoryHints));

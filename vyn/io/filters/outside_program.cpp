@@ -8,23 +8,7 @@
 #include <QFileInfo>
 #include <QStandardPaths>
 
-#include <signal.h>
-#include <unistd.h>
-
 namespace {
-
-/// Ends together with all that it started.
-class Group : public ClosedProcess {
-public:
-    void end()
-    {
-        waitForStarted(-1); // before that there is no group yet, and nobody would hear
-        if (state() == NotRunning)
-            return;
-        ::kill(-pid_t(processId()), SIGKILL);
-        waitForFinished(-1);
-    }
-};
 
 /// What is done where nobody has set a command: whatever office suite is installed converts.
 QString usualCommand(const QString &setting)
@@ -79,7 +63,7 @@ HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBrea
     if (command.isEmpty())
         return E_NOTIMPL;
     QElapsedTimer time;
-    Group process;
+    ClosedProcess process;
     // Those of a house may ask a server of theirs, and have files beside them.
     process.hasNetwork = zrt::configs::getBool(QString(setting).replace(QLatin1String("Command"), QLatin1String("Network")));
     for (const QString &word : commandOf(setting, {})) {
@@ -101,7 +85,8 @@ HRESULT runOutsideProgram(const QString &setting, const CommandGaps &gaps, IBrea
             return E_FAIL;
         const bool isCancelled = work && work->IsCancelled();
         if (isCancelled || time.elapsed() > Longest) {
-            process.end();
+            process.kill();
+            process.waitForFinished();
             return isCancelled ? IoStoppedByUser : IoUnknownError;
         }
     }
