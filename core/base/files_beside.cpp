@@ -76,11 +76,12 @@ static bool isBelowDownloads(const QString &place) { return isBelow(QStandardPat
 
 bool isAmongDownloads(const QString &place) { return isBelowDownloads(place) || isBelow(QDir::tempPath(), place) || isBelow(temporaryFolderOfOthers(), place); }
 
-/// Where desktops show the folders of servers. They show archives, mails, phones and cameras in the same way, and what these hold came from anywhere.
+/// Where desktops show the folders of servers. They show archives, mails, phones (some by sftp, with ports of their own) and cameras in the same way, and what
+/// these hold came from anywhere.
 static bool isDesktopsShare(const QString &real)
 {
     static const QRegularExpression share(QStringLiteral(
-        "/(gvfs/(smb-share|sftp|davs?|ftps?|nfs|afp-volume|google-drive|onedrive):|kio-fuse-[^/]+/(smb|sftp|fish|webdavs?|ftps?|nfs|gdrive|onedrive)(/|$))"));
+        "/(gvfs/(smb-share|sftp(?!:[^/]*port=17[3-6])|davs?|ftps?|nfs|afp-volume|google-drive|onedrive):|kio-fuse-[^/]+/(smb|sftp|fish|webdavs?|ftps?|nfs|gdrive|onedrive)(/|$))"));
     return real.contains(share);
 }
 

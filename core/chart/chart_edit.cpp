@@ -156,7 +156,7 @@ static Node *addAxis(Node &plot, const char *name, int64_t id, int64_t crossed, 
 
 static bool isUpright(const Node *axis)
 {
-    return axis->value("c:axPos") == QLatin1String("l") || axis->value("c:axPos") == QLatin1String("r");
+    return axis && (axis->value("c:axPos") == QLatin1String("l") || axis->value("c:axPos") == QLatin1String("r"));
 }
 
 static const QString kUpwards = QStringLiteral("-5400000");

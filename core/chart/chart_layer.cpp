@@ -3,6 +3,7 @@
 #include "core/base/budget.h"
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
+#include "core/chart/chart_filter.h"
 #include "core/chart/chart_rules.h"
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_theme.h"
@@ -29,9 +30,11 @@
 #include "core/text/text_frame.h"
 
 #include <QBuffer>
+#include <QRegularExpression>
 #include <QSet>
 
 #include <algorithm>
+#include <set>
 
 using drawing::AbstractTextFrame;
 using zav::RawParts;
@@ -298,6 +301,8 @@ const QByteArray &KCTChartLayer::markup() const
     return m_markup;
 }
 
+static constexpr size_t MostSeries = 1000; // each change holds them against each other; no program makes so many
+
 /// Whatever is done to a chart goes through all of it, several times. So what no chart has in such numbers is left out.
 static void leaveOutMasses(Node &node, int *left)
 {
@@ -339,6 +344,51 @@ static void leaveOneForm(Node &node)
     }
 }
 
+/// Changes find each series by its number, and other programs take the categories of the first in the file.
+static void numberSeries(Node &root)
+{
+    constexpr double MostNumber = 1 << 20;
+    std::set<int> taken;
+    std::vector<Node *> unnumbered;
+    for (Node *series : allSeriesOf(root)) {
+        const double number = series->number("c:idx", -1);
+        if (!(number >= 0 && number <= MostNumber) || !taken.insert(int(number)).second)
+            unnumbered.push_back(series);
+    }
+    int next = 0;
+    for (Node *series : unnumbered) {
+        while (!taken.insert(next).second)
+            ++next;
+        series->set("c:idx", next);
+    }
+    for (Node *group : groupsOf(root)) {
+        std::vector<Node *> all = group->all("c:ser");
+        const auto isBefore = [](const Node *a, const Node *b) { return a->number("c:order") < b->number("c:order"); };
+        if (all.size() > MostSeries || std::is_sorted(all.begin(), all.end(), isBefore))
+            continue;
+        std::stable_sort(all.begin(), all.end(), isBefore);
+        for (const Node *series : all)
+            group->put(group->take(series));
+    }
+}
+
+/// What only some programs know, others would show otherwise.
+static void sayPlainly(Node &root)
+{
+    static const QRegularExpression calendar(QStringLiteral("\\[\\$-[0-9A-Fa-f]{1,4}([0-9A-Fa-f]{4})\\]")); // years are counted as here
+    const auto withoutCalendar = [](QString format) { return format.replace(calendar, QStringLiteral("[$-\\1]")); };
+    eachNode(root, [&](Node &node) {
+        if (node.is("a:fld") && node.attribute("type") == QLatin1String("YVALUE"))
+            node.setAttribute("type", "VALUE");
+        else if (node.is("a:fld") && node.attribute("type") == QLatin1String("XVALUE"))
+            node.setAttribute("type", "CATEGORYNAME");
+        else if (node.is("c:formatCode"))
+            node.setText(withoutCalendar(node.text()));
+        else if (node.is("c:numFmt"))
+            node.setAttribute("formatCode", withoutCalendar(node.attribute("formatCode")));
+    });
+}
+
 const Node &KCTChartLayer::shown() const
 {
     refresh();
@@ -349,6 +399,7 @@ const Node &KCTChartLayer::shown() const
         int most = 200000;
         leaveOutMasses(*root, &most);
         leaveOneForm(*root);
+        numberSeries(*root);
         root->make("c:chart/c:plotArea"); // whoever only looks finds it and makes nothing
         m_tree = std::move(root);
     }
@@ -374,7 +425,6 @@ static ShownParts shownParts(const Node &root)
 
 HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
 {
-    constexpr size_t MostSeries = 1000; // each change holds them against each other; no program makes so many
     if (seriesOf(shown()).size() > MostSeries) {
         zrt::reportProblem(NamedText("Charts with more than 1,000 series can't be changed.").text());
         return E_FAIL;
@@ -396,6 +446,7 @@ HRESULT KCTChartLayer::edit(const std::function<HRESULT(Node &)> &change)
     // Nothing of the change may stay.
     if (keepToRules(*root) && root->toMarkup() == shown().toMarkup())
         return E_FAIL;
+    sayPlainly(*root);
     followFormats(*root);
     followTimes(shown(), *root);
     colorNewPoints(shown(), *root, theme() ? theme()->colorInterpreter() : drawing::SchemeColorInterpreter());

@@ -2,11 +2,14 @@
 
 #include "core/base/budget.h"
 #include "core/chart/chart_edit.h"
+#include "core/chart/chart_switches.h"
 #include "core/chart/late_cells.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/theme.h"
 
 #include <gtest/gtest.h>
+
+#include <set>
 
 using namespace chart;
 
@@ -69,6 +72,30 @@ TEST(ChartLayer, whatNoChartHasInSuchNumbersIsLeftOut)
     ASSERT_EQ(S_OK, chart->edit([](Node &root) { return root.remove("c:clrMapOvr"), S_OK; }));
     EXPECT_EQ(Points, chart->markup().count("<c:v>7</c:v>"));
     EXPECT_GT(2000, chart->markup().count("<c:gapWidth"));
+    document.decRef();
+}
+
+// Other programs take the names of the first series in the file, and don't know all words of newer ones. Changes found no series without a number.
+TEST(ChartLayer, changedChartsSayTheSameEverywhere)
+{
+    auto &document = *new drawing::TestDocument;
+    auto *chart = adopt<KCTChartLayer>(document.add(drawing::ShapeRect, { 0, 0, 4000000, 2000000 }), new KCTChartLayer);
+    const auto series = [](const char *number, int order, const QByteArray &name) {
+        return "<c:ser>" + QByteArray(number) + "<c:order val=\"" + QByteArray::number(order) + "\"/><c:tx><c:v>" + name
+            + "</c:v></c:tx><c:dLbls><c:dLbl><c:idx val=\"0\"/><c:tx><c:rich><a:p><a:fld type=\"YVALUE\"><a:t>900</a:t></a:fld></a:p></c:rich></c:tx></c:dLbl></c:dLbls>"
+              "<c:val><c:numLit><c:formatCode>[$-107041E]d.m.yy</c:formatCode></c:numLit></c:val></c:ser>";
+    };
+    chart->setMarkup("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\" xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><c:chart><c:plotArea>"
+                     "<c:barChart>" + series("", 2, "third") + series("<c:idx val=\"-1\"/>", 1, "second") + series("<c:idx val=\"0\"/>", 0, "first") + "</c:barChart></c:plotArea></c:chart></c:chartSpace>");
+    ASSERT_EQ(S_OK, chart->edit([](Node &root) { return applyElement(root, 211); }));
+    const QByteArray markup = chart->markup();
+    EXPECT_LT(markup.indexOf("first"), markup.indexOf("second"));
+    EXPECT_LT(markup.indexOf("second"), markup.indexOf("third"));
+    EXPECT_FALSE(markup.contains("YVALUE") || markup.contains("107041E")) << markup.constData();
+    std::set<int> numbers;
+    for (const Node *each : seriesOf(chart->shown()))
+        numbers.insert(int(each->number("c:idx", -1)));
+    EXPECT_EQ((std::set<int> { 0, 1, 2 }), numbers);
     document.decRef();
 }
 

@@ -494,9 +494,10 @@ Color readColor(ReadContext &c)
     }
     case "sysClr"_x: {
         const int system = systemColorFromName(c.xml.string("val"_x).toLatin1().constData());
-        const unsigned last = c.xml.has("lastClr"_x) ? hexColor(c.xml.raw("lastClr"_x))
-            : system == Color::SystemWindow          ? 0xFFFFFF
-                                                     : 0;
+        // Other programs know the colours of windows, and don't look for the last one.
+        const unsigned last = system == Color::SystemWindow                             ? 0xFFFFFF
+            : system == Color::SystemWindowText || !c.xml.has("lastClr"_x) ? 0
+                                                                           : hexColor(c.xml.raw("lastClr"_x));
         color = system < 0 ? Color::fromRgb(last) : Color(Color::SystemColor(system), last);
         break;
     }

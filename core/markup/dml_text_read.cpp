@@ -98,6 +98,14 @@ std::string_view linksIn(std::string_view run)
     return begin < end && end != std::string_view::npos ? run.substr(begin, end - begin) : std::string_view();
 }
 
+/// Letters that nobody sees here are unseen everywhere: other programs paint them black where they don't know the fill.
+Fill readInk(ReadContext &c)
+{
+    const Fill fill = readFill(c);
+    const bool isClear = fill.type() == FillGroup || (fill.type() == FillGradient && fill.stops().isEmpty());
+    return isClear ? Fill::No : fill;
+}
+
 /// a:rPr, a:defRPr, a:endParaRPr.
 KPropertyBagRef readRunAfter(ReadContext &c, LastLink *link)
 {
@@ -152,7 +160,7 @@ KPropertyBagRef readRunAfter(ReadContext &c, LastLink *link)
             break;
         default:
             if (isFill(xml))
-                put(bag, Chp::TextColor, DlFill::NewInstance(readFill(c)));
+                put(bag, Chp::TextColor, DlFill::NewInstance(readInk(c)));
         }
     }
     if (actions)
@@ -237,6 +245,7 @@ Paragraph readParagraphProperties(ReadContext &c)
     const int usualDistance = tabs.defaultDistance;
     const int distance = xml.has("defTabSz"_x) ? std::max(0, twips(length(xml, "defTabSz"_x))) : usualDistance;
     tabs.count = -1;
+    bool isBulletClear = false; // other programs paint it all the same
     for (xml::Children child(c.xml); child.next();) {
         switch (xml.name()) {
         case "lnSpc"_x: bag.set(Pap::LineSpacing, readSpace(c, TxLineSpacing::lines, TxLineSpacing::twips)); break;
@@ -246,10 +255,13 @@ Paragraph readParagraphProperties(ReadContext &c)
             bag.set(Pap::OwnBulletColor, 1);
             put(bag, Pap::BulletColor, DlTextBulletColor::NewInstance(TextBulletColor::followText()));
             break;
-        case "buClr"_x:
+        case "buClr"_x: {
+            const Color color = readColorInside(c);
+            isBulletClear = !color.isEmpty() && color.opacity() <= 0;
             bag.set(Pap::OwnBulletColor, 1);
-            put(bag, Pap::BulletColor, DlTextBulletColor::NewInstance(TextBulletColor(readColorInside(c))));
+            put(bag, Pap::BulletColor, DlTextBulletColor::NewInstance(TextBulletColor(color)));
             break;
+        }
         case "buSzTx"_x:
             bag.set(Pap::OwnBulletSize, 1);
             bag.set(Pap::BulletSizeFollowsText, 1);
@@ -309,6 +321,12 @@ Paragraph readParagraphProperties(ReadContext &c)
         case "tabLst"_x: tabs = readTabs(c); break;
         case "defRPr"_x: p.defaults = readRun(c); break;
         }
+    }
+    if (isBulletClear && bag.has(Pap::ListType) && bag.value(Pap::ListType) != TxNoList) {
+        bag.set(Pap::ListType, TxBulletList);
+        bag.set(Pap::OwnBulletChar, 1);
+        bag.set(Pap::BulletChar, kInvisibleBullet.unicode());
+        p.hasList = false;
     }
     // Nearly all name the usual distance, and those without stops of their own would lose the inherited ones.
     tabs.defaultDistance = distance;
@@ -372,7 +390,7 @@ void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
         m_data.spans.append({ text.size(), bag });
 }
 
-/// Controls have no place in a text: tabs stay, vertical tabs and line feeds break the line.
+/// Controls have no place in a text: tabs stay, vertical tabs and line feeds break the line. So do separators, which other programs leave out.
 QString cleaned(QString text)
 {
     static const QString escaped = QStringLiteral("_x000B_");
@@ -380,9 +398,9 @@ QString cleaned(QString text)
         text.replace(escaped, QChar(TxLineBreak));
     for (int i = 0; i < text.size(); ++i) {
         const ushort character = text[i].unicode();
-        if (character >= ' ' || character == TxTab || character == TxLineBreak)
-            continue;
-        text[i] = character == '\n' || character == '\r' ? QChar(TxLineBreak) : QChar(' ');
+        const bool isBreak = character == '\n' || character == '\r' || character == QChar::LineSeparator || character == QChar::ParagraphSeparator;
+        if (isBreak || (character < ' ' && character != TxTab && character != TxLineBreak))
+            text[i] = isBreak ? QChar(TxLineBreak) : QChar(' ');
     }
     return text;
 }

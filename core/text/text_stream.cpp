@@ -152,6 +152,7 @@ static QString cleanText(const WCHAR *text, int n)
     QString clean = QString::fromUtf16(text, n);
     clean.replace(QStringLiteral("\r\n"), QStringLiteral("\r"));
     clean.replace(QLatin1Char('\n'), QLatin1Char('\r'));
+    clean.replace(QChar(QChar::LineSeparator), QChar(TxLineBreak)); // other programs draw nothing for it
     clean.remove(QChar(0));
     return clean;
 }

@@ -815,6 +815,17 @@ void DeckReader::readPageControls(dml::ReadContext &c, VynShapeTree *tree)
     orderControls(tree, before);
 }
 
+/// Nobody sees them on designs of slides here, but other programs put their words on each slide.
+static bool removeNotesPlaces(ISlideBase *design)
+{
+    std::vector<VynIndividualShape *> places = placeholdersOf(design, PlaceholderHeader);
+    const std::vector<VynIndividualShape *> images = placeholdersOf(design, PlaceholderSlideImage);
+    places.insert(places.end(), images.begin(), images.end());
+    for (VynIndividualShape *place : places)
+        place->getParent()->removeChild(place);
+    return !places.empty();
+}
+
 void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
 {
     if (c.xml.has("name"_x))
@@ -824,6 +835,8 @@ void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
         case "bg"_x: readBackground(c, page); break;
         case "spTree"_x:
             readPageShapes(c, page->getShapeTree());
+            if (isOfSlides(page) && page->isMasterKind() && removeNotesPlaces(page))
+                m_host.hasOtherNames = true; // the part says otherwise
             // On masters a run's format is that of its level.
             if (page->getCategory() == CategorySlide || page->getCategory() == CategoryNotesPage)
                 applyScriptLanguages(page->getShapeTree());

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QBoxLayout>
 #include <QHelpEvent>
 #include <QLabel>
 #include <QListWidget>
@@ -38,6 +39,12 @@ TEST(ToolTip, longNamesMakeNoHugeWindow)
     const auto all = QApplication::topLevelWidgets();
     const auto tip = std::find_if(all.begin(), all.end(), [](const QWidget *widget) { return widget->inherits("QTipLabel"); });
     ASSERT_NE(all.end(), tip);
-    EXPECT_LE((*tip)->width(), QGuiApplication::primaryScreen()->size().width());
+    const int screen = QGuiApplication::primaryScreen()->size().width();
+    EXPECT_LE((*tip)->width(), screen);
     KToolTip::showPlainText({ 1, 1 }, {});
+    QWidget card(nullptr, Qt::ToolTip);
+    QHBoxLayout row(&card);
+    row.addWidget(new QLabel(QString(100000, 'm')));
+    card.show();
+    EXPECT_LE(card.width(), 3 * screen);
 }

@@ -321,8 +321,11 @@ void KQIVStyle::polish(QWidget *widget)
     if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText && !isTip)
         label->setTextFormat(Qt::PlainText);
     // They may tell names of any length, and some displays end programs whose windows are too large.
+    const QSize screen = QGuiApplication::primaryScreen()->size();
     if (isTip)
-        widget->setMaximumSize(QGuiApplication::primaryScreen()->size());
+        widget->setMaximumSize(screen);
+    else if ((qobject_cast<QLabel *>(widget) || qobject_cast<QAbstractButton *>(widget)) && widget->maximumWidth() == QWIDGETSIZE_MAX)
+        widget->setMaximumWidth(2 * screen.width());
     // What people decide with stands apart from what they decide on.
     if (auto *buttons = qobject_cast<QDialogButtonBox *>(widget); buttons && buttons->orientation() == Qt::Horizontal)
         buttons->setContentsMargins(0, px(10), 0, 0);

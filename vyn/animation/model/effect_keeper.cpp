@@ -788,7 +788,7 @@ bool copyPartEffects(KEzuOperation &timing, size_t sequence, unsigned chart, con
 {
     bool isChanged = false;
     const auto &effects = timing.sequences[sequence].effects;
-    for (int i = 0; i < int(effects.size()); ++i) {
+    for (int i = 0; neighbour >= 0 && i < int(effects.size()); ++i) {
         std::vector<KEzuEffect> copies;
         for (int next = i; next < int(effects.size()) && partOfChart(effects[size_t(next)], chart, index) == neighbour; ++next) {
             copies.push_back(effects[size_t(next)]);

@@ -218,6 +218,23 @@ void remember(const zbase::ByteSourcePtr &bytes, std::shared_ptr<const MarkupEle
 
 }
 
+/// What the format requires of them is there, or nothing could play them, and nobody who changes effects would expect that.
+static void removeHalfNodes(MarkupElement *element)
+{
+    static const std::map<QByteArray, std::vector<const char *>> parts {
+        { "p:par", { "p:cTn" } }, { "p:seq", { "p:cTn" } }, { "p:excl", { "p:cTn" } }, { "p:cBhvr", { "p:cTn", "p:tgtEl" } }, { "p:cMediaNode", { "p:cTn", "p:tgtEl" } },
+        { "p:audio", { "p:cMediaNode" } }, { "p:video", { "p:cMediaNode" } }, { "p:anim", { "p:cBhvr" } }, { "p:animClr", { "p:cBhvr" } }, { "p:animEffect", { "p:cBhvr" } },
+        { "p:animMotion", { "p:cBhvr" } }, { "p:animRot", { "p:cBhvr" } }, { "p:animScale", { "p:cBhvr" } }, { "p:cmd", { "p:cBhvr" } }, { "p:set", { "p:cBhvr" } },
+    };
+    const auto isHalf = [](const MarkupElement &node) {
+        const auto own = parts.find(node.name);
+        return own != parts.end() && !std::all_of(own->second.begin(), own->second.end(), [&node](const char *part) { return node.child(part); });
+    };
+    for (MarkupElement &inner : element->children)
+        removeHalfNodes(&inner);
+    element->children.erase(std::remove_if(element->children.begin(), element->children.end(), isHalf), element->children.end());
+}
+
 /// Some programs count characters where others name paragraphs, which are easier to follow.
 static void bindToParagraphs(MarkupElement *markup, ISlideBase *slide)
 {
@@ -307,6 +324,7 @@ std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide)
     auto read = std::make_shared<MarkupElement>(MarkupElement::parse(bytes->read()));
     if (read->name.isEmpty())
         return nullptr;
+    removeHalfNodes(read.get());
     if (slide->getShapeTree())
         bindToParagraphs(read.get(), slide);
     remember(bytes, read);

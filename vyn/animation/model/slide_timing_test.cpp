@@ -13,6 +13,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/model/shape_effects.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/animation/timing/time_line.h"
@@ -111,6 +112,22 @@ TEST_F(SlideTimingTest, effectsWithoutGroupsWaitForOneClick)
     timing.insert(KEzuEffect(timing.sequences.front().effects.front()), 0, -1);
     timing.store();
     EXPECT_EQ(2, kept().count("delay=\"indefinite\"")) << kept().constData();
+}
+
+TEST_F(SlideTimingTest, whatLacksItsPartsIsLeftOut)
+{
+    const QByteArray set = "<p:set><p:cBhvr><p:cTn id=\"10\" dur=\"1\"/><p:tgtEl><p:spTgt spid=\"4\"/></p:tgtEl></p:cBhvr></p:set>";
+    keep(timingWith(group("<p:animClr/>" + set + "<p:par/><p:set><p:cBhvr/></p:set>", "0")).replace("<p:video>", "<p:video><p:cBhvr/>"));
+    const std::shared_ptr<const MarkupElement> markup = timingMarkup(slide);
+    const QByteArray left = markup->write();
+    EXPECT_EQ(1, left.count("<p:cBhvr>")) << left.constData();
+    EXPECT_FALSE(markup->find("p:animClr"));
+    EXPECT_EQ(1u, KEzuOperation(slide).sequences.front().effects.size());
+    KEzuOperation timing(slide);
+    KMovieInformation quiet;
+    quiet.volume = 0;
+    setMediaPlayback(timing, 5, true, quiet, 2000);
+    EXPECT_EQ(0, mediaPlayback(timing, 5).volume);
 }
 
 TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)

@@ -161,8 +161,8 @@ public:
         const KEzuEffect *whole = m_source.whole();
         bool isOwn = true;
         if (build == TextBuild::AsOneObject || paragraphs.empty()) {
-            const KEzuEffect *source = whole ? whole : m_source.ofLevel(0, &isOwn);
-            add(*source, { m_shape->id() }, TextBuild::AsOneObject);
+            if (const KEzuEffect *source = whole ? whole : m_source.ofLevel(0, &isOwn))
+                add(*source, { m_shape->id() }, TextBuild::AsOneObject);
             return m_made;
         }
         if (whole && whole->kind() != KEzuEffect::Exit && hasVisibleFormat(m_shape) && hasVisibleFormat(m_source.shape))

@@ -90,6 +90,15 @@ TEST_F(ShapesTest, textsTakeTheEffectsOfTheirLevels)
         EXPECT_EQ(effectsOf(timing, body->id()).toStdString(), c.expected);
         EXPECT_EQ(copies.size(), timing.sequences.front().effects.size());
     }
+    KEzuOperation source(slide()->getFollowedSlide());
+    source.sequences.front().effects.clear();
+    addPreset(&source, above, fade, TextBuild::ByParagraph);
+    for (KEzuEffect &effect : source.sequences.front().effects)
+        effect.setTarget({ above->id(), 99, 99 });
+    source.store();
+    KEzuOperation timing(slide());
+    addPreset(&timing, body, fade, TextBuild::AsOneObject);
+    EXPECT_TRUE(inheritAnimation(&timing, Inherit::ToKeep).empty()) << "files may move lines that aren't there";
 }
 
 TEST_F(ShapesTest, layoutsTellTheEffectOfEachLevel)

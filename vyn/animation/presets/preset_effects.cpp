@@ -592,6 +592,8 @@ static void setNumber(KEzuEffect *effect, int id)
 static std::vector<int> makeAnew(KEzuOperation *timing, int id, drawing::AbstractShape *shape, TextBuild build)
 {
     const KEzuOperation::EffectPos place = timing->placeOf(id);
+    if (place.index < 0)
+        return {}; // it was made together with the last one
     auto &effects = timing->sequences[size_t(place.sequence)].effects;
     const KEzuEffect own = effects[size_t(place.index)];
     const auto isOfGroup = [&own](const KEzuEffect &effect) { return isMadeWith(own, effect); };

@@ -14,6 +14,7 @@
 #include "core/text/letter_case.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_stream_face.h"
 #include "core/text/text_styles.h"
 #include "vyn/io/content/content_tags.h"
@@ -463,7 +464,9 @@ void KTextSourImpl::writeRuns(KContentWriter &out, const TxBeanGCPRange &paragra
         QString text = lettersOf(stream, at, end);
         if (end == stream->GetLength())
             text.chop(1); // every text ends with a mark that isn't written
-        const QString shown = shownLetters(text, *font);
+        QString shown = shownLetters(text, *font);
+        if (!txInkOf(font.get(), font->theme(), m_env.colors()).isSeen())
+            std::replace_if(shown.begin(), shown.end(), [](QChar c) { return !c.isSpace(); }, QChar(QChar::Nbsp)); // old files have no clear letters
         const bool hasSmallCapitals = font->GetPropA(Chp::Capitals, nullptr) == SmallCapitals;
         int from = 0;
         do {

@@ -199,6 +199,8 @@ QRectF TableVisual::geometry() const
 QRectF TableVisual::cellRect(const KObjTableCellRange &area) const
 {
     const std::vector<int> &rows = table()->rowPositions(), &columns = table()->columnPositions();
+    if (size_t(area.endRow) >= rows.size() || size_t(area.endCol) >= columns.size())
+        return {}; // rows that came back a moment ago have no place yet
     const double first = table()->shownX(columns.at(size_t(area.firstCol))), end = table()->shownX(columns.at(size_t(area.endCol)));
     const int y = rows.at(size_t(area.firstRow));
     return QRectF(std::min(first, end), y, std::abs(end - first), rows.at(size_t(area.endRow)) - y);
