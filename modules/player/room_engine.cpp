@@ -88,7 +88,7 @@ void RoomEngine::prepare()
 
 void RoomEngine::loadUsualParts()
 {
-    for (const char *plugIn : { "playback", "typefindfunctions", "audioconvert", "audioresample", "videoconvertscale", "isomp4", "audioparsers", "videoparsersbad", "libav" }) {
+    for (const char *plugIn : { "playback", "typefindfunctions", "audioconvert", "audioresample", "videoconvertscale", "isomp4", "audioparsers", "videoparsersbad", "libav", "videofilter", "wavparse", "id3demux" }) {
         if (GstPlugin *loaded = gst_plugin_load_by_name(plugIn))
             gst_object_unref(loaded);
     }

@@ -303,6 +303,7 @@ Copy makeCopy(int others, int argc, char **argv)
             ::_exit(1);
         QCoreApplication application(argc, argv);
         QMediaPlayer player;
+        QCoreApplication::setLibraryPaths({}); // songs would first load every reader of pictures for their cover
         Descriptors descriptors {};
         if (!nextWish(ends[1], &descriptors))
             ::_exit(0);
