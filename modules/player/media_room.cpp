@@ -194,7 +194,7 @@ QImage MediaRoom::image(const RoomPicture &picture) const
 void MediaRoom::silence()
 {
     if (m_output)
-        m_output->forgetBefore(m_count);
+        m_output->forgetBefore(m_count + 1);
 }
 
 void MediaRoom::setVolume(double volume)

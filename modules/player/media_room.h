@@ -65,7 +65,7 @@ public:
     /// As it lies in the memory of both, which stays as long as it does.
     QImage image(const RoomPicture &picture) const;
 
-    /// What was sent before the last order is heard no more.
+    /// What was sent before the next order is heard no more. It may answer that at once.
     void silence();
     void setVolume(double volume);
 

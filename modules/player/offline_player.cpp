@@ -68,23 +68,25 @@ void OfflinePlayer::play() { order(RoomOrder::Play, QMediaPlayer::PlayingState, 
 
 void OfflinePlayer::pause()
 {
-    order(RoomOrder::Pause, QMediaPlayer::PausedState, position());
     silence();
+    order(RoomOrder::Pause, QMediaPlayer::PausedState, position());
 }
 
 void OfflinePlayer::stop()
 {
-    const bool ringsOut = mediaStatus() == QMediaPlayer::EndOfMedia;
+    if (mediaStatus() != QMediaPlayer::EndOfMedia) // else it rings out
+        silence();
     order(RoomOrder::Stop, QMediaPlayer::StoppedState, 0);
     m_stopped = m_known.orders;
-    if (!ringsOut)
-        silence();
 }
 
 void OfflinePlayer::setPosition(qint64 position)
 {
-    order(RoomOrder::Seek, state(), std::max<qint64>(0, position));
+    const qint64 wanted = std::max<qint64>(0, position);
+    if (state() == QMediaPlayer::StoppedState && wanted == m_known.position)
+        return; // the engine would open the medium and begin, only to begin once more
     silence();
+    order(RoomOrder::Seek, state(), wanted);
 }
 
 void OfflinePlayer::silence()
