@@ -502,7 +502,7 @@ std::string_view Reader::whole() const
         return behind < rest.size() && rest.substr(at, name.size()) == name && !kNameCharacter[uint8_t(rest[behind])];
     };
     // Nearly all end with the first end tag of their name.
-    for (size_t at = rest.find('<'); at + 1 < rest.size(); at = rest.find('<', at + 1)) {
+    for (size_t at = rest.find('<'); at != std::string_view::npos && at + 1 < rest.size(); at = rest.find('<', at + 1)) {
         const char second = rest[at + 1];
         if (second == '!' || second == '?' || isNamed(at + 1))
             break;

@@ -71,6 +71,8 @@ TEST(XmlReader, brokenDocumentsEndAndKeepWhatCameBefore)
         const QString seen = walked(whole.left(length), &failed);
         EXPECT_TRUE(failed || length < whole.indexOf("<r>") + 2) << length;
         EXPECT_EQ(length > whole.indexOf("/><t>") + 1, seen.startsWith("a=1( )")) << length;
+        xml::Reader root(whole.left(length));
+        EXPECT_TRUE(!root.readRoot() || root.whole().empty()) << length;
     }
     for (const char *broken :
         { "<r><a></b></r>", "<r><a v=1/></r>", "<r></r", "<", "", "<r><a v='1'", "</r>", "<r><></r>" })

@@ -1,6 +1,9 @@
 #include "core/text/numbering.h"
 #include "core/runtime/numerals.h"
 
+#include <algorithm>
+#include <climits>
+
 using namespace numerals;
 
 int TxNumbering::next(int level, const TxListEntry *list)
@@ -17,7 +20,7 @@ int TxNumbering::next(int level, const TxListEntry *list)
     } else {
         own = { true, *list, 0 };
     }
-    return own.list.start + own.count;
+    return int(std::min<int64_t>(int64_t(own.list.start) + own.count, INT_MAX)); // files may begin there
 }
 
 namespace {

@@ -344,6 +344,11 @@ TEST_F(Tables, mergeTextsAndSplitAgain)
     table->setRowBorders({ 0, 0 });
     splitCellsUxV(table, { 0, 1, 0, 1 }, 3, 1);
     EXPECT_EQ(table->getRowCount(), 3) << "also while nobody knows how high the row is";
+    make(1, 1);
+    table->setLayout({ 0, int(3 * Size / EmuPerTwip) });
+    insertRows(table, { 0, 1, 0, 1 }, TableSide::After);
+    splitCellsUxV(table, { 1, 2, 0, 1 }, 2, 1);
+    EXPECT_EQ(table->rowBorders(), (BordersPos { 0, Size, 3 * Size / 2, 2 * Size })) << "a row came since somebody saw the table";
 
     make(1, 2);
     table->setColumnBorders({ 0, 9 * Size, 10 * Size });

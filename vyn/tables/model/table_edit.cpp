@@ -423,7 +423,8 @@ static BordersPos seenRows(const TableGraphic *table)
 {
     BordersPos borders = table->rowBorders();
     const std::vector<int> &seen = table->rowPositions();
-    for (size_t i = 0; i < borders.size() && i < seen.size(); ++i) {
+    // Without a view nobody has laid out the rows that came since.
+    for (size_t i = 0; seen.size() == borders.size() && i < borders.size(); ++i) {
         // What is seen comes in whole twips.
         if (std::abs(seen[i] * EmuPerTwip - borders[i]) > EmuPerTwip)
             borders[i] = seen[i] * EmuPerTwip;

@@ -5,6 +5,9 @@
 #include "core/chart/chart_layer.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/group_shape.h"
+#include "core/smartart/catalogue.h"
+#include "core/smartart/diagram.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
@@ -12,6 +15,7 @@
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
@@ -49,7 +53,8 @@ const RandomEdits::Edit RandomEdits::kEdits[] = { { "insert a slide", &RandomEdi
     { "link a shape", &RandomEdits::linkShape }, { "comment", &RandomEdits::comment },
     { "duplicate a slide", &RandomEdits::duplicateSlide }, { "duplicate a shape", &RandomEdits::duplicateShape },
     { "group shapes", &RandomEdits::groupShapes }, { "ungroup shapes", &RandomEdits::ungroupShapes },
-    { "change a table", &RandomEdits::changeTable }, { "change a chart", &RandomEdits::changeChart } };
+    { "change a table", &RandomEdits::changeTable }, { "change a chart", &RandomEdits::changeChart },
+    { "change a diagram", &RandomEdits::changeDiagram }, { "choose a layout", &RandomEdits::chooseLayout } };
 
 RandomEdits::RandomEdits(KPresentation *presentation, IKTransactionTool *tool, unsigned seed)
     : m_presentation(presentation)
@@ -412,16 +417,66 @@ bool RandomEdits::changeChart()
 {
     AbstractShape *shape = anyShape(chart::chartOf);
     chart::KCTChartLayer *layer = shape ? chart::chartOf(shape) : nullptr;
-    return layer && SUCCEEDED(layer->edit([this](chart::Node &root) {
-        switch (number(7)) {
+    const std::shared_ptr<const chart::Workbook> kept = layer ? layer->workbook() : nullptr;
+    chart::Workbook book = kept ? *kept : chart::Workbook();
+    return layer && SUCCEEDED(layer->edit([&](chart::Node &root) {
+        const int series = number(4);
+        const chart::ChartType type = chart::chartKinds()[size_t(number(int(chart::chartKinds().size())))].type;
+        switch (number(18)) {
         case 0: chart::setTitle(*root.make("c:chart"), QStringLiteral("<Größe> & 数字")); break;
         case 1: chart::setLegend(root, "trbl"[number(4)]); break;
         case 2: chart::applyStyle(root, 1 + number(chart::StyleCount)); break;
         case 3: chart::applyPalette(root, 1 + number(chart::PaletteCount)); break;
         case 4: chart::setDataTableShown(root, number(2), number(2)); break;
         case 5: chart::setLabels(root, -1, number(2) ? QByteArray() : QByteArray("none")); break;
+        case 6: chart::changeType(root, type); break;
+        case 7: chart::changeSeriesType(root, series, type, number(2)); break;
+        case 8: chart::switchRowsAndColumns(root, book); break;
+        case 9: chart::refreshValues(root, book); break;
+        case 10: chart::setSource(root, book, { book.sheetNames().value(0), 0, 0, number(6), number(6) }, number(2)); break;
+        case 11: chart::removeSeries(root, series); break;
+        case 12: chart::addSeries(root); break;
+        case 13: chart::setAxisShown(root, chart::AxisKind(1 + number(2)), number(2), number(2)); break;
+        case 14: chart::setTrendlines(root, series, "linear"); break;
+        case 15: chart::setErrorBars(root, series, "percentage", 5); break;
+        case 16: chart::shiftSeries(root, series, number(2) ? 1 : -1); break;
         default: chart::applyLayout(root, 1 + number(11));
         }
         return S_OK;
     }));
+}
+
+bool RandomEdits::changeDiagram()
+{
+    using namespace smartart;
+    AbstractShape *shape = anyShape([](AbstractShape *one) { return one->isGroupShape() && Diagram(static_cast<GroupShape *>(one)).isValid(); });
+    if (!shape)
+        return false;
+    Diagram diagram(static_cast<GroupShape *>(shape));
+    const std::vector<OutlineLine> points = diagram.model.outline();
+    const QString point = points.empty() ? QString() : points[size_t(number(int(points.size())))].id;
+    switch (number(10)) {
+    case 0: diagram.model.addAfter(point); break;
+    case 1: diagram.model.addBelow(point, number(2)); break;
+    case 2: diagram.model.addAbove(point); break;
+    case 3: diagram.model.promote(point); break;
+    case 4: diagram.model.demote(point); break;
+    case 5: diagram.model.move(point, number(2) ? 1 : -1); break;
+    case 6:
+        if (points.size() > 1)
+            diagram.model.remove(point);
+        break;
+    case 7: diagram.choose(&Diagram::layout, layouts()[size_t(number(int(layouts().size())))].definition); break;
+    case 8: diagram.setReversed(!diagram.isReversed()); break;
+    default: diagram.reset();
+    }
+    return diagram.apply();
+}
+
+bool RandomEdits::chooseLayout()
+{
+    ISlide *slide = anySlide();
+    IMaster *master = slide ? m_presentation->designs()->masterItem(0) : nullptr;
+    ISlideLayout *layout = master ? master->followLayout(number(master->followLayoutCount())) : nullptr;
+    return layout && changeSlideLayout(slide, layout) == S_OK;
 }

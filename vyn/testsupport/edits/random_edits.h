@@ -60,6 +60,8 @@ private:
     bool ungroupShapes();
     bool changeTable();
     bool changeChart();
+    bool changeDiagram();
+    bool chooseLayout();
 
     KPresentation *m_presentation;
     IKTransactionTool *m_tool;
