@@ -34,6 +34,7 @@
 #include <QSet>
 
 #include <algorithm>
+#include <cstdlib>
 #include <set>
 
 using drawing::AbstractTextFrame;
@@ -328,9 +329,11 @@ static void leaveOneForm(Node &node)
     QSet<QByteArray> known;
     node.removeIf([&](const Node &child) {
         if (!isCalled(child, "AlternateContent")) {
-            const bool isSecond = known.contains(child.name());
-            if (single.contains(child.name()))
-                known.insert(child.name());
+            const bool isAxis = child.name().endsWith("Ax"); // one for each number
+            const QByteArray name = isAxis ? "axis " + QByteArray::number(std::strtoll(child.value("c:axId").toLatin1().constData(), nullptr, 10)) : child.name();
+            const bool isSecond = known.contains(name);
+            if (isAxis || single.contains(name))
+                known.insert(name);
             return isSecond;
         }
         bool isStyle = node.is("c:chartSpace"); // nearly all charts have theirs in two forms

@@ -99,6 +99,24 @@ TEST(ChartLayer, changedChartsSayTheSameEverywhere)
     document.decRef();
 }
 
+// Another program showed the title of the second in place of people's.
+TEST(ChartLayer, changedChartsHaveOneAxisForEachNumber)
+{
+    auto &document = *new drawing::TestDocument;
+    auto *chart = adopt<KCTChartLayer>(document.add(drawing::ShapeRect, { 0, 0, 4000000, 2000000 }), new KCTChartLayer);
+    Workbook book;
+    QByteArray markup = newChart(ColumnClustered, book)->toMarkup();
+    const int begin = markup.indexOf("<c:catAx>"), end = markup.indexOf("<c:valAx>");
+    ASSERT_LT(0, begin);
+    ASSERT_LT(begin, end);
+    const QByteArray axis = markup.mid(begin, end - begin);
+    markup.insert(end, axis + QByteArray(axis).replace("<c:axId val=\"", "<c:axId val=\"0") + QByteArray(axis).replace("<c:axId val=\"", "<c:axId val=\"7"));
+    chart->setMarkup(markup);
+    ASSERT_EQ(S_OK, chart->edit([](Node &root) { return root.remove("c:clrMapOvr"), S_OK; }));
+    EXPECT_EQ(2, chart->markup().count("<c:catAx>")) << chart->markup().constData();
+    document.decRef();
+}
+
 TEST(ChartLayer, picturesInAHurryLeaveChangedChartsTheirPoints)
 {
     Workbook book;

@@ -427,10 +427,12 @@ void KTextAcceptor::readField()
         kind = format > 0 && format <= kDateFormats ? TxFieldDateFirst + format - 1 : kShortDate;
         _TxCreateDateTimeText(reinterpret_cast<const WCHAR *>(type.utf16()), filter.put());
     }
-    // A field of a kind that nobody knows stays the text that it was, and remembers what it is.
-    bag.setText(Chp::FieldId, id);
-    bag.setText(Chp::FieldFormat, type);
-    bag.set(Chp::FieldType, kind);
+    // What nobody here works out is plain text: other programs would show another one, maybe in the middle of people's words.
+    if (kind != TxFieldNone) {
+        bag.setText(Chp::FieldId, id);
+        bag.setText(Chp::FieldFormat, type);
+        bag.set(Chp::FieldType, kind);
+    }
     const int place = m_data.text.size();
     append(filter ? QString(QChar(TxFieldChar)) : text, bag);
     if (filter && m_data.text.size() > place)

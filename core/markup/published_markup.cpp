@@ -66,6 +66,7 @@ const std::vector<Published> &newerElements()
         { pages2012, "threadingInfo", "parentCm" },
         { pages2012, "sldGuideLst notesGuideLst", kColors + "guide clr" },
         { "http://schemas.microsoft.com/office/powerpoint/2015/main", "designElem", {} },
+        { "http://schemas.microsoft.com/office/powerpoint/2017/3/main", "tracksInfo", "trackLst track" },
         { "http://schemas.microsoft.com/office/powerpoint/2017/10/main", "readonlyRecommended", {} },
         { "http://schemas.microsoft.com/office/powerpoint/2018/8/main", "commentRel", {} },
         { "http://schemas.microsoft.com/office/powerpoint/2020/02/main", "designTagLst", "designTag" },
@@ -91,6 +92,8 @@ const std::vector<Published> &newerElements()
             "custGeom prstGeom avLst gdLst gd ahLst ahXY ahPolar cxnLst cxn pos rect pathLst path moveTo lnTo cubicBezTo quadBezTo arcTo close pt type lineSketchNone lineSketchScribble"
             " lineSketchCurved lineSketchFreehand seed" },
         { "http://schemas.microsoft.com/office/drawing/2020/classificationShape", "classification", {} },
+        { "http://schemas.microsoft.com/office/drawing/2021/livefeed", "liveFeedProps", "backgroundProps backgroundNormal backgroundBlur backgroundCustom" },
+        { "http://schemas.microsoft.com/office/drawing/2021/oembed", "oembedShared", {} },
         { "http://schemas.microsoft.com/office/mac/drawingml/2011/main", "wrappingTextBoxFlag placeholderFlag", {} },
         { "http://schemas.microsoft.com/office/thememl/2012/main", "themeFamily", {} },
         { "http://schemas.microsoft.com/office/drawing/2018/animation/model3d", "embedAnim posterFrame", "animPr" },

@@ -663,6 +663,16 @@ static void fitShrunkTexts(ISlide *slide)
         fitText(shape);
 }
 
+/// LibreOffice shows no words in places for tables and films.
+static void releaseWords(ISlide *slide)
+{
+    for (VynIndividualShape *place : slidePlaceholders(slide)) {
+        const PlaceholderType type = place->placeholderType();
+        if ((type == PlaceholderTable || type == PlaceholderMedia) && place->textFrame() && place->textFrame()->hasText())
+            releasePlaceholder(place);
+    }
+}
+
 void DeckReader::readSlide(const QString &part, unsigned id)
 {
     ISlideBase *layout = m_layouts.value(originalDesign(*m_package, related(part, "slideLayout")));
@@ -683,6 +693,7 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     }
     if (m_meansYesBySilence)
         visitShapes(slide->getShapeTree(), explainChart);
+    releaseWords(slide.get());
     setOrigin(slide.get(), part, id);
     turnConnectors(slide.get());
     if (m_isFromLibreOffice) {

@@ -239,6 +239,28 @@ TEST(DeckReader, layoutsFromLibreOfficeHaveThePlacesAndLettersOfTheirMaster)
     EXPECT_EQ(70 * 12700, titleOf(again)->offset().x()) << "people moved it since";
 }
 
+// LibreOffice shows none there.
+TEST(DeckReader, wordsNeedNoPlaceForTablesOrFilms)
+{
+    const QString place = QStringLiteral("<p:spPr><a:xfrm><a:off x=\"127000\" y=\"254000\"/><a:ext cx=\"900\" cy=\"900\"/></a:xfrm></p:spPr>");
+    for (const char *type : { "tbl", "media", "obj" }) {
+        const QString shape = box(3, QStringLiteral("<p:ph type=\"%1\" idx=\"13\"/>").arg(QLatin1String(type)));
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+        file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/></p:sldIdLst></p:presentation>",
+            { { "slideMaster", "master.xml" }, { "slide", "slide.xml" } });
+        file.add("master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"), { { "slideLayout", "layout.xml" } });
+        file.add("layout.xml", "slideLayout", page("sldLayout", QString(shape).replace("<p:spPr/>", place)), { { "slideMaster", "master.xml" } });
+        file.add("slide.xml", "slide", page("sld", shape), { { "slideLayout", "layout.xml" } });
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        auto *words = static_cast<VynIndividualShape *>(p->slides()->item(0)->getShapeTree()->childAt(0));
+        EXPECT_EQ(type == std::string("obj"), words->isPlaceholder()) << type;
+        ASSERT_TRUE(words->transform2DFetcher()) << type;
+        EXPECT_EQ(QPointF(127000, 254000), words->transform2DFetcher()->offset()) << type;
+    }
+}
+
 TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
 {
     const auto run = [](const char *look, int way) {

@@ -469,6 +469,38 @@ TEST(DeckWriter, cutFilmsAndOtherSoundsAreSavedInWhateverFormTheFileHoldsThem)
     }
 }
 
+TEST(DeckWriter, filmsKeepTheirCaptions)
+{
+    constexpr char media[] = "http://schemas.microsoft.com/office/2007/relationships/media", track[] = "http://schemas.microsoft.com/office/2017/03/relationships/track";
+    const QString film = "<p:pic><p:nvPicPr><p:cNvPr id=\"20\" name=\"film\"/><p:cNvPicPr/><p:nvPr><a:videoFile r:link=\"rId2\"/><p:extLst><p:ext uri=\"{DAA4B4D4-6D71-4841-9C94-3DE7FCFB9230}\">"
+                         "<p14:media xmlns:p14=\"http://schemas.microsoft.com/office/powerpoint/2010/main\" r:embed=\"rId3\"><p14:trim st=\"1000\"/><p14:extLst><p:ext uri=\"{1}\">"
+                         "<t:tracksInfo xmlns:t=\"http://schemas.microsoft.com/office/powerpoint/2017/3/main\"><t:trackLst><t:track r:embed=\"rId4\"/></t:trackLst></t:tracksInfo>"
+                         "</p:ext></p14:extLst></p14:media></p:ext></p:extLst></p:nvPr></p:nvPicPr><p:blipFill/><p:spPr/></p:pic>";
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, smallDeck(film, { { "video", "ppt/odd/deep.bin" }, { media, "ppt/odd/deep.bin" }, { track, "sign.bin" } })));
+    RandomEdits::forgetOrigins(p.document.get());
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    EXPECT_EQ("signed", related(*saved, "ppt/slides/slide2.xml", "track"));
+    EXPECT_TRUE(saved->read("ppt/slides/slide2.xml").contains("st=\"1000\""));
+}
+
+TEST(DeckWriter, camerasStayUntilPeopleWriteThere)
+{
+    const QString camera = QStringLiteral("<a:extLst><a:ext uri=\"{1}\"><alf:liveFeedProps xmlns:alf=\"http://schemas.microsoft.com/office/drawing/2021/livefeed\"/></a:ext></a:extLst>");
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, smallDeck(box(20, {}, camera))));
+    const auto saved = [&p] { return opc::Package::fromBytes(savedBytes(p))->read("ppt/slides/slide2.xml"); };
+    RandomEdits::forgetOrigins(p.document.get());
+    EXPECT_TRUE(saved().contains("liveFeedProps")) << saved().constData();
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        auto *text = dynamic_cast<KTextStreamBase *>(p->slides()->item(1)->getShapeTree()->childAt(0)->textFrame()->ensureTextStream());
+        text->InsertText(0, 0, u"My", 2, nullptr, 0);
+    }
+    EXPECT_TRUE(saved().contains("My")) << saved().constData();
+    EXPECT_FALSE(saved().contains("liveFeedProps")) << saved().constData();
+}
+
 // With another layout, such texts lay on top of others when the file was opened again.
 TEST(DeckWriter, shapesInTwoFormsFillTheirNewPlace)
 {

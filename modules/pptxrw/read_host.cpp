@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
+#include "core/markup/element.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "modules/pptxrw/kept.h"
@@ -129,6 +130,19 @@ static void setFileName(IKExObjAtom *medium, const QString &path)
     medium->setText(MediaName, path.section(QLatin1Char('/'), -1));
 }
 
+/// The ids of what an extension leads to, but for captions.
+static QStringList filmsIn(const xml::Element &element)
+{
+    QStringList ids;
+    for (const auto &[name, value] : element.attributes) {
+        if (name.startsWith("r:") && !element.name.endsWith(":track"))
+            ids += value;
+    }
+    for (const xml::Element &child : element.children)
+        ids += filmsIn(child);
+    return ids;
+}
+
 /// How the medium is cut, its bookmarks and the name of its file, out of the extension that was just kept.
 /// way: of the film that is played here. Newer programs play the one that the extension names, so that goes when people write the page.
 static void readMediaExtension(dml::ReadContext &c, IKExObjAtom *medium, const QString &way)
@@ -138,9 +152,8 @@ static void readMediaExtension(dml::ReadContext &c, IKExObjAtom *medium, const Q
     xml::Reader reader(kept ? kept->bytes->read() : QByteArray());
     if (!reader.readRoot())
         return;
-    xml::Reader ways = reader;
-    for (const std::string_view id : ways.relationIds()) {
-        const opc::Relationship *other = c.package ? c.package->relationships(c.part).find(QString::fromUtf8(id.data(), int(id.size()))) : nullptr;
+    for (const QString &id : filmsIn(xml::Element::parse(reader.document()))) {
+        const opc::Relationship *other = c.package ? c.package->relationships(c.part).find(id) : nullptr;
         const auto bytes = medium->data() && other && other->target != way ? c.package->source(other->target) : nullptr;
         if (medium->data() && other && other->target != way && !(bytes && isSameContent(*bytes, *medium->data())))
             return c.raw->remove(QStringLiteral("nvPr/mediaDigest"), mediaUseDigest(medium));

@@ -142,6 +142,8 @@ public:
         HRESULT hr = package.isEmpty() ? E_FAIL : createStreamOnBytes(package, stream.put());
         if (SUCCEEDED(hr))
             hr = importShapes(stream.get(), m_tree, &added);
+        if (added.empty())
+            hr = E_FAIL; // other programs may write an empty page
         for (AbstractShape *shape : added) {
             m_added.append(shape);
             if (auto *table = dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData()))

@@ -680,6 +680,32 @@ TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)
     EXPECT_EQ(page()->childCount(), before + 1) << "a shape stays one, whatever lies below the pointer";
 }
 
+TEST_F(ClipboardCommandsTest, whatOtherProgramsCopiedNeedNotBeWhatTheySay)
+{
+    using namespace vynMimeData;
+    KPresentation *document = second->coreDocument();
+    ISlide *slide = document->slides()->item(0);
+    IMaster *master = document->designs()->masterItem(0);
+    while (page()->childCount())
+        page()->removeChild(page()->childAt(0));
+    const auto packageOf = [](ISlideBase *of) { return ownData(copyOfPages({ of }).get(), SlidesPackage); };
+    const QByteArray packages[] = { packageOf(slide), packageOf(master), packageOf(master->followLayout(0)), "none" };
+    for (const QByteArray &package : packages) {
+        for (const ContentKind kind : { SlidesCopied, ShapesCopied, CellsCopied, TextCopied, LayoutsCopied, MastersCopied }) {
+            for (const char *format : { SlidesPackage, Drawings, Table, vynMimeData::TextPiece }) {
+                const VynMimeData named(kind, format, package);
+                auto data = std::make_unique<QMimeData>();
+                data->setData(Descriptor, named.data(Descriptor));
+                data->setData(format, package);
+                handOverClipboardData(std::move(data));
+                const auto window = zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow());
+                dynamic_cast<KVDocumentWindow *>(window.get())->runCommand(CmdPaste);
+                EXPECT_TRUE(document->designs()->masterItem(0)) << kind << format;
+            }
+        }
+    }
+}
+
 TEST_F(ClipboardCommandsTest, aCopiedMasterGivesSlidesItsDesign)
 {
     KPresentation *document = second->coreDocument();

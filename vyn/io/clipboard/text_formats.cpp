@@ -194,7 +194,7 @@ static QString blanksOf(KTextStreamBase *text, const TxBeanGCPRange &range)
     return blanks;
 }
 
-QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
+QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isOfLineToLeft)
 {
     QString plain;
     const auto add = [&](int from, int to) {
@@ -215,7 +215,7 @@ QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
         from = unseen.end();
     }
     add(from, range.end());
-    return wordsForOthers(plain);
+    return wordsForOthers(plain, isOfLineToLeft);
 }
 
 QString htmlPage(const QString &body)

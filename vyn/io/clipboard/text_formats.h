@@ -12,7 +12,8 @@ class KPropertyBag;
 }
 
 /// Fields as what they show; one line feed for each paragraph and line.
-QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range);
+/// isOfLineToLeft: see wordsForOthers.
+QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isOfLineToLeft = false);
 enum class HtmlGround { Page, Own };
 /// Characters, links and lists as they look, with nothing left to styles. Pages are white; an own ground comes along.
 QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, HtmlGround ground = HtmlGround::Page);

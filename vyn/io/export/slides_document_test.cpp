@@ -49,6 +49,19 @@ TEST(SlidesDocument, linesAndTablesRunAsOnTheSlide)
     EXPECT_TRUE(written.contains("<w:bidi/></w:pPr><w:r><w:t xml:space=\"preserve\">Vitamin C 1 g</w:t></w:r><w:r><w:rPr><w:rtl/></w:rPr><w:t xml:space=\"preserve\"> كل </w:t>")) << written.constData();
 }
 
+TEST(SlidesDocument, wordsInHebrewLinesStayTurnedRoundWhateverTheirLook)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+    auto *text = dynamic_cast<KTextStreamBase *>(factory->createNormalShape(drawing::ShapeRect, false)->makeTextFrame()->ensureTextStream());
+    ASSERT_LT(0, insertHtml(text, 0, QStringLiteral("<p>\u05E9\u05DC <b>\u202B5 (kg)\u202C</b>")));
+    const QTemporaryDir folder;
+    const auto package = written(p, folder.filePath("slides.docx"));
+    ASSERT_TRUE(package);
+    EXPECT_TRUE(QString::fromUtf8(package->read("word/document.xml")).contains(QChar(0x202B)));
+}
+
 // Below a merged cell, each row stood one column too far to the left.
 TEST(SlidesDocument, cellsStandBelowTheirHeadingsInPlainText)
 {

@@ -8,6 +8,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_layout.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
@@ -113,8 +114,10 @@ QString shownTitleText(ISlide *slide)
 std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
     std::vector<MarkedText> pieces;
+    const QString line = plainTextOf(text, range);
+    const bool isToLeft = !line.contains(QLatin1Char('\n')) && txHasLettersToLeft(line);
     for (const MarkedRange &piece : markedRangesOf(text, range))
-        pieces.push_back({ plainTextOf(text, piece.range), piece.marks });
+        pieces.push_back({ plainTextOf(text, piece.range, isToLeft), piece.marks });
     return pieces;
 }
 

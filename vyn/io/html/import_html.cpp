@@ -816,8 +816,8 @@ private:
         std::vector<bool> hidden; // columns
         for (const xmlNode *at = following(node, node, true); at;) {
             const QString name = nameOf(at);
-            const bool isSeen = at->type != XML_ELEMENT_NODE || !(hasAttribute(at, "hidden") || styleOf(at, m_opened.inherited()).isHidden);
-            const bool isColumn = isColumnIn(at, name);
+            const bool isColumn = isColumnIn(at, name); // browsers show its cells though it be called hidden
+            const bool isSeen = at->type != XML_ELEMENT_NODE || !((!isColumn && hasAttribute(at, "hidden")) || styleOf(at, m_opened.inherited()).isHidden);
             if (isColumn && hidden.size() < MostColumns)
                 hidden.insert(hidden.end(), size_t(qBound(1, attributeOf(at, "span").toInt(), MostColumns)), !isSeen);
             const bool isCell = name == QLatin1String("td") || name == QLatin1String("th");
@@ -920,6 +920,8 @@ private:
     static void removeColumns(KHtmlTableGrid *table, std::vector<bool> hidden)
     {
         hidden.resize(size_t(std::max(table->columns, int(table->widths.size()))));
+        if (std::find(hidden.begin(), hidden.end(), false) == hidden.end())
+            return; // it isn't from a spreadsheet, and browsers show it
         std::vector<int> places { 0 }; // of the borders
         for (const bool isHidden : hidden)
             places.push_back(places.back() + !isHidden);

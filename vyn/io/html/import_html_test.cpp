@@ -245,6 +245,16 @@ TEST(ImportHtml, whatSpreadsheetsHideStaysHidden)
     EXPECT_EQ((std::vector<double> { 30, 60 }), table.widths);
 }
 
+TEST(ImportHtml, whatBrowsersShowComesThoughItsColumnsAreCalledHidden)
+{
+    for (const char *columns : { "<col hidden><col>", "<col hidden><col hidden>", "<col span=2 style='display:none'>" }) {
+        const KImportHtml page(QStringLiteral("<table>%1<tr><td>a<td>b</table>").arg(QLatin1String(columns)));
+        ASSERT_EQ(1u, page.pieces().size()) << columns;
+        EXPECT_EQ(2, page.pieces()[0].table->columns) << columns;
+        EXPECT_EQ(2u, page.pieces()[0].table->cells.size()) << columns;
+    }
+}
+
 TEST(ImportHtml, wholeRowsMakeNoColumns)
 {
     const KImportHtml page(QStringLiteral("<table><tr><td>a<td>b<tr><td colspan=100>c</table>"));

@@ -9,6 +9,7 @@
 #include "core/drawing/theme.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/document.h"
+#include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation.h"
@@ -389,8 +390,22 @@ drawing::AbstractTextFrame *VynIndividualShape::textFrame()
     return nullptr;
 }
 
+/// Newer programs show a film or a camera there, whatever else people write or put into the shape.
+static void endNewerContent(drawing::AbstractShape *shape)
+{
+    zav::RawParts left;
+    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
+        const QByteArray extensions = part.name.startsWith(QLatin1String("ext")) ? part.bytes->read() : QByteArray();
+        if (!extensions.contains("/drawing/2021/livefeed") && !extensions.contains("/drawing/2021/oembed"))
+            left.append(part);
+    }
+    if (left != shape->rawParts())
+        shape->setRawParts(left);
+}
+
 void VynIndividualShape::onContentChanged(bool isAll)
 {
+    endNewerContent(this);
     constexpr double Button = 0.05; // of the page
     ISlideBase *page = getSlideBase();
     const QSizeF size = page ? slideSize(page->getPresentation()) * EmuPerTwip : QSizeF(), own = extents();

@@ -30,13 +30,14 @@ static QString inSeenOrder(QString line)
     return line.remove(turns);
 }
 
-QString wordsForOthers(QString text)
+QString wordsForOthers(QString text, bool isOfLineToLeft)
 {
     // A terminal takes them for the end of what is pasted, and runs the rest.
     static const QRegularExpression orders(QStringLiteral("[\\x{0}-\\x{8}\\x{C}\\x{E}-\\x{1F}\\x{7F}-\\x{9F}]"));
     text.replace(QLatin1String("\r\n"), QLatin1String("\n")).replace(QChar(TxParagraphMark), QLatin1Char('\n')).replace(QChar(TxLineBreak), QLatin1Char('\n'));
     QStringList lines = text.remove(orders).split(QLatin1Char('\n'));
-    std::transform(lines.begin(), lines.end(), lines.begin(), inSeenOrder);
+    if (!isOfLineToLeft)
+        std::transform(lines.begin(), lines.end(), lines.begin(), inSeenOrder);
     return lines.join(QLatin1Char('\n'));
 }
 

@@ -27,7 +27,8 @@ struct MarkedRange {
 std::vector<MarkedRange> markedRangesOf(AbstractTextStream *text, const TxBeanGCPRange &range);
 
 /// Lines that end in line feeds, as people read them, and without signs that other programs take for orders.
-QString wordsForOthers(QString text);
+/// isOfLineToLeft: of a line with Hebrew or Arabic letters, which need the signs that turn parts of it round.
+QString wordsForOthers(QString text, bool isOfLineToLeft = false);
 
 /// The address that a click on such characters leads to; empty without one.
 QString linkOf(KTextFontBase *font);
