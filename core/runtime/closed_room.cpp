@@ -81,6 +81,7 @@ bool leaveRights()
     constexpr std::pair<quint32, quint32> answers[] = {
         { __NR_io_uring_setup, Missing }, // rings of calls that the kernel works off later would go past this
         { __NR_truncate, Missing }, // older kernels' rules don't know it
+        { __NR_keyctl, Missing }, { __NR_add_key, Missing }, { __NR_request_key, Missing }, // people's tickets and passwords; the last one calls servers
         { __NR_inotify_init1, Missing }, // there are few for all programs of people
         { __NR_listen, Ignored }, // people's programs look for their own copies in /tmp, and do what these say
         { __NR_fchmod, Ignored }, { __NR_fchmodat, Ignored }, { __NR_fchown, Ignored }, { __NR_fchownat, Ignored }, { __NR_utimensat, Ignored },
@@ -172,7 +173,7 @@ bool leaveOtherPrograms()
         { __NR_fcntl, 1, BPF_JEQ, F_SETOWN }, { __NR_fcntl, 1, BPF_JEQ, F_SETOWN_EX }, { __NR_fcntl, 1, BPF_JEQ, F_SETSIG },
         { __NR_ioctl, 1, BPF_JEQ, FIOSETOWN }, { __NR_ioctl, 1, BPF_JEQ, SIOCSPGRP }, { __NR_ioctl, 1, BPF_JEQ, TIOCSTI }, { __NR_ioctl, 1, BPF_JEQ, TIOCLINUX },
         { __NR_shmget }, { __NR_shmat }, { __NR_shmctl }, { __NR_semget }, { __NR_semctl }, { __NR_msgget }, { __NR_msgctl }, { __NR_mq_open },
-        { __NR_keyctl }, { __NR_add_key }, { __NR_request_key }, { __NR_bpf }, { __NR_perf_event_open }, { __NR_userfaultfd },
+        { __NR_bpf }, { __NR_perf_event_open }, { __NR_userfaultfd },
     };
     return refuse(refusals);
 }

@@ -87,6 +87,7 @@ static void holdWhatIsShownAndNothingElse()
         { "/usr/bin/prlimit --cpu --pid " + program, false }, // whoever may read it may also set a second
         { "/bin/bash -c 'test $(ulimit -u) -lt " + QString::number(std::min<rlim_t>(processes.rlim_cur, 1 << 22)) + "'", true }, // others need some, too
         { "/usr/bin/nice /usr/bin/timeout 60 /bin/true", true }, // as some start their office suite
+        { "/usr/bin/perl -e 'exit(syscall(" + QString::number(SYS_keyctl) + ", 0, -3, 1) < 0)'", false }, // people's tickets
         { "test -e /proc/self/fd/" + open, false },
         { "test -z \"$MY_API_TOKEN\" -a -n \"$PATH\"", true },
         { "/usr/bin/truncate -s 100M $TMPDIR/long", true },
