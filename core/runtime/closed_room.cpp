@@ -157,6 +157,9 @@ template <size_t Count> bool refuse(const Refusal (&refusals)[Count])
     return filterCalls(rules);
 }
 
+/// Descriptors on their way count for all programs of people, and desktops hand on some for each window.
+constexpr Refusal kMessages[] = { { __NR_sendmsg }, { __NR_sendmmsg } };
+
 /// All by which one program ends another of the same user, slows it down, looks into it, or takes what they share. Converters do without.
 bool leaveOtherPrograms()
 {
@@ -185,7 +188,6 @@ bool leaveAllButReckoning()
     constexpr Refusal refusals[] = {
         { __NR_clone, 0, BPF_JSET, CLONE_THREAD, false }, { __NR_clone3 }, { __NR_execve }, { __NR_execveat }, { __NR_unshare }, { __NR_setns },
         { __NR_prctl, 0, BPF_JEQ, PR_SET_PDEATHSIG },
-        // descriptors on their way count for all programs of people
         { __NR_socket }, { __NR_connect }, { __NR_bind }, { __NR_listen }, { __NR_sendmsg }, { __NR_sendmmsg },
         // files
         { __NR_openat, 2, BPF_JSET, Writes }, { __NR_openat2 }, { __NR_open_by_handle_at }, { __NR_renameat2 }, { __NR_unlinkat }, { __NR_mkdirat }, { __NR_mknodat },
@@ -344,6 +346,8 @@ bool ClosedRoom::leaveOthers(bool withNetwork) const
         for (const QByteArray &folder : m_covered)
             ::mount("none", folder.constData(), "tmpfs", MS_RDONLY, nullptr);
     }
+    if (!m_endsCopies) // that one has a door to the program, and outlives the thread that started it
+        endChildWithParent();
     goOnAsChild();
     const bool hasOwnList = isAlone && ::mount("proc", "/proc", "proc", MS_NOSUID | MS_NODEV | MS_NOEXEC, nullptr) == 0;
     endChildWithParent();
@@ -356,7 +360,7 @@ bool ClosedRoom::enter(bool withNetwork) const
 {
     const bool isAlone = leaveOthers(withNetwork);
     return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && (m_rules < 0 || ::syscall(SYS_landlock_restrict_self, m_rules, 0) == 0)
-        && leaveRights() && (withNetwork || leaveNetwork()) && (isAlone || m_endsCopies || leaveOtherPrograms());
+        && leaveRights() && (withNetwork || (leaveNetwork() && (m_endsCopies || refuse(kMessages)))) && (isAlone || m_endsCopies || leaveOtherPrograms());
 }
 
 bool ClosedRoom::settle() { return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && leaveOtherPrograms() && leaveAllButReckoning(); }
