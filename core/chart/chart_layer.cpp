@@ -30,7 +30,6 @@
 #include "core/text/text_frame.h"
 
 #include <QBuffer>
-#include <QRegularExpression>
 #include <QSet>
 
 #include <algorithm>
@@ -375,20 +374,14 @@ static void numberSeries(Node &root)
     }
 }
 
-/// What only some programs know, others would show otherwise.
+/// Others show the old words of fields that they don't know.
 static void sayPlainly(Node &root)
 {
-    static const QRegularExpression calendar(QStringLiteral("\\[\\$-[0-9A-Fa-f]{1,4}([0-9A-Fa-f]{4})\\]")); // years are counted as here
-    const auto withoutCalendar = [](QString format) { return format.replace(calendar, QStringLiteral("[$-\\1]")); };
-    eachNode(root, [&](Node &node) {
+    eachNode(root, [](Node &node) {
         if (node.is("a:fld") && node.attribute("type") == QLatin1String("YVALUE"))
             node.setAttribute("type", "VALUE");
         else if (node.is("a:fld") && node.attribute("type") == QLatin1String("XVALUE"))
             node.setAttribute("type", "CATEGORYNAME");
-        else if (node.is("c:formatCode"))
-            node.setText(withoutCalendar(node.text()));
-        else if (node.is("c:numFmt"))
-            node.setAttribute("formatCode", withoutCalendar(node.attribute("formatCode")));
     });
 }
 

@@ -83,7 +83,7 @@ TEST(ChartLayer, changedChartsSayTheSameEverywhere)
     const auto series = [](const char *number, int order, const QByteArray &name) {
         return "<c:ser>" + QByteArray(number) + "<c:order val=\"" + QByteArray::number(order) + "\"/><c:tx><c:v>" + name
             + "</c:v></c:tx><c:dLbls><c:dLbl><c:idx val=\"0\"/><c:tx><c:rich><a:p><a:fld type=\"YVALUE\"><a:t>900</a:t></a:fld></a:p></c:rich></c:tx></c:dLbl></c:dLbls>"
-              "<c:val><c:numLit><c:formatCode>[$-107041E]d.m.yy</c:formatCode></c:numLit></c:val></c:ser>";
+              "<c:val><c:numLit><c:formatCode>0</c:formatCode></c:numLit></c:val></c:ser>";
     };
     chart->setMarkup("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\" xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><c:chart><c:plotArea>"
                      "<c:barChart>" + series("", 2, "third") + series("<c:idx val=\"-1\"/>", 1, "second") + series("<c:idx val=\"0\"/>", 0, "first") + "</c:barChart></c:plotArea></c:chart></c:chartSpace>");
@@ -91,7 +91,7 @@ TEST(ChartLayer, changedChartsSayTheSameEverywhere)
     const QByteArray markup = chart->markup();
     EXPECT_LT(markup.indexOf("first"), markup.indexOf("second"));
     EXPECT_LT(markup.indexOf("second"), markup.indexOf("third"));
-    EXPECT_FALSE(markup.contains("YVALUE") || markup.contains("107041E")) << markup.constData();
+    EXPECT_FALSE(markup.contains("YVALUE")) << markup.constData();
     std::set<int> numbers;
     for (const Node *each : seriesOf(chart->shown()))
         numbers.insert(int(each->number("c:idx", -1)));

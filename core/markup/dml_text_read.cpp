@@ -322,12 +322,8 @@ Paragraph readParagraphProperties(ReadContext &c)
         case "defRPr"_x: p.defaults = readRun(c); break;
         }
     }
-    if (isBulletClear && bag.has(Pap::ListType) && bag.value(Pap::ListType) != TxNoList) {
-        bag.set(Pap::ListType, TxBulletList);
-        bag.set(Pap::OwnBulletChar, 1);
+    if (isBulletClear && bag.has(Pap::BulletChar))
         bag.set(Pap::BulletChar, kInvisibleBullet.unicode());
-        p.hasList = false;
-    }
     // Nearly all name the usual distance, and those without stops of their own would lose the inherited ones.
     tabs.defaultDistance = distance;
     if (tabs.count >= 0 || distance != usualDistance)

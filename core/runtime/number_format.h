@@ -40,7 +40,7 @@ public:
         double limit = 0;
         std::optional<uint32_t> color;
         int percents = 0;
-        bool hasTime = false, hasNumber = false, twelveHours = false;
+        bool hasTime = false, hasNumber = false, twelveHours = false, isBuddhist = false;
     };
 
 private:

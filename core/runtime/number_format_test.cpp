@@ -46,7 +46,7 @@ TEST(NumberFormat, datesAndTimes)
         { "ddd mmm", "Thu Mar" }, { "mmmmm", "M" }, { "h:mm AM/PM", "2:07 PM" }, { "hh:mm:ss", "14:07:10" }, { "mm:ss.0", "07:09.6" },
         { "h:mm A/P", "2:07 P" }, { "[$-407]d. mmmm yyyy", "5. M\xC3\xA4rz 2026" }, { "[h]:mm", "1106078:07" },
         { "yyyy\"\xE5\xB9\xB4\"m\"\xE6\x9C\x88\"d\"\xE6\x97\xA5\"", "2026\xE5\xB9\xB4" "3\xE6\x9C\x88" "5\xE6\x97\xA5" },
-        { "[$-41E]d/m/bbbb", "5/3/2569" }, { "[$-419]d mmmm", "5 \xD0\xBC\xD0\xB0\xD1\x80\xD1\x82\xD0\xB0" },
+        { "[$-41E]d/m/bbbb", "5/3/2569" }, { "[$-107041E]d.m.yyyy", "5.3.2569" }, { "[$-419]d mmmm", "5 \xD0\xBC\xD0\xB0\xD1\x80\xD1\x82\xD0\xB0" },
         { "[$-419]mmmm yyyy", "\xD0\xBC\xD0\xB0\xD1\x80\xD1\x82 2026" },
     };
     for (const auto &c : cases)

@@ -138,7 +138,7 @@ private:
     {
         static const std::map<ushort, Token::Kind> kinds = { { 'y', Token::Year }, { 'b', Token::BuddhistYear },
             { 'm', Token::Month }, { 'd', Token::Day }, { 'h', Token::Hour }, { 's', Token::Second } };
-        add(part, kinds.at(letter.unicode()), run(letter).toLower());
+        add(part, part.isBuddhist && letter == QLatin1Char('y') ? Token::BuddhistYear : kinds.at(letter.unicode()), run(letter).toLower());
     }
 
     void readPoint(Part &part)
@@ -168,7 +168,9 @@ private:
             const int dash = inside.indexOf(QLatin1Char('-'));
             add(part, Token::Literal, inside.mid(1, dash < 0 ? -1 : dash - 1));
             bool good = false;
-            const int lcid = inside.mid(dash + 1).toInt(&good, 16) & 0xFFFF;
+            const int look = inside.mid(dash + 1).toInt(&good, 16), lcid = look & 0xFFFF;
+            constexpr int ThaiCalendar = 7;
+            part.isBuddhist = good && (look >> 16 & 0xFF) == ThaiCalendar;
             if (dash >= 0 && good && lcid)
                 part.locale = zrt::i18n::lcidToLocale(lcid);
         } else if (lower.startsWith(QLatin1String("dbnum"))) {

@@ -826,15 +826,18 @@ void DeckReader::readPageControls(dml::ReadContext &c, VynShapeTree *tree)
     orderControls(tree, before);
 }
 
-/// Nobody sees them on designs of slides here, but other programs put their words on each slide.
-static bool removeNotesPlaces(ISlideBase *design)
+/// They belong to notes. Nobody sees their words on designs of slides here, but other programs put them on each slide.
+static bool emptyNotesPlaces(ISlideBase *design)
 {
-    std::vector<VynIndividualShape *> places = placeholdersOf(design, PlaceholderHeader);
-    const std::vector<VynIndividualShape *> images = placeholdersOf(design, PlaceholderSlideImage);
-    places.insert(places.end(), images.begin(), images.end());
-    for (VynIndividualShape *place : places)
-        place->getParent()->removeChild(place);
-    return !places.empty();
+    bool hadWords = false;
+    for (const PlaceholderType type : { PlaceholderHeader, PlaceholderSlideImage }) {
+        for (VynIndividualShape *place : placeholdersOf(design, type)) {
+            KTextStreamBase *text = place->textFrame() && place->textFrame()->hasText() ? textOf(place) : nullptr;
+            const TxBeanGCPRange words { 0, text ? text->GetLength() - 1 : 0 };
+            hadWords = (words.length && SUCCEEDED(text->DeleteText(&words, 1, 0, 0))) || hadWords;
+        }
+    }
+    return hadWords;
 }
 
 void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
@@ -846,7 +849,7 @@ void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
         case "bg"_x: readBackground(c, page); break;
         case "spTree"_x:
             readPageShapes(c, page->getShapeTree());
-            if (isOfSlides(page) && page->isMasterKind() && removeNotesPlaces(page))
+            if (isOfSlides(page) && page->isMasterKind() && emptyNotesPlaces(page))
                 m_host.hasOtherNames = true; // the part says otherwise
             // On masters a run's format is that of its level.
             if (page->getCategory() == CategorySlide || page->getCategory() == CategoryNotesPage)

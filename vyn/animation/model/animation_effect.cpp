@@ -79,7 +79,7 @@ MarkupElement &partOfTimeNode(MarkupElement &time, const char *name)
 
 MarkupElement *timeOfBehaviour(MarkupElement &behaviour)
 {
-    for (const char *common : { "p:cBhvr", "p:cMediaNode" }) {
+    for (const char *common : { "p:cMediaNode", "p:cBhvr" }) {
         if (MarkupElement *found = behaviour.child(common))
             return found->child("p:cTn");
     }

@@ -8,7 +8,7 @@ bool hasColorMode(const KEzuEffect &effect)
 {
     constexpr int FillColor = 54, TextColor = 56, FontSize = 57, LineColor = 60;
     const EffectCatalogueEntry *preset = effect.kind() == KEzuEffect::Emphasis ? presetOf(effect) : nullptr;
-    return preset && !effect.behaviours().empty()
+    return preset && !effect.behaviours().empty() && effect.behaviours().front().child("p:cBhvr")
         && (preset->number == FillColor || preset->number == TextColor || preset->number == FontSize || preset->number == LineColor);
 }
 

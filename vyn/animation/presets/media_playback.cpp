@@ -134,8 +134,8 @@ void setMediaPlayback(KEzuOperation &timing, unsigned shape, bool isVideo, const
     MarkupElement &time = *use.child("p:cTn");
     time.set("repeatCount", playback.loops ? QStringLiteral("indefinite") : QString());
     time.set("fill", playback.rewinds ? "remove" : "hold");
-    if (isVideo)
-        timing.findNode(int(time.number("id")))->set("fullScrn", playback.fillsScreen ? QStringLiteral("1") : QString());
+    if (MarkupElement *film = isVideo ? timing.findNode(int(time.number("id"))) : nullptr)
+        film->set("fullScrn", playback.fillsScreen ? QStringLiteral("1") : QString());
     const bool hasOtherSpan = playback.slides != former.slides;
     if (isNew || playback.startsByItself != former.startsByItself || (hasOtherSpan && isMusic(playback) != isMusic(former)) || playback.place == KMovieInformation::First)
         rebuildMediaPlayEffects(timing, shape, isVideo, playback, milliseconds);
