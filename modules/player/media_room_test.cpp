@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -161,6 +162,32 @@ TEST_F(MediaRoomTest, soundsGoOnWherePeopleStoppedOrSoughtThem)
     ASSERT_TRUE(waitFor([&] { return graph->GetPosition() > 0; }));
     graph->SetPosition(700);
     beginsAt(700);
+}
+
+TEST_F(MediaRoomTest, soundsBeginAnewWhereverTheyWere)
+{
+    constexpr int Length = 800;
+    const zbase::tv_stdptr<IKMediaGraph> graph = play("again.wav", counted(Length));
+    ASSERT_TRUE(graph && waitFor([&] { return graph->GetState() == IKMediaGraph::Stopped; }));
+    const struct {
+        const char *from;
+        std::function<void()> leave;
+    } cases[] = {
+        { "its end", [] {} },
+        { "its middle", [&] {
+             graph->Run();
+             EXPECT_TRUE(waitFor([&] { return graph->GetPosition() > Length / 4; }));
+             graph->Stop();
+         } },
+        { "a place that was chosen before", [&] { graph->SetPosition(Length / 2); } },
+    };
+    for (const auto &c : cases) {
+        c.leave();
+        graph->Run();
+        EXPECT_TRUE(waitFor([&] { return graph->GetState() == IKMediaGraph::Stopped; })) << c.from;
+        EXPECT_TRUE(waitFor([&] { return heard().size() >= Rate * Length / 1000; }, 2000)) << c.from << ": " << heard().size();
+        EXPECT_EQ(0, heard().empty() ? -1 : heard().front()) << c.from;
+    }
 }
 
 TEST_F(MediaRoomTest, whatStopsADecoderStopsNobodyElse)

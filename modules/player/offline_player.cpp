@@ -83,7 +83,10 @@ void OfflinePlayer::stop()
 
 void OfflinePlayer::setPosition(qint64 position)
 {
-    order(RoomOrder::Seek, state(), std::max<qint64>(0, position));
+    const qint64 wanted = std::max<qint64>(0, position);
+    if (state() == QMediaPlayer::StoppedState && wanted == m_known.position)
+        return; // the engine would open the medium and begin, only to begin once more
+    order(RoomOrder::Seek, state(), wanted);
     silence();
 }
 

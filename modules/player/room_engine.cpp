@@ -36,19 +36,34 @@ static void keepWhatIsSafe()
 }
 
 static std::atomic<quint64> s_passed { 0 };
+static std::function<void(const QSize &)> s_prepare;
+
+static GstPadProbeReturn prepareForPictures(GstPad *input, GstPadProbeInfo *, gpointer)
+{
+    int width = 0, height = 0;
+    GstCaps *format = gst_pad_get_current_caps(input);
+    const GstStructure *description = format ? gst_caps_get_structure(format, 0) : nullptr;
+    if (s_prepare && description && gst_structure_get_int(description, "width", &width) && gst_structure_get_int(description, "height", &height))
+        s_prepare({ width, height });
+    gst_clear_caps(&format);
+    return GST_PAD_PROBE_REMOVE;
+}
 
 /// Looks after every part of every player, also of those that the toolkit makes.
 static gboolean watchPart(GSignalInvocationHint *, guint, const GValue *binAndElement, gpointer)
 {
     const gpointer bin = g_value_get_object(binAndElement);
+    auto *const element = static_cast<GstElement *>(g_value_get_object(binAndElement + 1));
     if (GST_IS_PIPELINE(bin))
         gst_pipeline_set_latency(GST_PIPELINE(bin), RoomSound::Delay);
-    if (GstPad *input = gst_element_get_static_pad(GST_ELEMENT(g_value_get_object(binAndElement + 1)), "sink")) {
+    if (GstPad *input = gst_element_get_static_pad(element, "sink")) {
         const auto count = [](GstPad *, GstPadProbeInfo *, gpointer) {
             ++s_passed;
             return GST_PAD_PROBE_OK;
         };
         gst_pad_add_probe(input, GST_PAD_PROBE_TYPE_BUFFER, count, nullptr, nullptr);
+        if (qstrcmp(gst_element_get_metadata(element, GST_ELEMENT_METADATA_KLASS), "Sink/Video") == 0)
+            gst_pad_add_probe(input, GST_PAD_PROBE_TYPE_BUFFER, prepareForPictures, nullptr, nullptr);
         gst_object_unref(input);
     }
     return TRUE;
@@ -73,11 +88,13 @@ void RoomEngine::prepare()
 
 void RoomEngine::loadUsualParts()
 {
-    for (const char *plugIn : { "playback", "typefindfunctions", "audioconvert", "audioresample", "videoconvertscale", "isomp4", "audioparsers", "videoparsersbad", "libav" }) {
+    for (const char *plugIn : { "playback", "typefindfunctions", "audioconvert", "audioresample", "videoconvertscale", "isomp4", "audioparsers", "videoparsersbad", "libav", "videofilter", "wavparse", "id3demux" }) {
         if (GstPlugin *loaded = gst_plugin_load_by_name(plugIn))
             gst_object_unref(loaded);
     }
 }
+
+void RoomEngine::setPreparation(std::function<void(const QSize &)> prepare) { s_prepare = std::move(prepare); }
 
 quint64 RoomEngine::progress() { return s_passed + MediumSource::progress(); }
 

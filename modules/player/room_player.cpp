@@ -62,6 +62,16 @@ public:
         m_isThere.notify_one();
         return isPossible(frame.size());
     }
+    /// Where fresh memory is slow, the first pictures would come late, and people hear words over a still one.
+    void prepare(const QSize &size)
+    {
+        constexpr int AtOnce = 2; // one is seen while the next is made
+        std::array<std::vector<uchar>, AtOnce> engine; // which gets the memory when this is done
+        for (int slot = 0; slot < AtOnce && isPossible(size); ++slot) {
+            engine[slot].resize(size_t(size.width()) * size_t(size.height()) * 4);
+            std::memset(placeOf(slot), 0, engine[slot].size());
+        }
+    }
     /// While the window still shows those before, nobody sees it.
     void put(const uchar *bytes, int line, const QSize &size, const QSize &pixel)
     {
@@ -69,7 +79,7 @@ public:
             if (m_slots->isTaken[slot])
                 continue;
             m_slots->isTaken[slot] = 1;
-            uchar *to = reinterpret_cast<uchar *>(m_slots) + PictureSlots::Begin + slot * PictureSlots::Each;
+            uchar *const to = placeOf(slot);
             const int own = size.width() * 4;
             for (int y = 0; y < size.height(); ++y)
                 std::memcpy(to + qint64(y) * own, bytes + qint64(y) * line, size_t(own));
@@ -78,6 +88,7 @@ public:
     }
 
 private:
+    uchar *placeOf(int slot) const { return reinterpret_cast<uchar *>(m_slots) + PictureSlots::Begin + slot * PictureSlots::Each; }
     static bool isPossible(const QSize &size) { return !size.isEmpty() && qint64(size.width()) * size.height() <= PictureSlots::MostPixels; }
     void work()
     {
@@ -112,7 +123,7 @@ public:
         m_watcher.detach();
     }
     void turn() { ++m_turns; }
-    std::atomic<bool> isExcused { false }; ///< waits for the window, or is at work that has its own limit
+    std::atomic<int> excuses { 0 }; ///< how many wait for the window, or are at work that has its own limit
 
 private:
     /// By work and by how often it was looked at, not by time: a busy machine takes its own, and so may the window.
@@ -139,7 +150,7 @@ private:
             timespec time {};
             ::clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
             const double worked = double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
-            if (isExcused || !m_turns) {
+            if (excuses || !m_turns) {
                 loop = streams = { 0, worked, 0 };
                 continue;
             }
@@ -187,9 +198,9 @@ private:
         report.turn = MediumSource::turn();
         report.position = m_player->position();
         report.duration = m_player->duration();
-        m_watch.isExcused = true;
+        ++m_watch.excuses;
         send(report);
-        m_watch.isExcused = false;
+        --m_watch.excuses;
     }
     void carryOut()
     {
@@ -213,10 +224,11 @@ private:
             MediumSource::open(order.number);
             return;
         case RoomOrder::FirstPicture: {
-            m_watch.isExcused = true;
+            ++m_watch.excuses;
             const QImage picture = RoomEngine::pictureAt(order.number);
             if (!picture.isNull())
                 m_pictures.put(picture.constBits(), picture.bytesPerLine(), picture.size(), { 1, 1 });
+            --m_watch.excuses;
             return;
         }
         case RoomOrder::LoadSound:
@@ -230,8 +242,14 @@ private:
     void load(bool hasPictures)
     {
         constexpr int Often = 40;
-        if (hasPictures)
+        if (hasPictures) {
+            RoomEngine::setPreparation([this](const QSize &size) {
+                ++m_watch.excuses;
+                m_pictures.prepare(size);
+                --m_watch.excuses;
+            });
             m_player->setVideoOutput(&m_pictures);
+        }
         m_player->setNotifyInterval(Often);
         RoomSound::setInStep(hasPictures);
         const auto tellAll = [this] { tell(); };
@@ -285,6 +303,7 @@ Copy makeCopy(int others, int argc, char **argv)
             ::_exit(1);
         QCoreApplication application(argc, argv);
         QMediaPlayer player;
+        QCoreApplication::setLibraryPaths({}); // songs would first load every reader of pictures for their cover
         Descriptors descriptors {};
         if (!nextWish(ends[1], &descriptors))
             ::_exit(0);

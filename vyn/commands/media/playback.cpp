@@ -12,6 +12,7 @@
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/run_dialog.h"
@@ -90,6 +91,12 @@ void media::change(const NamedText &name, const std::function<void(KMovieInforma
     });
 }
 
+/// Shows play nothing of people's own that strangers linked, until people say here that it may be read.
+static bool mayPlay(const Asker &asker, const AbstractShape *shape)
+{
+    return links::mayPlay(shape) || links::isLost(shape) || Gate::ask(asker, Wish::ReadFile, links::pathOfFile(links::fileOf(shape)), QApplication::activeWindow());
+}
+
 void media::togglePlay()
 {
     AbstractShape *shape = single();
@@ -97,7 +104,7 @@ void media::togglePlay()
     const QUrl page = shape ? webPageOf(shape->media()) : QUrl();
     if (!page.isEmpty())
         Gate::open(Asker::of(presentation), page.toString(), QApplication::activeWindow());
-    else if (shape && presentation)
+    else if (shape && presentation && mayPlay(Asker::of(presentation), shape))
         presentation->media().toggle(shape);
 }
 

@@ -10,6 +10,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -38,7 +39,7 @@ KxVynMediaBarWidget::KxVynMediaBarWidget(KxVynView *view)
 {
     hide();
     connect(this, &MediaControls::graphNeeded, this, [this] {
-        if (m_graphs && m_shape.get())
+        if (m_graphs && m_shape.get() && links::mayPlay(m_shape.get())) // else Play asks first
             setGraph(m_graphs->getShapeMediaGraph(m_shape.get()));
     });
     connect(m_cover, &QToolButton::clicked, this, [this] { media::setPoster(graph()->GetPicture()); });

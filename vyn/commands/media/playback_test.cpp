@@ -1,0 +1,47 @@
+#include "vyn/commands/media/playback.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/base/files_beside.h"
+#include "core/drawing/link_folder.h"
+#include "core/drawing/shape.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/output/document_links.h"
+#include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/related_objects.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+/// It may be an own talk from another computer of theirs, or a stranger's that guessed the name.
+TEST_F(WindowTest, peoplesOwnFilmsThatOthersLinkedPlayOnceTheyAgreed)
+{
+    cameAlong({}, {}); // remembers the usual folders
+    const QByteArray before = qgetenv("TMPDIR");
+    const QTemporaryDir elsewhere;
+    qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
+    const QString chosen = program->file("beep.wav"), own = QDir::homePath() + QStringLiteral("/Films/private.wav");
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(own).path()));
+    for (const QString &path : { chosen, own }) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0);
+    }
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    ASSERT_EQ(S_OK, shapesOf(second)->AddMediaObject(zbase::tv_bstr(chosen).get(), oldapi::zavTrue, oldapi::zavFalse, -1, -1, -1, -1, added.put()));
+    drawing::AbstractShape *shape = getCoreShapeOfApiShape(added.get());
+    shape->media()->setText(MediaLink, own);
+    placesOf(second)->noteGuest(own);
+    added->Select(KVariant(true));
+    for (const int answer : { AnswerNo, AnswerYes }) {
+        EXPECT_FALSE(links::mayPlay(shape));
+        prepareTestAnswers({ answer });
+        media::togglePlay();
+        EXPECT_EQ(answer == AnswerYes, second->media().find(shape) != nullptr);
+    }
+    EXPECT_TRUE(links::mayPlay(shape)) << "in shows, too";
+    prepareTestAnswers({});
+    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
+}
