@@ -117,6 +117,21 @@ TEST(ChartLayer, changedChartsHaveOneAxisForEachNumber)
     document.decRef();
 }
 
+TEST(ChartLayer, daysCountedFrom1904StayTheSameDays)
+{
+    auto &document = *new drawing::TestDocument;
+    auto *chart = adopt<KCTChartLayer>(document.add(drawing::ShapeRect, { 0, 0, 4000000, 2000000 }), new KCTChartLayer);
+    const auto numbers = [](const char *format) { return "<c:numLit><c:formatCode>" + QByteArray(format) + "</c:formatCode><c:pt idx=\"0\"><c:v>45048</c:v></c:pt></c:numLit>"; };
+    chart->setMarkup("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"><c:date1904/><c:chart><c:plotArea><c:barChart><c:ser><c:cat>" + numbers("d.m.yyyy") + "</c:cat><c:val>"
+        + numbers("0") + "</c:val></c:ser></c:barChart><c:dateAx><c:scaling><c:min val=\"45048\"/></c:scaling><c:numFmt formatCode=\"d.m.yyyy\"/></c:dateAx></c:plotArea></c:chart></c:chartSpace>");
+    const Node &plot = *chart->shown().find("c:chart/c:plotArea"), &series = *plot.find("c:barChart/c:ser");
+    EXPECT_EQ(QStringLiteral("46510"), series.find("c:cat/c:numLit/c:pt/c:v")->text());
+    EXPECT_EQ(QStringLiteral("45048"), series.find("c:val/c:numLit/c:pt/c:v")->text());
+    EXPECT_EQ(46510, plot.number("c:dateAx/c:scaling/c:min"));
+    EXPECT_FALSE(chart->shown().flag("c:date1904"));
+    document.decRef();
+}
+
 TEST(ChartLayer, picturesInAHurryLeaveChangedChartsTheirPoints)
 {
     Workbook book;

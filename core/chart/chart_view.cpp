@@ -6,6 +6,7 @@
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_words.h"
 #include "core/chart/registration.h"
+#include "core/drawing/file_description.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
@@ -117,12 +118,14 @@ void ChartVisual::paintEvent(VisualPaintEvent *event)
         paintSelected(painter, *scene, control->selectedElement());
 }
 
-/// Its words one by one would be a riddle.
+/// Its words one by one would be a riddle. The description may be older than they are.
 zpt::PartInfo ChartVisual::documentPart() const
 {
     QString numbers;
-    const QString words = chart() ? chartInWords(*chart(), &numbers, Numbers::Shown) : QString();
-    return { zpt::PartKind::Figure, words + QLatin1String(". ") + numbers };
+    const drawing::AbstractShape *frame = chart() ? chart()->frame() : nullptr;
+    QStringList words { frame && !isDescribedByFile(*frame) ? frame->description() : QString(), chart() ? chartInWords(*chart(), &numbers, Numbers::Shown) : QString(), numbers };
+    words.removeAll({});
+    return { zpt::PartKind::Figure, words.join(QLatin1String(". ")) };
 }
 
 drawing::AbstractTextframeVisual *ChartVisual::editedText() const

@@ -497,16 +497,6 @@ static void drawSection(QPainter *painter, const QImage &image, const QRectF &pl
         QRectF((seen.x() - place.x()) * unit.width(), (seen.y() - place.y()) * unit.height(), seen.width() * unit.width(), seen.height() * unit.height()));
 }
 
-/// Only documents hold what lies beside a page.
-static bool reachesOverPage(const QPainter *painter, const QRectF &box)
-{
-    constexpr double Slack = 0.005; // pictures that fill a page needn't fit it to the point
-    if (canPaintTextures(painter) || !painter->hasClipping())
-        return false;
-    const double slack = Slack * std::max(box.width(), box.height());
-    return !painter->clipBoundingRect().adjusted(-slack, -slack, slack, slack).contains(box);
-}
-
 void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area)
 {
     const QRectF place = wholePicture(fill.getFill(), area.rect);
@@ -518,14 +508,11 @@ void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetc
     const zpt::OriginalPicture original(painter, [&] { return unchangedFile(fill, area, image.size()); });
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
     const QRectF box = path.boundingRect();
-    const bool isCut = reachesOverPage(painter, box);
-    if (!isCut && area.transform.isIdentity() && isPlainRect(path, box)) {
+    if (area.transform.isIdentity() && isPlainRect(path, box)) {
         // Most pictures: no brush, so that the edges keep their own pixels.
         return drawSection(painter, image, place, box);
     }
-    QPainterPath seen = isCut ? path.intersected(painter->clipPath()) : path;
-    if (seen.isEmpty())
-        return;
+    QPainterPath seen = path;
     const QRectF covered = area.transform.mapRect(place);
     if (!covered.adjusted(-0.5, -0.5, 0.5, 0.5).contains(box)) { // a brush would begin again there
         QPainterPath limit;
@@ -550,7 +537,7 @@ void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetc
     painter->save();
     painter->setClipPath(seen, Qt::IntersectClip);
     painter->setTransform(area.transform, true);
-    drawSection(painter, shown, place, toPicture.mapRect(box));
+    drawSection(painter, shown, place, toPicture.mapRect(seen.boundingRect()));
     painter->restore();
 }
 

@@ -643,7 +643,8 @@ zpt::PartInfo ShapeVisual::documentPart() const
     const AbstractShape *shape = coreShape();
     if (!shape || shape->isBackground())
         return { zpt::PartKind::Decoration };
-    const bool isDescribed = !shape->hasTable() && !shape->description().isEmpty() && !isDescribedByFile(*shape);
+    const bool saysMore = shape->hasTable() || shape->hasChart(); // by itself
+    const bool isDescribed = !saysMore && !shape->description().isEmpty() && !isDescribedByFile(*shape);
     return isDescribed ? zpt::PartInfo { zpt::PartKind::Figure, shape->description() } : zpt::PartInfo();
 }
 

@@ -176,6 +176,7 @@ bool leaveOtherPrograms()
         { __NR_fcntl, 1, BPF_JEQ, F_SETOWN }, { __NR_fcntl, 1, BPF_JEQ, F_SETOWN_EX }, { __NR_fcntl, 1, BPF_JEQ, F_SETSIG },
         { __NR_ioctl, 1, BPF_JEQ, FIOSETOWN }, { __NR_ioctl, 1, BPF_JEQ, SIOCSPGRP }, { __NR_ioctl, 1, BPF_JEQ, TIOCSTI }, { __NR_ioctl, 1, BPF_JEQ, TIOCLINUX },
         { __NR_shmget }, { __NR_shmat }, { __NR_shmctl }, { __NR_semget }, { __NR_semctl }, { __NR_msgget }, { __NR_msgctl }, { __NR_mq_open },
+        { __NR_semop }, { __NR_semtimedop }, { __NR_msgsnd }, { __NR_msgrcv }, { __NR_mq_unlink }, // their numbers can be guessed
         { __NR_bpf }, { __NR_perf_event_open }, { __NR_userfaultfd },
     };
     return refuse(refusals);

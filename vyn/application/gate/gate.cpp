@@ -21,6 +21,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/link_target.h"
 #include "vyn/application/gate/macro_security.h"
+#include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
@@ -131,7 +132,7 @@ Asker RunningMacros::owner() { return s_running.isEmpty() ? Asker::people() : s_
 
 // ---- What was allowed
 
-static const QString kGroup = QStringLiteral("6.0/vyn/Allowed"), kFile = QStringLiteral("File"), kContents = QStringLiteral("Contents"), kSize = QStringLiteral("Size");
+static const QString kGroup = QStringLiteral("6.0/vyn/Allowed"), kFile = QStringLiteral("File"), kContents = QStringLiteral("Contents"), kSize = QStringLiteral("Size"), kDocument = QStringLiteral("Document");
 
 static QString digest(const QByteArray &bytes)
 {
@@ -154,6 +155,9 @@ static QHash<QString, Stamp> s_known;
 
 /// What open presentations were read from, by their life, where others may put another file in that place at any moment.
 static QHash<QString, ReadContents::Digest> s_opened;
+
+/// Which document each of them is, by its life: all versions of it bear the same.
+static QHash<QString, QString> s_documents;
 
 static QString groupOfContents(const QByteArray &digest) { return kGroup + QLatin1Char('/') + QString::fromLatin1(digest); }
 
@@ -189,8 +193,10 @@ bool Gate::hasAnswers(const QString &path) { return KSettingsStore::user().hasGr
 
 void Gate::opened(IKDocument *document, const ReadContents::Digest &contents)
 {
-    if (auto *presentation = dynamic_cast<KVPresentation *>(document))
+    if (auto *presentation = dynamic_cast<KVPresentation *>(document)) {
         s_opened[presentation->coreDocument()->identity()] = contents;
+        s_documents[presentation->coreDocument()->identity()] = integrityCheckValue(presentation->properties(CustomProperties));
+    }
 }
 
 static bool isAboutMacros(Wish wish) { return wish == Wish::RunMacros || wish == Wish::RunMacroOfOthers || wish == Wish::RunMacroForGuest || wish == Wish::RunAtEachStart; }
@@ -240,7 +246,7 @@ static Gate::Answers storedIn(const QString &group)
     if (QFile meanings(fileOfMeanings(group)); meanings.open(QIODevice::ReadOnly))
         answers.insert(nameOfMeanings(), QString::fromLatin1(meanings.readAll()));
     for (const QString &name : KSettingsStore::user().valueNames(group)) {
-        if (name != kFile && name != kContents && name != kSize)
+        if (name != kFile && name != kContents && name != kSize && name != kDocument)
             answers.insert(name, KSettingsStore::user().value(group, name).toString());
     }
     return answers;
@@ -302,6 +308,8 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
         return;
     store.setValue(group, kFile, placeOf(asker.m_path));
     store.setValue(group, kSize, QFileInfo(written).size());
+    if (const QString document = s_documents.value(asker.m_life); asker.m_inside.isEmpty() && !document.isEmpty())
+        store.setValue(group, kDocument, document);
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         if (answer.key() != nameOfMeanings())
             store.setValue(group, answer.key(), answer.value());
@@ -405,6 +413,19 @@ static Gate::Answers answersOfFormerName(const QString &path)
     return {};
 }
 
+/// Colleagues correct people's own talk and mail it back. Who never had that can't know which document it is.
+static QStringList filesOfVersions(const QString &document)
+{
+    KSettingsStore &store = KSettingsStore::user();
+    QStringList files;
+    for (const QString &name : document.isEmpty() ? QStringList() : store.subgroups(kGroup)) {
+        const QString group = kGroup + QLatin1Char('/') + name;
+        if (store.value(group, kDocument).toString() == document)
+            files += only({ Wish::ReadFile, Wish::ShowFile }, storedIn(group)).values();
+    }
+    return files;
+}
+
 drawing::KnownLinks Gate::linksOf(const Asker &asker)
 {
     // Under another name it goes on showing what once lay beside it, and leading where people want it to. All else is asked for anew.
@@ -426,6 +447,10 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
         else if (wish == Wish::ShowFile)
             known.shown.append(answer.value());
     }
+    const QString document = asker.m_inside.isEmpty() ? s_documents.value(asker.m_life) : QString();
+    if (!document.isEmpty() && !known.allowed.isEmpty() && hasAnswers(asker.m_path)) // earlier versions didn't note it
+        KSettingsStore::user().setValue(asker.group(), kDocument, document);
+    known.shown += filesOfVersions(document);
     return known;
 }
 

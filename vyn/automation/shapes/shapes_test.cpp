@@ -282,6 +282,17 @@ TEST_F(ShapesTest, DescribedGroupsAlsoSayWhatPeopleWroteInThem)
     EXPECT_EQ("Pay to us; DE89", describedInPdf(path).join('|').toStdString());
 }
 
+TEST_F(ShapesTest, DescribedChartsAlsoSayTheirNumbers)
+{
+    tv_stdptr<Shape> chart;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, chart.put()));
+    ASSERT_EQ(S_OK, chart->put_AlternativeText(zbase::tv_bstr("Sales of 900").get()));
+    const QString path = program.file("chart.pdf");
+    ASSERT_EQ(S_OK, presentation->ExportToPdf(zbase::tv_bstr(path).get(), nullptr, nullptr));
+    const QString said = describedInPdf(path).join('|');
+    EXPECT_TRUE(said.startsWith("Sales of 900. ") && said.contains("3.2")) << said.toStdString();
+}
+
 TEST_F(ShapesTest, MembersKeepTheirPlaceInAndOutOfGroups)
 {
     const tv_stdptr<Shape> first = box(100, 100, 100, 50), second = box(300, 200, 60, 40), third = box(400, 10, 20, 20);

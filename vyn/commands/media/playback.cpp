@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/strings.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/web_page_medium.h"
 #include "core/edit/shape_commands.h"
@@ -11,6 +12,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
@@ -92,9 +94,15 @@ void media::change(const NamedText &name, const std::function<void(KMovieInforma
 }
 
 /// Shows play nothing of people's own that strangers linked, until people say here that it may be read.
-static bool mayPlay(const Asker &asker, const AbstractShape *shape)
+static bool mayPlay(KVPresentation *presentation, const AbstractShape *shape)
 {
-    return links::mayPlay(shape) || links::isLost(shape) || Gate::ask(asker, Wish::ReadFile, links::pathOfFile(links::fileOf(shape)), QApplication::activeWindow());
+    if (links::mayPlay(shape) || links::isLost(shape))
+        return true;
+    const QString file = links::pathOfFile(links::fileOf(shape));
+    if (!Gate::ask(Asker::of(presentation), Wish::ReadFile, file, QApplication::activeWindow()))
+        return false;
+    placesOf(presentation)->allow(file);
+    return true;
 }
 
 void media::togglePlay()
@@ -104,7 +112,7 @@ void media::togglePlay()
     const QUrl page = shape ? webPageOf(shape->media()) : QUrl();
     if (!page.isEmpty())
         Gate::open(Asker::of(presentation), page.toString(), QApplication::activeWindow());
-    else if (shape && presentation && mayPlay(Asker::of(presentation), shape))
+    else if (shape && presentation && mayPlay(presentation, shape))
         presentation->media().toggle(shape);
 }
 
@@ -174,7 +182,7 @@ void media::setCut(const MediaCut &cut)
     AbstractShape *shape = shapes.first();
     lengthOfMedium(shape); // known from now on: events run while it is asked
     QImage poster;
-    if (isVideo(shape) && cut.start != mediaCutOf(shape->media()).start) {
+    if (isVideo(shape) && links::mayPlay(shape) && cut.start != mediaCutOf(shape->media()).start) { // its picture goes to whoever gets the presentation
         KMediaGraphs &graphs = KVApplication::getInstance()->activePresentation()->media();
         graphs.release(shape); // it may show what goes now
         poster = graphs.firstPicture(shape, cut);

@@ -157,14 +157,6 @@ static void letRead(AbstractShape *shape, const QString &source)
     Gate::allow(Asker::of(documentOf(shape)), Wish::ReadFile, file);
 }
 
-/// In any presentation of theirs: colleagues correct it, and mail it back.
-static bool isLinkedByPeople(const QString &path, const QString &folder)
-{
-    const QString real = wouldCallHost(path, folder) ? QString() : placeWithoutLinks(path);
-    const QVector<Allowed> allowed = real.isEmpty() ? QVector<Allowed>() : Gate::allowed();
-    return std::any_of(allowed.begin(), allowed.end(), [&real](const Allowed &one) { return one.wish == Wish::ReadFile && one.target == real; });
-}
-
 bool mayPlay(const AbstractShape *shape, const QString &folder)
 {
     const LinkFolder &places = placesOfPictures(shape);
@@ -175,7 +167,7 @@ bool mayPlay(const AbstractShape *shape, const QString &folder)
     // Mails bring a talk and its film one by one, and lessons lie on sticks.
     const bool isOfOthers = isForStrangers(QFileInfo(path).path()) && ownerOf(path, {}) == FileOwner::People;
     const bool isBeside = isAmongOthers ? cameAlong(file, folder) : isPutBeside(storedLinkOf(shape), folder, places);
-    return isAddress(file) || isOfOthers || isBeside || mayTravel(shape, file) || isLinkedByPeople(path, folder);
+    return isAddress(file) || isOfOthers || isBeside || mayTravel(shape, file);
 }
 
 bool mayPlay(const AbstractShape *shape) { return mayPlay(shape, folderOf(documentOf(shape))); }

@@ -199,6 +199,51 @@ TEST(LinkedMedia, ofStrangersNeverBecomePeoplesOwn)
     before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }
 
+/// A colleague corrects a word and mails the talk back. Others know nothing but the film's place.
+TEST(LinkedMedia, ofPeoplesOwnTalkPlayInItsVersionsAlone)
+{
+    cameAlong({}, {}); // remembers the usual folders
+    TestProgram program;
+    const QByteArray before = qgetenv("TMPDIR");
+    const QTemporaryDir elsewhere;
+    qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
+    const QString own = QDir::homePath() + QStringLiteral("/Talks"), arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), sound = own + QStringLiteral("/sounds/private.wav");
+    QFile file(sound);
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(sound).path()) && QDir().mkpath(arrivals) && file.open(QIODevice::WriteOnly) && file.write(silence()) > 0 && file.flush());
+    const auto saveAs = [](KVPresentation *presentation, const QString &path) {
+        KSaveRequest request;
+        request.saveAs = true;
+        request.path = path;
+        return presentation->save(request);
+    };
+    for (const bool isVersion : { true, false }) {
+        const QString talk = own + QStringLiteral("/talk.pptx"), sent = arrivals + (isVersion ? QStringLiteral("/talk(1).pptx") : QStringLiteral("/offer.pptx"));
+        KVPresentation *made = program.addPresentation();
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        ASSERT_EQ(S_OK, shapesOf(made)->AddMediaObject(zbase::tv_bstr(sound).get(), oldapi::zavTrue, oldapi::zavFalse, -1, -1, -1, -1, added.put()));
+        ASSERT_TRUE(!isVersion || saveAs(made, talk) == S_OK);
+        addSlide(made);
+        ASSERT_EQ(S_OK, made->writeCopy(sent, FormatPptx));
+        made->Close(VARIANT_FALSE);
+        for (const QString &step : { sent, own + QStringLiteral("/kept.pptx"), talk }) {
+            KVPresentation *presentation = program.open(sent == step ? step : sent);
+            if (step != sent) {
+                ASSERT_EQ(S_OK, saveAs(presentation, step));
+                presentation->Close(VARIANT_FALSE);
+                presentation = program.open(step);
+            }
+            ASSERT_TRUE(presentation);
+            const drawing::AbstractShape *shape = nullptr;
+            visitAllShapes(presentation->coreDocument(), [&shape](const drawing::AbstractShape *each) { shape = each->hasMedia() ? each : shape; });
+            ASSERT_TRUE(shape);
+            EXPECT_EQ(isVersion, links::mayPlay(shape)) << step.toStdString();
+            EXPECT_EQ(isVersion, lengthOfMedium(shape) > 0) << step.toStdString();
+            presentation->Close(VARIANT_FALSE);
+        }
+    }
+    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
+}
+
 TEST_F(ShapesTest, onlineFilmsAndPagesAreLinks)
 {
     const std::pair<const char *, const char *> cases[] = {
