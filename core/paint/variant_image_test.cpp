@@ -9,12 +9,14 @@
 #include <QBuffer>
 #include <QColorSpace>
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QTemporaryDir>
 #include <QThread>
 #include <QtEndian>
 
 #include <functional>
+#include <memory>
 #include <utility>
 
 #include <gtest/gtest.h>
@@ -188,9 +190,11 @@ TEST(VariantImage, smallTargetsDecodeSmallVersions)
     EXPECT_EQ(0xFFFFFFFF, seen.pixel(80, 50));
 }
 
+/// Busy machines take more than half a minute for a large picture.
 static void waitUntil(const std::function<bool()> &isDone)
 {
-    for (int i = 0; i < 1000 && !isDone(); ++i) {
+    constexpr int Patience = 180000;
+    for (const QDeadlineTimer time(Patience); !isDone() && !time.hasExpired();) {
         QThread::msleep(10);
         QCoreApplication::processEvents();
     }
@@ -199,22 +203,22 @@ static void waitUntil(const std::function<bool()> &isDone)
 TEST(VariantImage, nobodyWaitsForALargeSheet)
 {
     const VariantImage sheet = VariantImage::fromRawData(encoded(twoHalves(6000, 5700), "BMP"));
-    bool isReady = false;
+    const auto isReady = std::make_shared<bool>(false); // whoever decodes may be later than this test
     const auto seen = [&] {
-        const PictureHurry hurry(PictureHurry::Decode, [&] { isReady = true; });
+        const PictureHurry hurry(PictureHurry::Decode, [isReady] { *isReady = true; });
         return sheet.toImage({ 100, 95 });
     };
     EXPECT_TRUE(seen().isNull());
-    waitUntil([&] { return isReady; });
+    waitUntil([&] { return *isReady; });
     EXPECT_EQ(0xFFFF0000, seen().pixel(10, 50));
 }
 
 TEST(VariantImage, inAHurryTheSmallVersionDoesUntilTheRightOneIsThere)
 {
     const VariantImage photo = VariantImage::fromRawData(encoded(twoHalves(640, 480), "JPEG")), other = VariantImage::fromRawData(encoded(twoHalves(600, 480), "JPEG"));
-    int ready = 0;
+    const auto ready = std::make_shared<int>(0);
     {
-        const PictureHurry hurry(PictureHurry::Decode, [&] { ++ready; });
+        const PictureHurry hurry(PictureHurry::Decode, [ready] { ++*ready; });
         EXPECT_EQ(photo.toImage({ 100, 75 }).width(), 100) << "nothing is there yet, so people have to wait";
         EXPECT_EQ(other.toImage({ 100, 75 }).width(), 112);
         EXPECT_TRUE(hurry.isComplete());
@@ -223,8 +227,8 @@ TEST(VariantImage, inAHurryTheSmallVersionDoesUntilTheRightOneIsThere)
         photo.toImage({ 640, 480 }); // by now the right one may be there
         EXPECT_FALSE(hurry.isComplete());
     }
-    waitUntil([&] { return ready; });
-    EXPECT_EQ(ready, 1) << "once for both";
+    waitUntil([&] { return *ready; });
+    EXPECT_EQ(*ready, 1) << "once for both";
     const PictureHurry hurry(PictureHurry::LeaveOut, [] {});
     EXPECT_EQ(photo.toImage({ 640, 480 }).width(), 640);
     EXPECT_EQ(other.toImage({ 600, 480 }).width(), 600);
@@ -238,12 +242,13 @@ TEST(VariantImage, pagesOfManyPhotosAreCompleteAtLast)
     const auto shown = std::make_shared<ShownPictures>();
     shown->setPage(&photos);
     int paintings = 0;
-    bool isComplete = false, isReady = true;
+    bool isComplete = false;
+    const auto isReady = std::make_shared<bool>(true);
     waitUntil([&] {
-        if (!std::exchange(isReady, false))
+        if (!std::exchange(*isReady, false))
             return false;
         ++paintings;
-        const PictureHurry hurry(PictureHurry::LeaveOut, [&] { isReady = true; }, shown);
+        const PictureHurry hurry(PictureHurry::LeaveOut, [isReady] { *isReady = true; }, shown);
         for (const VariantImage &photo : photos)
             photo.toImage({ 5000, 4500 });
         isComplete = hurry.isComplete();

@@ -39,11 +39,12 @@ public:
     }
 
 private:
+    /// Who writes on without a pause hasn't looked up. A box that only waits has no use for the other keys in between.
     bool isTyped(const Display::KeyEvent &key)
     {
         constexpr ulong Pause = 500; // milliseconds
         const bool isText = !(key.modifiers & (Qt::ControlModifier | Qt::MetaModifier)) && !key.unicode.isEmpty() && key.unicode.at(0).isPrint();
-        const bool goesOn = !m_kept.empty() && key.timestamp - m_typed < Pause && (isText || !m_isSeen()) && key.key != Qt::Key_Escape;
+        const bool goesOn = !m_kept.empty() && key.timestamp - m_typed < Pause && (isText || m_kind == Everything || !m_isSeen()) && key.key != Qt::Key_Escape;
         if (key.modifiers & Qt::AltModifier || !(goesOn || (isText && key.keyType == QEvent::KeyPress && !m_isSeen())))
             return false;
         m_typed = key.timestamp;
@@ -51,13 +52,8 @@ private:
     }
     bool sendEvent(Display::WindowSystemEvent *event) override
     {
-        if (m_kind == Text) {
-            if (event->type != Display::Key || !isTyped(*static_cast<Display::KeyEvent *>(event)))
-                return QWindowSystemEventHandler::sendEvent(event);
-            keep<Display::KeyEvent>(event)->window = m_keys;
-            return true;
-        }
-        if (m_isSeen() && !(event->type == Display::Mouse && m_isHolding))
+        const bool goesOn = event->type == Display::Key ? isTyped(*static_cast<Display::KeyEvent *>(event)) : event->type == Display::Mouse && m_isHolding;
+        if (!goesOn && (m_kind == Text || m_isSeen()))
             return QWindowSystemEventHandler::sendEvent(event);
         switch (event->type) {
         case Display::Key: keep<Display::KeyEvent>(event)->window = m_keys; return true;

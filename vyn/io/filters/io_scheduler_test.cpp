@@ -290,9 +290,11 @@ TEST(IOScheduler, onlyWhatPeopleTypeUnderABoxThatTheySeeIsLost)
     QCoreApplication::processEvents();
     // As displays do, which don't wait for an answer.
     using Display = QWindowSystemInterface;
-    const auto type = [](char letter, QWindow *keys = QGuiApplication::focusWindow()) {
+    ulong now = 1000000; // milliseconds of the display's clock
+    const auto type = [&now](char letter, int pause = 100, QWindow *keys = QGuiApplication::focusWindow()) {
+        now += ulong(pause);
         for (const QEvent::Type action : { QEvent::KeyPress, QEvent::KeyRelease })
-            Display::handleKeyEvent<Display::AsynchronousDelivery>(keys, action, QChar(letter).toUpper().unicode(), {}, QString(QChar(letter)));
+            Display::handleKeyEvent<Display::AsynchronousDelivery>(keys, now, action, letter == '\b' ? int(Qt::Key_Backspace) : QChar(letter).toUpper().unicode(), {}, QString(QChar(letter)));
     };
     const auto click = [&](const QWidget &field) {
         const QPoint at = field.geometry().center();
@@ -312,16 +314,21 @@ TEST(IOScheduler, onlyWhatPeopleTypeUnderABoxThatTheySeeIsLost)
         }
         if (!shown.isValid() || shown.elapsed() < 1000)
             return false;
-        if (!looks++)
-            type('d');
-        if (looks > 5)
-            type('e', window.windowHandle()); // nobody looks at it before the end
-        return looks > 5;
+        constexpr int Seen = 5, End = 10;
+        if (++looks == Seen) {
+            for (const char letter : { 'x', '\b', 'd' })
+                type(letter); // who writes on hasn't looked up
+            type('y', 2000);
+            type('z');
+        }
+        if (looks == End)
+            type('e', 100, window.windowHandle()); // nobody looks at it before the end
+        return looks == End;
     };
     EXPECT_EQ(S_OK, waitFor(QStringLiteral("Sound"), isThere));
     EXPECT_EQ("", words.text().toStdString()) << "while it waits, nothing changes";
     QCoreApplication::processEvents();
     EXPECT_EQ("a", words.text().toStdString());
-    EXPECT_EQ("bce", others.text().toStdString());
+    EXPECT_EQ("bcde", others.text().toStdString());
     EXPECT_FALSE(others.hasSelectedText()) << "one click";
 }

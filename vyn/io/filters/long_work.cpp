@@ -22,6 +22,7 @@
 #include <algorithm>
 #include <atomic>
 #include <exception>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -124,17 +125,15 @@ public:
         m_progress->setValue(done);
     }
     /// People have had the time to look up from what they type.
-    bool isSeen() const
-    {
-        constexpr int Glance = 300; // milliseconds
-        return m_painted.isValid() && m_painted.hasExpired(Glance);
-    }
+    bool isSeen() const { return m_isSeen; }
 
 private:
     void paintEvent(QPaintEvent *event) override
     {
-        if (!m_painted.isValid())
-            m_painted.start();
+        constexpr int Glance = 300; // milliseconds
+        // What waited while the window stood still was typed before: that comes first.
+        if (!std::exchange(m_isPainted, true))
+            QTimer::singleShot(Glance, this, [this] { QTimer::singleShot(0, this, [this] { m_isSeen = true; }); });
         QDialog::paintEvent(event);
     }
     /// It stays until the work has stopped.
@@ -144,13 +143,13 @@ private:
         m_cancel();
     }
 
-    QElapsedTimer m_painted;
+    bool m_isPainted = false, m_isSeen = false;
     QProgressBar *m_progress;
     QDialogButtonBox *m_buttons;
     const std::function<void()> m_cancel;
 };
 
-/// Only what people type and click after they have seen the box is lost: after Ctrl+S they write on in the same text.
+/// Only what people begin after they have seen the box is lost: after Ctrl+S they write on in the same text.
 struct ShownBox {
     ShownBox(const QString &title, const std::function<void()> &cancel)
         : early([this] { return window && window->isSeen(); })

@@ -847,21 +847,24 @@ TEST_F(TypingTest, notesAreWrittenWhileSoundsArePasted)
     const QPoint at = notes()->mapTo(window, notes()->rect().center());
     QWindow *const display = window->windowHandle();
     int typed = -1;
+    constexpr int Stroke = 20; // milliseconds, also by the display's clock when this machine is busy
+    ulong now = 1000000;
     QTimer hand;
     QObject::connect(&hand, &QTimer::timeout, &hand, [&] {
         using Display = QWindowSystemInterface;
+        now += Stroke;
         for (const bool isDown : { true, false }) {
             if (typed < 0)
-                Display::handleMouseEvent<Display::AsynchronousDelivery>(display, at, window->mapToGlobal(at), isDown ? Qt::LeftButton : Qt::NoButton,
+                Display::handleMouseEvent<Display::AsynchronousDelivery>(display, now, at, window->mapToGlobal(at), isDown ? Qt::LeftButton : Qt::NoButton,
                     Qt::LeftButton, isDown ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease);
             else
-                Display::handleKeyEvent<Display::AsynchronousDelivery>(display, isDown ? QEvent::KeyPress : QEvent::KeyRelease,
+                Display::handleKeyEvent<Display::AsynchronousDelivery>(display, now, isDown ? QEvent::KeyPress : QEvent::KeyRelease,
                     cue[typed].toUpper().unicode(), {}, cue[typed]);
         }
         if (++typed == cue.size())
             hand.stop();
     });
-    hand.start(20);
+    hand.start(Stroke);
     type(Qt::Key_V, Qt::ControlModifier);
     while (hand.isActive())
         QCoreApplication::processEvents();
