@@ -26,13 +26,15 @@ LONGEST_TREE = 1 << 19  # bytes; larger ones take seconds
 
 
 def damage_markup(markup):
-    """Odd values, values of others, elements that are gone, come again or stand elsewhere."""
+    """Odd values, values of others, elements that are gone, come again or stand elsewhere, ends that are missing."""
     kind = chance.choice(["number", "number", "value", "element", "element"])
     pattern = {"number": rb'(?<=")-?[0-9.]+(?=")', "value": rb'(?<==")[^"]*(?=")', "element": rb"<([\w:]+)(?: [^<>]*)?(?:/>|>[^<]{0,200}</\1>)"}[kind]
     places = list(re.finditer(pattern, markup))
     if not places:
         return markup
     place, other = chance.choice(places), chance.choice(places)
+    if chance.random() < 0.05:
+        return markup[:place.start()]
     if kind == "element" and chance.random() < 0.5:
         return markup[:other.start()] + place.group() * chance.choice([1, 2, 50]) + markup[other.start():]
     new = {"number": chance.choice(ODD_VALUES), "value": other.group(), "element": b""}[kind]
