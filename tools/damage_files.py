@@ -26,13 +26,15 @@ LONGEST_TREE = 1 << 19  # bytes; larger ones take seconds
 
 
 def damage_markup(markup):
-    """Odd values, values of others, elements that are gone, come again or stand elsewhere."""
+    """Odd values, values of others, elements that are gone, come again or stand elsewhere, ends that are missing."""
     kind = chance.choice(["number", "number", "value", "element", "element"])
     pattern = {"number": rb'(?<=")-?[0-9.]+(?=")', "value": rb'(?<==")[^"]*(?=")', "element": rb"<([\w:]+)(?: [^<>]*)?(?:/>|>[^<]{0,200}</\1>)"}[kind]
     places = list(re.finditer(pattern, markup))
     if not places:
         return markup
     place, other = chance.choice(places), chance.choice(places)
+    if chance.random() < 0.05:
+        return markup[:place.start()]
     if kind == "element" and chance.random() < 0.5:
         return markup[:other.start()] + place.group() * chance.choice([1, 2, 50]) + markup[other.start():]
     new = {"number": chance.choice(ODD_VALUES), "value": other.group(), "element": b""}[kind]
@@ -77,14 +79,18 @@ def damage_tree(markup):
 
 def damage_records(data):
     """The same for records that tell their length first: neighbours change places, one is called like another."""
-    starts = [match.start() for match in re.finditer(rb"(?s)(?=..[\x00-\xff][\x03-\x17\xf0\xf1]...\0)", data)]
+    is_metafile = data[40:44] == b" EMF"
+    def end(at):
+        return at + (0 if is_metafile else 8) + int.from_bytes(data[at + 4:at + 8], "little")
+    starts = [0] if is_metafile else [match.start() for match in re.finditer(rb"(?s)(?=..[\x00-\xff][\x03-\x17\xf0\xf1]...\0)", data)]
+    while is_metafile and starts[-1] < end(starts[-1]) < len(data):
+        starts.append(end(starts[-1]))
     for _ in range(20 if starts else 0):
         at = chance.choice(starts)
-        middle = at + 8 + int.from_bytes(data[at + 4:at + 8], "little")
-        end = middle + 8 + int.from_bytes(data[middle + 4:middle + 8], "little")
-        if end <= len(data) and data[middle + 3:middle + 4] == data[at + 3:at + 4]:
+        middle = end(at)
+        if end(middle) <= len(data) and data[middle + 3:middle + 4] == data[at + 3:at + 4]:
             if chance.random() < 0.5:
-                return data[:at] + data[middle:end] + data[at:middle] + data[end:]
+                return data[:at] + data[middle:end(middle)] + data[at:middle] + data[end(middle):]
             return data[:middle] + data[at:at + 4] + data[middle + 4:]
     return data
 
@@ -120,14 +126,14 @@ def damaged(data, name=""):
             for part, content in parts.items():
                 target.writestr(part, content)
         return made.getvalue()
-    isMarkup = name.endswith((".xml", ".rels", ".vml", ".svg", ".htm", ".html"))
-    if isMarkup and len(data) < LONGEST_TREE and chance.random() < 0.7:
+    is_markup = name.endswith((".xml", ".rels", ".vml", ".svg", ".htm", ".html"))
+    if is_markup and len(data) < LONGEST_TREE and chance.random() < 0.7:
         try:
             return damage_tree(data)
         except (ExpatError, LookupError):
             pass
     for _ in range(chance.choice([1, 1, 3, 10])):
-        data = damage_markup(data) if isMarkup else chance.choice([damage_bytes, damage_records])(data)
+        data = damage_markup(data) if is_markup else chance.choice([damage_bytes, damage_records])(data)
     return data
 
 

@@ -1,5 +1,6 @@
 #include "vyn/testsupport/edits/random_edits.h"
 
+#include "core/base/stream.h"
 #include "core/base/units.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/chart_layer.h"
@@ -12,7 +13,9 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream_face.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/automation/shapes/arrange.h"
+#include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -54,7 +57,8 @@ const RandomEdits::Edit RandomEdits::kEdits[] = { { "insert a slide", &RandomEdi
     { "duplicate a slide", &RandomEdits::duplicateSlide }, { "duplicate a shape", &RandomEdits::duplicateShape },
     { "group shapes", &RandomEdits::groupShapes }, { "ungroup shapes", &RandomEdits::ungroupShapes },
     { "change a table", &RandomEdits::changeTable }, { "change a chart", &RandomEdits::changeChart },
-    { "change a diagram", &RandomEdits::changeDiagram }, { "choose a layout", &RandomEdits::chooseLayout } };
+    { "change a diagram", &RandomEdits::changeDiagram }, { "choose a layout", &RandomEdits::chooseLayout },
+    { "animate", &RandomEdits::animate }, { "paste", &RandomEdits::paste } };
 
 RandomEdits::RandomEdits(KPresentation *presentation, IKTransactionTool *tool, unsigned seed)
     : m_presentation(presentation)
@@ -66,9 +70,10 @@ RandomEdits::RandomEdits(KPresentation *presentation, IKTransactionTool *tool, u
 QString RandomEdits::run(int count)
 {
     m_tool->SetUndoLimit(m_steps + count + 1);
+    const int favourite = number(int(std::size(kEdits))); // else slides with rare things are soon deleted
     // Some edits find nothing to work on.
     for (int done = 0, tries = 0; done < count && tries < count * 20; ++tries) {
-        const Edit &edit = kEdits[number(int(std::size(kEdits)))];
+        const Edit &edit = kEdits[number(2) ? favourite : number(int(std::size(kEdits)))];
         const int before = m_tool->GetUndoCount();
         {
             KTransToolGuard step(m_tool, u"edit");
@@ -479,4 +484,54 @@ bool RandomEdits::chooseLayout()
     IMaster *master = slide ? m_presentation->designs()->masterItem(0) : nullptr;
     ISlideLayout *layout = master ? master->followLayout(number(master->followLayoutCount())) : nullptr;
     return layout && changeSlideLayout(slide, layout) == S_OK;
+}
+
+bool RandomEdits::animate()
+{
+    ISlide *slide = anySlide();
+    VynShapeTree *tree = slide ? slide->getShapeTree() : nullptr;
+    AbstractShape *shape = tree ? tree->childAt(number(tree->childCount())) : nullptr;
+    if (!shape)
+        return false;
+    KEzuOperation timing(slide);
+    std::vector<int> effects;
+    for (const KEzuSequence &sequence : timing.sequences) {
+        for (const KEzuEffect &effect : sequence.effects)
+            effects.push_back(effect.id());
+    }
+    const EffectCatalogueEntry &preset = effectCatalogue()[size_t(number(int(effectCatalogue().size())))];
+    const auto build = TextBuild(number(4));
+    const int id = effects.empty() ? 0 : effects[size_t(number(int(effects.size())))];
+    KEzuEffect *effect = id ? timing.find(id) : nullptr;
+    AbstractShape *moved = effect ? tree->find(effect->shape()) : nullptr;
+    switch (effect ? number(8) : 0) {
+    case 0: addPreset(&timing, shape, preset, build); break;
+    case 1: timing.remove(id); break;
+    case 2: timing.setTriggerShape(id, shape->id()); break;
+    case 3: changePreset(&timing, id, preset); break;
+    case 4:
+        if (moved)
+            applyBuildLevel(&timing, id, moved, build);
+        break;
+    case 5: setTextReversed(&timing, id, !isTextReversed(timing, *effect)); break;
+    case 6: effect->setTextUnit(KEzuEffect::TextUnit(number(3))); break;
+    default: effect->setAfterEffect(KEzuEffect::AfterEffect(number(4)));
+    }
+    return timing.store() == S_OK;
+}
+
+/// As the clipboard carries things: through a file.
+bool RandomEdits::paste()
+{
+    tv_stdptr<IStream> bytes;
+    createStreamOnBytes({}, bytes.put());
+    ISlide *slide = anySlide();
+    if (slide && slideCount() < 200 && number(3) == 0) {
+        SlidesImportEnvParam pages { bytes.get(), m_presentation, number(2) ? SlidesImportEnvParam::Slides : SlidesImportEnvParam::Designs };
+        ISlideBase *page = pages.kind == SlidesImportEnvParam::Slides ? static_cast<ISlideBase *>(slide) : m_presentation->designs()->masterItem(0);
+        return page && SUCCEEDED(exportPages(bytes.get(), m_presentation, { page })) && SUCCEEDED(importPages(&pages));
+    }
+    ShapePointers added;
+    AbstractShape *shape = anyShape();
+    return shape && SUCCEEDED(exportShapes(bytes.get(), { shape })) && SUCCEEDED(importShapes(bytes.get(), anyTree(), &added));
 }

@@ -62,6 +62,8 @@ private:
     bool changeChart();
     bool changeDiagram();
     bool chooseLayout();
+    bool animate();
+    bool paste();
 
     KPresentation *m_presentation;
     IKTransactionTool *m_tool;
