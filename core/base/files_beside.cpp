@@ -81,7 +81,7 @@ bool isAmongDownloads(const QString &place) { return isBelowDownloads(place) || 
 static bool isDesktopsShare(const QString &real)
 {
     static const QRegularExpression share(QStringLiteral(
-        "/(gvfs/(smb-share|sftp(?!:[^/]*port=17[3-6])|davs?|ftps?|nfs|afp-volume|google-drive|onedrive):|kio-fuse-[^/]+/(smb|sftp|fish|webdavs?|ftps?|nfs|gdrive|onedrive)(/|$))"));
+        "/(gvfs/(smb-share|sftp(?!:[^/]*port=17(39|[45][0-9]|6[0-4])\\b)|davs?|ftps?|nfs|afp-volume|google-drive|onedrive):|kio-fuse-[^/]+/(smb|sftp|fish|webdavs?|ftps?|nfs|gdrive|onedrive)(/|$))"));
     return real.contains(share);
 }
 

@@ -7,7 +7,6 @@
 #include "core/chart/chart_rules.h"
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_theme.h"
-#include "core/chart/date_scale.h"
 #include "core/chart/extensions.h"
 #include "core/chart/label_colors.h"
 #include "core/chart/late_cells.h"
@@ -212,24 +211,6 @@ void KCTChartLayer::replacePart(const QString &owner, const RawParts::Part &with
     setParts(changed);
 }
 
-/// Spreadsheets of Macs counted them from 1904 for years.
-static void countDaysAsHere(Node &root)
-{
-    static const double before = dayOf({ 1904, 1, 1 });
-    root.set("c:date1904", false);
-    eachNode(root, [](Node &node) {
-        const auto isOfDays = [](const Node *format) { return format && isDatePattern(format->is("c:numFmt") ? format->attribute("formatCode") : format->text()); };
-        for (const char *limit : { "c:scaling/c:min", "c:scaling/c:max" }) {
-            if (isOfDays(node.find("c:numFmt")) && node.find(limit))
-                node.set(limit, node.number(limit) + before);
-        }
-        for (const Node *point : isOfDays(node.find("c:formatCode")) ? node.all("c:pt") : std::vector<Node *>()) {
-            if (Node *day = point->find("c:v"))
-                day->setText(QString::number(day->text().toDouble() + before, 'g', 15));
-        }
-    });
-}
-
 void KCTChartLayer::refresh() const
 {
     const RawParts::Part *part = chartPart(), *theme = ownTheme(parts());
@@ -253,18 +234,11 @@ void KCTChartLayer::refresh() const
     if (m_markup.isEmpty() || !xml.readRoot())
         return;
     std::optional<drawing::SchemeColorMapping> mapping;
-    bool isFrom1904 = false;
     for (xml::Children child(xml); child.next();) {
-        if (xml.name() == "date1904"_x)
-            isFrom1904 = xml.boolean("val"_x, true);
-        else if (xml.name() == "externalData"_x)
+        if (xml.name() == "externalData"_x)
             m_bookId = xml.relation("id"_x);
         else if (xml.name() == "clrMapOvr"_x)
             mapping = dml::readColorMapping(xml);
-    }
-    if (const std::unique_ptr<Node> root = isFrom1904 ? Node::parse(m_markup) : nullptr) {
-        countDaysAsHere(*root);
-        m_markup = root->toMarkup();
     }
     if (before && isSameTheme && mapping == before->ownMapping()) {
         m_theme = std::move(before);

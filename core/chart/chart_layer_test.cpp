@@ -81,8 +81,8 @@ TEST(ChartLayer, changedChartsSayTheSameEverywhere)
     auto &document = *new drawing::TestDocument;
     auto *chart = adopt<KCTChartLayer>(document.add(drawing::ShapeRect, { 0, 0, 4000000, 2000000 }), new KCTChartLayer);
     const auto series = [](const char *number, int order, const QByteArray &name) {
-        return "<c:ser>" + QByteArray(number) + "<c:order val=\"" + QByteArray::number(order) + "\"/><c:tx><c:v>" + name
-            + "</c:v></c:tx><c:dLbls><c:dLbl><c:idx val=\"0\"/><c:tx><c:rich><a:p><a:fld type=\"YVALUE\"><a:t>900</a:t></a:fld></a:p></c:rich></c:tx></c:dLbl></c:dLbls>"
+        return "<c:ser>" + QByteArray(number) + "<c:order val=\"" + QByteArray::number(order) + "\"/><c:tx><c:strRef><c:strCache><c:v>" + name
+            + "</c:v></c:strCache></c:strRef></c:tx><c:dLbls><c:dLbl><c:idx val=\"0\"/><c:tx><c:rich><a:p><a:fld type=\"YVALUE\"><a:t>900</a:t></a:fld></a:p></c:rich></c:tx></c:dLbl></c:dLbls>"
               "<c:val><c:numLit><c:formatCode>0</c:formatCode></c:numLit></c:val></c:ser>";
     };
     chart->setMarkup("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\" xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><c:chart><c:plotArea>"
@@ -92,6 +92,7 @@ TEST(ChartLayer, changedChartsSayTheSameEverywhere)
     EXPECT_LT(markup.indexOf("first"), markup.indexOf("second"));
     EXPECT_LT(markup.indexOf("second"), markup.indexOf("third"));
     EXPECT_FALSE(markup.contains("YVALUE")) << markup.constData();
+    EXPECT_TRUE(seriesName(chart->shown(), 0).startsWith("first")) << "it stands outside of points";
     std::set<int> numbers;
     for (const Node *each : seriesOf(chart->shown()))
         numbers.insert(int(each->number("c:idx", -1)));
@@ -114,21 +115,6 @@ TEST(ChartLayer, changedChartsHaveOneAxisForEachNumber)
     chart->setMarkup(markup);
     ASSERT_EQ(S_OK, chart->edit([](Node &root) { return root.remove("c:clrMapOvr"), S_OK; }));
     EXPECT_EQ(2, chart->markup().count("<c:catAx>")) << chart->markup().constData();
-    document.decRef();
-}
-
-TEST(ChartLayer, daysCountedFrom1904StayTheSameDays)
-{
-    auto &document = *new drawing::TestDocument;
-    auto *chart = adopt<KCTChartLayer>(document.add(drawing::ShapeRect, { 0, 0, 4000000, 2000000 }), new KCTChartLayer);
-    const auto numbers = [](const char *format) { return "<c:numLit><c:formatCode>" + QByteArray(format) + "</c:formatCode><c:pt idx=\"0\"><c:v>45048</c:v></c:pt></c:numLit>"; };
-    chart->setMarkup("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"><c:date1904/><c:chart><c:plotArea><c:barChart><c:ser><c:cat>" + numbers("d.m.yyyy") + "</c:cat><c:val>"
-        + numbers("0") + "</c:val></c:ser></c:barChart><c:dateAx><c:scaling><c:min val=\"45048\"/></c:scaling><c:numFmt formatCode=\"d.m.yyyy\"/></c:dateAx></c:plotArea></c:chart></c:chartSpace>");
-    const Node &plot = *chart->shown().find("c:chart/c:plotArea"), &series = *plot.find("c:barChart/c:ser");
-    EXPECT_EQ(QStringLiteral("46510"), series.find("c:cat/c:numLit/c:pt/c:v")->text());
-    EXPECT_EQ(QStringLiteral("45048"), series.find("c:val/c:numLit/c:pt/c:v")->text());
-    EXPECT_EQ(46510, plot.number("c:dateAx/c:scaling/c:min"));
-    EXPECT_FALSE(chart->shown().flag("c:date1904"));
     document.decRef();
 }
 

@@ -116,7 +116,7 @@ QString rememberedText(const Node *data, int point)
     if (!data)
         return {};
     for (const auto &child : data->children()) {
-        if (child->is("c:v"))
+        if (child->is("c:v") && (data->is("c:pt") || !point)) // some stand outside of points
             return child->text();
         if (child->is("c:pt") && int(child->attribute("idx").toInt()) != point)
             continue;
@@ -131,7 +131,7 @@ QString seriesName(const Node &root, int index)
 {
     const Node *series = findSeries(root, index), *words = series ? series->find("c:tx") : nullptr;
     QString name = rememberedText(words, 0);
-    for (int i = 1; !rememberedText(words, i).isNull() && !words->find("c:v"); ++i)
+    for (int i = 1; !rememberedText(words, i).isNull(); ++i)
         name += QLatin1Char(' ') + rememberedText(words, i);
     Series known;
     known.index = index;

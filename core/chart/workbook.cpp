@@ -1,7 +1,6 @@
 #include "core/chart/workbook.h"
 
 #include "core/chart/cell_formula.h"
-#include "core/chart/date_scale.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 #include "core/runtime/typed_date.h"
@@ -236,11 +235,8 @@ bool Workbook::read(const QByteArray &file)
     xml::Reader xml(package->read(way->target));
     if (!xml.readRoot())
         return false;
-    bool isFrom1904 = false;
     for (xml::Children part(xml); part.next();) {
         const bool areNames = xml.name() == "definedNames"_x;
-        if (xml.name() == "workbookPr"_x)
-            isFrom1904 = xml.boolean("date1904"_x);
         if (!areNames && xml.name() != "sheets"_x)
             continue;
         for (xml::Children sheet(xml); sheet.next();) {
@@ -323,10 +319,8 @@ bool Workbook::read(const QByteArray &file)
                                 cell.text = number >= 0 && number < double(texts.size()) ? texts[size_t(number)] : QString();
                                 cell.kind = Cell::Text;
                             } else if (type.isEmpty() || type == QLatin1String("n") || type == QLatin1String("b")) {
-                                const bool isEarlier = isFrom1904 && isDatePattern(formatOf(cell));
-                                cell.number = (std::isfinite(number) ? number : 0) + (isEarlier ? dayOf({ 1904, 1, 1 }) : 0);
+                                cell.number = std::isfinite(number) ? number : 0;
                                 cell.kind = Cell::Number;
-                                sheet.changed = sheet.changed || isEarlier; // its file gets a common calendar when it is written
                             } else {
                                 cell.text = text;
                                 cell.kind = Cell::Text;
@@ -559,12 +553,6 @@ QByteArray Workbook::withNewStyles(const QByteArray &styles) const
     return now.m_styles.size() == m_styles.size() ? all : QByteArray();
 }
 
-static QByteArray countedFrom1900(const QByteArray &book)
-{
-    static const QRegularExpression mark(QStringLiteral("(<(?:\\w+:)?workbookPr\\b[^>]*?)\\sdate1904\\s*=\\s*[\"'][^\"']*[\"']"));
-    return QString::fromUtf8(book).replace(mark, QStringLiteral("\\1")).toUtf8();
-}
-
 QByteArray Workbook::write() const
 {
     // Old markup may be written in ways that no change fits in. Its cells are written without it then.
@@ -670,8 +658,6 @@ QByteArray Workbook::write() const
             add(part, type, sheetMarkup(*sheet, old->read(part)));
         else if (hasChanged && common && common->target == part)
             add(part, type, withoutOtherTexts(old->read(part), texts));
-        else if (part == book->target && old->read(part).contains("date1904"))
-            add(part, type, countedFrom1900(old->read(part)));
         else if (styles && styles->target == part)
             add(part, type, withNewStyles(old->read(part)));
         else if (tables.contains(part))

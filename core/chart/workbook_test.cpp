@@ -404,7 +404,7 @@ static QByteArray foreignBook(const QByteArray &rows
             { "calcChain", "xl/calcChain.xml" }, { "worksheet", "xl/worksheets/sheet2.xml" } });
     add("xl/sharedStrings.xml", "<sst " + space + "><si><r><t>Nor</t></r><r><t>th</t></r><rPh><t>x</t></rPh></si><si><t>Sum</t></si></sst>");
     add("xl/styles.xml", "<styleSheet " + space + "><numFmts><numFmt numFmtId=\"170\" formatCode=\"0.0 &quot;kg&quot;\"/></numFmts>"
-                                                  "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\" fillId=\"3\"><protection/></xf><xf numFmtId=\"14\"/></cellXfs></styleSheet>");
+                                                  "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\" fillId=\"3\"><protection/></xf></cellXfs></styleSheet>");
     add("xl/calcChain.xml", "<calcChain " + space + "/>");
     add("xl/worksheets/sheet1.xml", "<worksheet " + space + "><dimension ref=\"A1:B2\"/><cols><col min=\"1\" max=\"1\" width=\"30\"/>" + columns + "</cols><sheetData>"
             + rows + "</sheetData><tableParts count=\"1\"/></worksheet>");
@@ -474,24 +474,6 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
 }
 
 // Saving a chart with one changed number never ended.
-// Spreadsheets of Macs did so for years.
-TEST(ChartWorkbook, daysCountedFrom1904StayTheSameDays)
-{
-    const double amount = 45048, sameDay = 46510; // 2027-05-03
-    const QByteArray file = foreignBook("<row r=\"3\"><c r=\"A3\" s=\"2\"><v>45048</v></c><c r=\"B3\"><v>45048</v></c></row>", {}, {}, "</definedNames><workbookPr date1904=\"1\"/><definedNames>");
-    Workbook book, again;
-    ASSERT_TRUE(book.read(file));
-    ASSERT_TRUE(book.typeDate({}, 3, 0, QStringLiteral("2027-05-04")));
-    const QByteArray changed = book.write();
-    EXPECT_FALSE(opc::Package::fromBytes(changed)->read(QStringLiteral("xl/workbook.xml")).contains("1904"));
-    ASSERT_TRUE(again.read(changed));
-    for (const Workbook *each : { &book, &again }) {
-        EXPECT_EQ(sameDay, each->cell(2, 0).number);
-        EXPECT_EQ(amount, each->cell(2, 1).number);
-        EXPECT_EQ(sameDay + 1, each->cell(3, 0).number);
-    }
-}
-
 TEST(ChartWorkbook, whatIsToldThousandsOfTimesIsWrittenOnce)
 {
     constexpr int Times = 20000;

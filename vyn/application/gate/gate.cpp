@@ -413,8 +413,8 @@ static Gate::Answers answersOfFormerName(const QString &path)
     return {};
 }
 
-/// Colleagues correct people's own talk and mail it back. Who never had that can't know which document it is.
-static QStringList filesOfVersions(const QString &document)
+/// Films and sounds. Colleagues correct people's own talk and mail it back. Who never had that can't know which document it is.
+static QStringList mediaOfVersions(const QString &document)
 {
     KSettingsStore &store = KSettingsStore::user();
     QStringList files;
@@ -423,6 +423,11 @@ static QStringList filesOfVersions(const QString &document)
         if (store.value(group, kDocument).toString() == document)
             files += only({ Wish::ReadFile, Wish::ShowFile }, storedIn(group)).values();
     }
+    const auto isOther = [](const QString &file) {
+        const QString kind = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension).name();
+        return !kind.startsWith(QLatin1String("video/")) && !kind.startsWith(QLatin1String("audio/"));
+    };
+    files.erase(std::remove_if(files.begin(), files.end(), isOther), files.end());
     return files;
 }
 
@@ -450,7 +455,7 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
     const QString document = asker.m_inside.isEmpty() ? s_documents.value(asker.m_life) : QString();
     if (!document.isEmpty() && !known.allowed.isEmpty() && hasAnswers(asker.m_path)) // earlier versions didn't note it
         KSettingsStore::user().setValue(asker.group(), kDocument, document);
-    known.shown += filesOfVersions(document);
+    known.shown += mediaOfVersions(document);
     return known;
 }
 
