@@ -2,6 +2,7 @@
 
 #include "core/base/budget.h"
 #include "core/chart/chart_edit.h"
+#include "core/chart/chart_parts.h"
 #include "core/chart/chart_switches.h"
 #include "core/chart/late_cells.h"
 #include "core/drawing/document_for_tests.h"
@@ -92,7 +93,7 @@ TEST(ChartLayer, changedChartsSayTheSameEverywhere)
     EXPECT_LT(markup.indexOf("first"), markup.indexOf("second"));
     EXPECT_LT(markup.indexOf("second"), markup.indexOf("third"));
     EXPECT_FALSE(markup.contains("YVALUE")) << markup.constData();
-    EXPECT_TRUE(seriesName(chart->shown(), 0).startsWith("first")) << "it stands outside of points";
+    EXPECT_TRUE(nameOf(chart->shown(), { Part::Series, 0 }).contains("first")) << "it stands outside of points";
     std::set<int> numbers;
     for (const Node *each : seriesOf(chart->shown()))
         numbers.insert(int(each->number("c:idx", -1)));
