@@ -218,21 +218,32 @@ void remember(const zbase::ByteSourcePtr &bytes, std::shared_ptr<const MarkupEle
 
 }
 
-/// What the format requires of them is there, or nothing could play them, and nobody who changes effects would expect that.
-static void removeHalfNodes(MarkupElement *element)
+/// Nodes that lack what the format requires of them, or stand where it has none: nothing could play them, and nobody who changes effects expects that.
+static void removeOddNodes(MarkupElement *element)
 {
-    static const std::map<QByteArray, std::vector<const char *>> parts {
-        { "p:par", { "p:cTn" } }, { "p:seq", { "p:cTn" } }, { "p:excl", { "p:cTn" } }, { "p:cBhvr", { "p:cTn", "p:tgtEl" } }, { "p:cMediaNode", { "p:cTn", "p:tgtEl" } },
-        { "p:audio", { "p:cMediaNode" } }, { "p:video", { "p:cMediaNode" } }, { "p:anim", { "p:cBhvr" } }, { "p:animClr", { "p:cBhvr" } }, { "p:animEffect", { "p:cBhvr" } },
-        { "p:animMotion", { "p:cBhvr" } }, { "p:animRot", { "p:cBhvr" } }, { "p:animScale", { "p:cBhvr" } }, { "p:cmd", { "p:cBhvr" } }, { "p:set", { "p:cBhvr" } },
+    using Names = std::set<QByteArray>;
+    struct Rule {
+        Names parents, parts;
     };
-    const auto isHalf = [](const MarkupElement &node) {
-        const auto own = parts.find(node.name);
-        return own != parts.end() && !std::all_of(own->second.begin(), own->second.end(), [&node](const char *part) { return node.child(part); });
-    };
+    static const Names lists { "p:timing", "p:tnLst", "p:childTnLst", "p:subTnLst" }, changes { "p:anim", "p:animClr", "p:animEffect", "p:animMotion", "p:animRot", "p:animScale", "p:cmd", "p:set" };
+    static const std::map<QByteArray, Rule> rules = [] {
+        std::map<QByteArray, Rule> all { { "p:cBhvr", { changes, { "p:cTn", "p:tgtEl" } } }, { "p:cMediaNode", { { "p:audio", "p:video" }, { "p:cTn", "p:tgtEl" } } },
+            { "p:tgtEl", { { "p:cBhvr", "p:cMediaNode", "p:cond", "p:endSync" }, {} } }, { "p:audio", { lists, { "p:cMediaNode" } } }, { "p:video", { lists, { "p:cMediaNode" } } } };
+        for (const QByteArray &change : changes)
+            all[change] = { lists, { "p:cBhvr" } };
+        for (const char *group : { "p:par", "p:seq", "p:excl" })
+            all[group] = { lists, { "p:cTn" } };
+        return all;
+    }();
     for (MarkupElement &inner : element->children)
-        removeHalfNodes(&inner);
-    element->children.erase(std::remove_if(element->children.begin(), element->children.end(), isHalf), element->children.end());
+        removeOddNodes(&inner);
+    const auto isOdd = [element](const MarkupElement &node) {
+        const auto rule = rules.find(node.name);
+        return rule != rules.end()
+            && (!rule->second.parents.count(element->name)
+                || !std::all_of(rule->second.parts.begin(), rule->second.parts.end(), [&node](const QByteArray &part) { return node.child(part.constData()); }));
+    };
+    element->children.erase(std::remove_if(element->children.begin(), element->children.end(), isOdd), element->children.end());
 }
 
 /// Some programs count characters where others name paragraphs, which are easier to follow.
@@ -324,7 +335,7 @@ std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide)
     auto read = std::make_shared<MarkupElement>(MarkupElement::parse(bytes->read()));
     if (read->name.isEmpty())
         return nullptr;
-    removeHalfNodes(read.get());
+    removeOddNodes(read.get());
     if (slide->getShapeTree())
         bindToParagraphs(read.get(), slide);
     remember(bytes, read);

@@ -114,10 +114,12 @@ TEST_F(SlideTimingTest, effectsWithoutGroupsWaitForOneClick)
     EXPECT_EQ(2, kept().count("delay=\"indefinite\"")) << kept().constData();
 }
 
-TEST_F(SlideTimingTest, whatLacksItsPartsIsLeftOut)
+TEST_F(SlideTimingTest, whatLacksItsPartsOrStandsElsewhereIsLeftOut)
 {
-    const QByteArray set = "<p:set><p:cBhvr><p:cTn id=\"10\" dur=\"1\"/><p:tgtEl><p:spTgt spid=\"4\"/></p:tgtEl></p:cBhvr></p:set>";
-    keep(timingWith(group("<p:animClr/>" + set + "<p:par/><p:set><p:cBhvr/></p:set>", "0")).replace("<p:video>", "<p:video><p:cBhvr/>"));
+    const QByteArray behaviour = "<p:cBhvr><p:cTn id=\"10\" dur=\"1\"/><p:tgtEl><p:spTgt spid=\"4\"/></p:tgtEl></p:cBhvr>", set = "<p:set>" + behaviour + "</p:set>";
+    keep(timingWith(group("<p:animClr/>" + set + "<p:par/><p:set><p:cBhvr/></p:set>", "0"))
+             .replace("<p:video>", "<p:video>" + behaviour)
+             .replace("spid=\"4\"/>", "spid=\"4\"><p:graphicEl>" + set + "</p:graphicEl></p:spTgt>"));
     const std::shared_ptr<const MarkupElement> markup = timingMarkup(slide);
     const QByteArray left = markup->write();
     EXPECT_EQ(1, left.count("<p:cBhvr>")) << left.constData();
