@@ -1,7 +1,5 @@
 // How KPrintPageLayout draws its pages.
-#include "core/base/units.h"
 #include "core/drawing/shape.h"
-#include "core/drawing/shape_place.h"
 #include "core/paint/ink.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
@@ -175,17 +173,6 @@ void KPrintPageLayout::goToText(const NotesEntry &entry, zpt::PainterExt *painte
     painter->translate(0, entry.top - entry.text.first);
 }
 
-/// Long notes go on in the colour of their frame, as far as they reach.
-static void drawFrameBelow(INotesPage *notes, double end, zpt::PainterExt *painter)
-{
-    constexpr double Seam = 20; // else paper shines through between both
-    const VynIndividualShape *body = GetPlaceholderShape(notes, PlaceholderBody);
-    const drawing::FillFetcher fill = body ? body->fillFetcher() : drawing::FillFetcher();
-    const QRectF frame = body ? QTransform::fromScale(1 / EmuPerTwip, 1 / EmuPerTwip).mapRect(drawing::placeOf(*body)) : QRectF();
-    if (fill.isVisible() && fill.fillColor().isValid() && frame.bottom() < end)
-        (*painter)->fillRect(QRectF(frame.left(), frame.bottom() - Seam, frame.width(), end - frame.bottom() + Seam), fill.fillColor());
-}
-
 void KPrintPageLayout::paintNotes(const NotesEntry &entry, int parts, zpt::PainterExt *painter)
 {
     INotesPage *notes = itemAt(entry.item)->getNotesPage();
@@ -201,9 +188,6 @@ void KPrintPageLayout::paintNotes(const NotesEntry &entry, int parts, zpt::Paint
     paint(parts & ~(entry.isFurther ? Text | NotesSlide : Text));
     const zpt::GraphicsStorer state(painter->painter());
     goToText(entry, painter);
-    constexpr int BlackAndWhite = 3; // no area has a colour, but each an edge, which would cross the words
-    if (parts & NotesFrame && m_colorType != BlackAndWhite)
-        drawFrameBelow(notes, entry.text.second, painter);
     paint(parts & (Text | NotesOutlines));
 }
 
