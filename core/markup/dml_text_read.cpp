@@ -423,8 +423,9 @@ void KTextAcceptor::readField()
         kind = format > 0 && format <= kDateFormats ? TxFieldDateFirst + format - 1 : kShortDate;
         _TxCreateDateTimeText(reinterpret_cast<const WCHAR *>(type.utf16()), filter.put());
     }
-    // What nobody here works out is plain text: other programs would show another one, maybe in the middle of people's words.
-    if (kind != TxFieldNone) {
+    // What nobody here works out is plain text: other programs would show another one, maybe in the middle of people's words. Pages of many
+    // designs tell how many there are, which has to go on.
+    if (kind != TxFieldNone || type == QLatin1String("slidecount")) {
         bag.setText(Chp::FieldId, id);
         bag.setText(Chp::FieldFormat, type);
         bag.set(Chp::FieldType, kind);

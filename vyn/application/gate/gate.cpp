@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/tick_box.h"
+#include "core/base/file_endings.h"
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/link_address.h"
@@ -424,7 +425,7 @@ static QStringList mediaOfVersions(const QString &document)
             files += only({ Wish::ReadFile, Wish::ShowFile }, storedIn(group)).values();
     }
     const auto isOther = [](const QString &file) {
-        const QString kind = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension).name();
+        const QString kind = kindByName(file).name();
         return !kind.startsWith(QLatin1String("video/")) && !kind.startsWith(QLatin1String("audio/"));
     };
     files.erase(std::remove_if(files.begin(), files.end(), isOther), files.end());
