@@ -49,14 +49,13 @@ bool isAfterEffect(const MarkupElement &behaviour)
 /// All elements that name what the effect moves; not those of conditions.
 template <class Element, class Visit> void visitTargets(Element &element, Visit &&visit)
 {
-    element.visit([&](auto &inner) {
-        if (inner.name != "p:cBhvr" && inner.name != "p:cMediaNode")
-            return;
-        if (auto *target = inner.child("p:tgtEl")) {
-            if (auto *shape = target->child("p:spTgt"))
-                visit(*shape);
-        }
-    });
+    auto *target = element.name == "p:cBhvr" || element.name == "p:cMediaNode" ? element.child("p:tgtEl") : nullptr;
+    if (auto *shape = target ? target->child("p:spTgt") : nullptr)
+        visit(*shape);
+    for (auto &inner : element.children) {
+        if (inner.name != "p:tgtEl") // what is named holds no others, though files may say so
+            visitTargets(inner, visit);
+    }
 }
 
 const std::vector<MarkupElement> kNothing;

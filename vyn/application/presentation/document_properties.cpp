@@ -19,22 +19,36 @@
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
 
-constexpr char16_t kIntegrityCheckValue[] = u"ICV", kBuildVersion[] = u"ZAVProductBuildVer";
+constexpr char16_t kIntegrityCheckValue[] = u"ICV", kFirstDocument[] = u"ICVOfFirst", kBuildVersion[] = u"ZAVProductBuildVer";
 
 void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind)
 {
     WCHAR text[64] {};
     if (kind == StampSaved && !integrityCheckValue(custom).isEmpty())
         return;
-    if (custom && SUCCEEDED(_zav_CreateIntegrityCheckValueGuid(text, kind)))
-        custom->Add(kIntegrityCheckValue, KVariant(text));
+    const QString first = firstDocument(custom);
+    if (!custom || FAILED(_zav_CreateIntegrityCheckValueGuid(text, kind)))
+        return;
+    custom->Add(kIntegrityCheckValue, KVariant(text));
+    if (kind == StampSavedAs && !first.isEmpty())
+        custom->Add(kFirstDocument, KVariant(first));
+    else if (const int32_t index = custom->Find(kFirstDocument); kind == StampNew && index >= 0)
+        custom->Remove(index);
 }
 
-QString integrityCheckValue(IKDocumentProperties *custom)
+static QString textOf(IKDocumentProperties *custom, const char16_t *name)
 {
     KVariant value;
-    const int32_t index = custom ? custom->Find(kIntegrityCheckValue) : -1;
+    const int32_t index = custom ? custom->Find(name) : -1;
     return index >= 0 && SUCCEEDED(custom->GetValue(index, &value)) && value.vt == VT_BSTR ? value.toQString() : QString();
+}
+
+QString integrityCheckValue(IKDocumentProperties *custom) { return textOf(custom, kIntegrityCheckValue); }
+
+QString firstDocument(IKDocumentProperties *custom)
+{
+    const QString first = textOf(custom, kFirstDocument);
+    return first.isEmpty() ? integrityCheckValue(custom) : first;
 }
 
 void stampBuildVersion(IKDocumentProperties *custom)
@@ -53,7 +67,7 @@ QMap<QString, QString> furtherProperties(IKDocumentProperties *custom)
     for (int32_t i = 0; custom && i < custom->GetCount(); ++i) {
         zbase::tv_bstr name;
         KVariant value;
-        if (i != custom->Find(kIntegrityCheckValue) && i != custom->Find(kBuildVersion) && SUCCEEDED(custom->GetName(i, name.put())) && SUCCEEDED(custom->GetValue(i, &value)))
+        if (i != custom->Find(kIntegrityCheckValue) && i != custom->Find(kFirstDocument) && i != custom->Find(kBuildVersion) && SUCCEEDED(custom->GetName(i, name.put())) && SUCCEEDED(custom->GetValue(i, &value)))
             further.insert(name.toQString(), value.toQString());
     }
     return further;

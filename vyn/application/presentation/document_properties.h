@@ -11,6 +11,8 @@ enum IntegrityStamp { StampNew = 1, StampSaved = 2, StampSavedAs = 3 };
 void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind);
 /// Empty without one.
 QString integrityCheckValue(IKDocumentProperties *custom);
+/// That of the document that this one was once saved from, under another name: the same for all of its versions.
+QString firstDocument(IKDocumentProperties *custom);
 
 /// Language and version of the program that saved it last.
 void stampBuildVersion(IKDocumentProperties *custom);

@@ -225,9 +225,14 @@ TEST(LinkedMedia, ofPeoplesOwnTalkPlayInItsVersionsAlone)
         addSlide(made);
         ASSERT_EQ(S_OK, made->writeCopy(sent, FormatPptx));
         made->Close(VARIANT_FALSE);
-        for (const QString &step : { sent, own + QStringLiteral("/kept.pptx"), talk }) {
-            KVPresentation *presentation = program.open(sent == step ? step : sent);
-            if (step != sent) {
+        const QString renamed = arrivals + QStringLiteral("/talk-ann.pptx"), corrected = arrivals + QStringLiteral("/corrected.pptx");
+        for (const QString &step : { sent, renamed, corrected, own + QStringLiteral("/kept.pptx"), talk }) {
+            if (step == corrected) { // a colleague saved it under another name
+                QFile::remove(step);
+                ASSERT_TRUE(QFile::copy(renamed, step));
+            }
+            KVPresentation *presentation = program.open(sent == step || step == corrected ? step : sent);
+            if (step != sent && step != corrected) {
                 ASSERT_EQ(S_OK, saveAs(presentation, step));
                 presentation->Close(VARIANT_FALSE);
                 presentation = program.open(step);
