@@ -269,7 +269,10 @@ public:
         int level = levelFor(f.size, wanted);
         while (pixels(atLevel(f.size, level)) > MostPixelsInMemory)
             ++level;
-        ShownPictures *const shown = hurry ? hurry->m_shown.get() : nullptr;
+        // Those who play films get the place of each picture back when it goes.
+        if (!m_image.isNull() && !level)
+            return m_image;
+        ShownPictures *const shown = hurry && m_image.isNull() ? hurry->m_shown.get() : nullptr;
         QImage image = shown ? shown->find(m_id, level) : QImage();
         if (!image.isNull())
             return image;

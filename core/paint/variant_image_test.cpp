@@ -18,6 +18,7 @@
 #include <functional>
 #include <memory>
 #include <utility>
+#include <vector>
 
 #include <gtest/gtest.h>
 
@@ -232,6 +233,21 @@ TEST(VariantImage, inAHurryTheSmallVersionDoesUntilTheRightOneIsThere)
     const PictureHurry hurry(PictureHurry::LeaveOut, [] {});
     EXPECT_EQ(photo.toImage({ 640, 480 }).width(), 640);
     EXPECT_EQ(other.toImage({ 600, 480 }).width(), 600);
+}
+
+// The editing window kept the first pictures of a film, and nobody saw the others.
+TEST(VariantImage, picturesOfFilmsGoWhenTheNextOneIsThere)
+{
+    static int gone = 0;
+    const auto shown = std::make_shared<ShownPictures>();
+    for (int i = 0; i < 3; ++i) {
+        const auto memory = std::make_shared<std::vector<uchar>>(64 * 48 * 4);
+        const VariantImage frame = VariantImage::fromImage(QImage(memory->data(), 64, 48, QImage::Format_RGB32, [](void *) { ++gone; }));
+        const PictureHurry hurry(PictureHurry::LeaveOut, [] {}, shown);
+        EXPECT_EQ(64, frame.toImage({ 64, 48 }).width());
+        EXPECT_EQ(i, gone);
+    }
+    EXPECT_EQ(3, gone);
 }
 
 TEST(VariantImage, pagesOfManyPhotosAreCompleteAtLast)
