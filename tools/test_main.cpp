@@ -19,7 +19,7 @@ static void hideOtherPrograms(const QString &folder)
     qputenv("PATH", QFile::encodeName(folder));
 }
 
-/// Runs every test of the program with an application object, without a display and away from the user's settings.
+/// Runs every test of the program with an application object, without a display and away from the user's files and settings.
 int main(int argc, char **argv)
 {
     testing::InitGoogleTest(&argc, argv);
@@ -31,10 +31,11 @@ int main(int argc, char **argv)
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
 
-    QTemporaryDir home, programs;
+    QTemporaryDir home, settings, programs;
     hideOtherPrograms(programs.path());
+    qputenv("HOME", QFile::encodeName(home.path()));
     for (const char *name : { "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME" })
-        qputenv(name, QFile::encodeName(home.path()));
+        qputenv(name, QFile::encodeName(settings.path()));
 
     KxApplication application(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"));
     registerTestedParts();

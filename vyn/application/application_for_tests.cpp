@@ -3,6 +3,7 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
+#include "core/base/files_beside.h"
 #include "core/base/variant.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/links.h"
@@ -45,6 +46,15 @@ int TestShell::InputBox(int, IROStringsMap *question, IROStringsMap **reply, IUn
     *reply = map;
     return 1;
 }
+
+HomeOfPeople::HomeOfPeople()
+    : m_usual(qgetenv("TMPDIR"))
+{
+    cameAlong({}, {}); // remembers the usual folders
+    qputenv("TMPDIR", QFile::encodeName(temporaryFiles.path()));
+}
+
+HomeOfPeople::~HomeOfPeople() { m_usual.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", m_usual); }
 
 TestProgram::TestProgram()
 {

@@ -49,6 +49,17 @@ public:
     HRESULT result = S_OK;
 };
 
+/// Tests have their home among the temporary files, where all counts as come from others. While this lives, these lie elsewhere.
+class HomeOfPeople {
+public:
+    HomeOfPeople();
+    ~HomeOfPeople();
+    QTemporaryDir temporaryFiles;
+
+private:
+    const QByteArray m_usual;
+};
+
 /// What blind people hear in place of its pictures.
 QStringList describedInPdf(const QString &path);
 

@@ -125,20 +125,16 @@ TEST_F(GateTest, asksForAllThatIsMoreThanSeen)
 
 TEST_F(GateTest, showsAskBeforeTheyLeadToWhatLiesElsewhere)
 {
-    cameAlong({}, {}); // remembers the usual folders
-    const QByteArray before = qgetenv("TMPDIR");
-    const QTemporaryDir elsewhere;
-    qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
+    const HomeOfPeople people;
     const QString home = QDir::homePath(), downloads = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
     for (const QString &folder : { home + "/Work/Course/one", home + "/Work/Course/two", home + "/.cache/archive", downloads })
         ASSERT_TRUE(QDir().mkpath(folder));
     QFile target(home + "/Work/Course/two/salaries.pptx");
     ASSERT_TRUE(target.open(QIODevice::WriteOnly));
-    const QDir object(elsewhere.filePath("vyn-object-1"));
+    const QDir object(people.temporaryFiles.filePath("vyn-object-1"));
     QFile part(object.filePath("part.pptx"));
     ASSERT_TRUE(object.mkpath(".") && part.open(QIODevice::WriteOnly) && QFile::link(target.fileName(), object.filePath("way.pptx")));
     QFile secret(home + "/.credentials");
-    QFile::remove(home + "/Work/Course/one/agenda.txt"); // of a run before
     ASSERT_TRUE(secret.open(QIODevice::WriteOnly) && QFile::link(secret.fileName(), home + "/Work/Course/one/agenda.txt"));
     const struct {
         QString talk, file;
@@ -156,7 +152,6 @@ TEST_F(GateTest, showsAskBeforeTheyLeadToWhatLiesElsewhere)
         EXPECT_EQ(int(asks), questions);
     }
     prepareTestAnswers({});
-    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }
 
 // Clicks that need an answer do nothing there.

@@ -1,7 +1,6 @@
 #include "vyn/commands/media/playback.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/base/files_beside.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -14,15 +13,11 @@
 
 #include <QDir>
 #include <QFile>
-#include <QTemporaryDir>
 
 /// It may be an own talk from another computer of theirs, or a stranger's that guessed the name.
 TEST_F(WindowTest, peoplesOwnFilmsThatOthersLinkedPlayOnceTheyAgreed)
 {
-    cameAlong({}, {}); // remembers the usual folders
-    const QByteArray before = qgetenv("TMPDIR");
-    const QTemporaryDir elsewhere;
-    qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
+    const HomeOfPeople people;
     const QString chosen = program->file("beep.wav"), own = QDir::homePath() + QStringLiteral("/Films/private.wav");
     ASSERT_TRUE(QDir().mkpath(QFileInfo(own).path()));
     for (const QString &path : { chosen, own }) {
@@ -43,5 +38,4 @@ TEST_F(WindowTest, peoplesOwnFilmsThatOthersLinkedPlayOnceTheyAgreed)
     }
     EXPECT_TRUE(links::mayPlay(shape)) << "in shows, too";
     prepareTestAnswers({});
-    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }

@@ -1,4 +1,3 @@
-#include "core/base/files_beside.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/web_page_medium.h"
@@ -114,10 +113,7 @@ TEST(LinkedMedia, areFoundWhereTheyAreNow)
 
 TEST_F(ShapesTest, talksAmongDownloadsPlayWhatLiesThereToo)
 {
-    cameAlong({}, {}); // remembers the usual folders
-    const QByteArray before = qgetenv("TMPDIR");
-    const QTemporaryDir elsewhere;
-    qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
+    const HomeOfPeople people;
     const QString downloads = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), own = QDir::homePath() + QStringLiteral("/Films");
     const auto soundIn = [](const QString &folder) {
         QFile sound(folder + QStringLiteral("/lesson%1.wav").arg(qHash(folder))); // one beside the talk would be meant
@@ -138,17 +134,13 @@ TEST_F(ShapesTest, talksAmongDownloadsPlayWhatLiesThereToo)
         shape->media()->setText(MediaLink, soundIn(c.sound));
         EXPECT_EQ(c.plays, links::mayPlay(shape, c.talk)) << qPrintable(c.talk) << " " << qPrintable(c.sound);
     }
-    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }
 
 /// Both ways lead into people's own talks, and from there into others.
 TEST(LinkedMedia, ofStrangersNeverBecomePeoplesOwn)
 {
-    cameAlong({}, {}); // remembers the usual folders
     TestProgram program;
-    const QByteArray before = qgetenv("TMPDIR");
-    const QTemporaryDir elsewhere;
-    qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
+    const HomeOfPeople people;
     const QString home = QDir::homePath(), own = home + QStringLiteral("/Talks"), sound = home + QStringLiteral("/Films/private.wav");
     QFile file(sound);
     ASSERT_TRUE(QDir().mkpath(QFileInfo(sound).path()) && file.open(QIODevice::WriteOnly) && file.write(silence()) > 0 && file.flush());
@@ -196,17 +188,13 @@ TEST(LinkedMedia, ofStrangersNeverBecomePeoplesOwn)
                 program.application->presentations()->presentationAt(0)->Close(VARIANT_FALSE);
         }
     }
-    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }
 
 /// A colleague corrects a word and mails the talk back. Others know nothing but the film's place.
 TEST(LinkedMedia, ofPeoplesOwnTalkPlayInItsVersionsAlone)
 {
-    cameAlong({}, {}); // remembers the usual folders
     TestProgram program;
-    const QByteArray before = qgetenv("TMPDIR");
-    const QTemporaryDir elsewhere;
-    qputenv("TMPDIR", QFile::encodeName(elsewhere.path())); // tests have their home among the temporary files
+    const HomeOfPeople people;
     const QString own = QDir::homePath() + QStringLiteral("/Talks"), arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), sound = own + QStringLiteral("/sounds/private.wav");
     QFile file(sound);
     ASSERT_TRUE(QDir().mkpath(QFileInfo(sound).path()) && QDir().mkpath(arrivals) && file.open(QIODevice::WriteOnly) && file.write(silence()) > 0 && file.flush());
@@ -246,7 +234,6 @@ TEST(LinkedMedia, ofPeoplesOwnTalkPlayInItsVersionsAlone)
             presentation->Close(VARIANT_FALSE);
         }
     }
-    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }
 
 TEST_F(ShapesTest, onlineFilmsAndPagesAreLinks)
