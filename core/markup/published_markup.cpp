@@ -189,6 +189,11 @@ bool isPlainPage(const QByteArray &page)
     return !all.isNull() && isPlain(all) && !leaveOut(all, nullptr);
 }
 
+bool coversContent(const QByteArray &extensions)
+{
+    return extensions.contains("/drawing/2021/livefeed") || extensions.contains("/drawing/2021/oembed");
+}
+
 const Names *namesWithin(const xml::Reader &element, const char *place)
 {
     static const Vocabulary usual = vocabularyOf(usualElements());

@@ -18,6 +18,9 @@ const Names *namesWithin(const xml::Reader &element, const char *place);
 /// names: of what may stand in it. Without them it stands for itself, such as a shape: only its extensions are looked at. Null when nothing is left.
 QByteArray publishedMarkup(const QByteArray &element, const Names *names = nullptr);
 
+/// Whether newer programs show a film or a camera over whatever else is in the shape with these extensions.
+bool coversContent(const QByteArray &extensions);
+
 /// Whether all that makes up the shapes of a page stands where everybody looks for it, once. Others find no more in such a page than its readers here.
 bool isPlainPage(const QByteArray &page);
 

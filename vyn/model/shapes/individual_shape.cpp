@@ -9,6 +9,7 @@
 #include "core/drawing/theme.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/document.h"
+#include "core/markup/published_markup.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "vyn/model/document/document_layer.h"
@@ -390,13 +391,12 @@ drawing::AbstractTextFrame *VynIndividualShape::textFrame()
     return nullptr;
 }
 
-/// Newer programs show a film or a camera there, whatever else people write or put into the shape.
+/// Other programs would go on showing that, whatever people write or put into the shape.
 static void endNewerContent(drawing::AbstractShape *shape)
 {
     zav::RawParts left;
     for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
-        const QByteArray extensions = part.name.startsWith(QLatin1String("ext")) ? part.bytes->read() : QByteArray();
-        if (!extensions.contains("/drawing/2021/livefeed") && !extensions.contains("/drawing/2021/oembed"))
+        if (!part.name.startsWith(QLatin1String("ext")) || !dml::coversContent(part.bytes->read()))
             left.append(part);
     }
     if (left != shape->rawParts())
