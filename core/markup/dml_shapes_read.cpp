@@ -329,6 +329,24 @@ AbstractShape *ShapeReader::addShape(GroupShape *parent, bool isGroup)
     return shape;
 }
 
+/// Groups multiply the scales of those around them. Beyond all numbers, their shapes would lie nowhere, and nothing that compares
+/// places would end well.
+static void limitScale(GroupShape *group, double outer)
+{
+    constexpr double Most = 2147483647; // as in the largest single group
+    const QSizeF seen = group->extents(), space = group->childExtents();
+    const auto ratio = [](double shown, double stored) { return stored > 0 ? shown / stored : 1; };
+    double scale = outer * std::max(ratio(seen.width(), space.width()), ratio(seen.height(), space.height()));
+    if (scale > Most) {
+        group->setChildExtents(seen);
+        scale = outer;
+    }
+    for (int i = 0; i < group->childCount(); ++i) {
+        if (group->childAt(i)->isGroupShape())
+            limitScale(static_cast<GroupShape *>(group->childAt(i)), scale);
+    }
+}
+
 void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
 {
     const uint64_t kind = c.xml.name();
@@ -352,7 +370,8 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
         } else if (isGroup) {
             ++m_depth;
             readGroupContent(static_cast<GroupShape *>(shape));
-            --m_depth;
+            if (!--m_depth)
+                limitScale(static_cast<GroupShape *>(shape), 1);
         } else if (kind == "graphicFrame"_x) {
             readGraphicFrame(shape);
         } else {

@@ -6,6 +6,7 @@
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shown_document_for_tests.h"
 #include "core/markup/dml.h"
@@ -24,6 +25,8 @@
 #include <QBuffer>
 #include <QDir>
 #include <QPainter>
+
+#include <cmath>
 
 #include <sys/resource.h>
 
@@ -197,6 +200,16 @@ TEST(DmlShapes, manySlidesMayShowOneLargeChart)
     }
 }
 
+static bool liesSomewhere(const AbstractShape &shape)
+{
+    const QRectF place = seenPlace(shape);
+    const auto *group = shape.isGroupShape() ? static_cast<const GroupShape *>(&shape) : nullptr;
+    bool isSomewhere = std::isfinite(place.x() + place.y() + place.width() + place.height());
+    for (int i = 0; group && i < group->childCount(); ++i)
+        isSomewhere = isSomewhere && liesSomewhere(*group->childAt(i));
+    return isSomewhere;
+}
+
 TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
 {
     const QByteArray group = "<p:grpSp><p:nvGrpSpPr><p:cNvPr id='9' name='g'/></p:nvGrpSpPr><p:grpSpPr/>";
@@ -237,6 +250,15 @@ TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
             "<p:pic><p:blipFill><a:blip r:embed='rId1'/><a:stretch/></p:blipFill><p:spPr>" + place
                 + "<a:prstGeom prst='rect'/></p:spPr></p:pic>",
             1 },
+        { "groups that each see the next one larger",
+            QByteArray("<p:grpSp><p:grpSpPr><a:xfrm><a:ext cx='2147483647' cy='2147483647'/><a:chExt cx='1' cy='1'/></a:xfrm></p:grpSpPr>")
+                    .repeated(50)
+                + shape + place + end + QByteArray("</p:grpSp>").repeated(50),
+            1 },
+        { "a group whose shapes have no room",
+            "<p:grpSp><p:grpSpPr><a:xfrm><a:ext cx='900' cy='900'/><a:chExt cx='1e-308' cy='1e-308'/></a:xfrm></p:grpSpPr>" + shape
+                + place + end + "</p:grpSp>",
+            1 },
         { "the end is missing", shape + place + "<a:prstGeom prst='rect'/>" + line + end + shape + "<a:xf", 2 },
     };
     // A few pixels, and a header that promises many.
@@ -263,6 +285,7 @@ TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
             "xmlns:r='http://schemas.openxmlformats.org/officeDocument/2006/relationships'><p:cSld><p:spTree>"
             + markup + "</p:spTree></p:cSld></p:sld>", package.get(), "slide.xml");
         EXPECT_EQ(shapes, drawing.tree->childCount()) << what;
+        EXPECT_TRUE(liesSomewhere(*drawing.tree->childAt(0))) << what;
         const QImage image = drawing.paint();
         EXPECT_EQ(shapes == 2 || markup.contains("glow"), image.pixel(100, 0) != 0) << what;
         drawing.write();

@@ -352,6 +352,14 @@ TEST_F(FormatsTest, picturesLookPaintedUntilTheEffectIsTakenAway)
     ASSERT_EQ(S_OK, amount->put_Value(KVariant(0.0)));
     EXPECT_EQ(0, colorOf(getCoreShapeOfApiShape(shape.get())).saturation());
     ASSERT_EQ(S_OK, effects->Insert(Pencil, 1, effect.put()));
+    ASSERT_EQ(S_OK, effect->get_EffectParameters(parameters.put()));
+    ASSERT_EQ(S_OK, parameters->Item(KVariant(2), amount.put()));
+    ASSERT_EQ(S_OK, effects->Delete(1));
+    zbase::tv_bstr name;
+    KVariant value;
+    EXPECT_EQ(E_FAIL, amount->get_Name(name.put())) << "the effect that is the first one now has only one";
+    EXPECT_EQ(E_FAIL, amount->get_Value(value.put()));
+    ASSERT_EQ(S_OK, effects->Insert(Pencil, 1, effect.put()));
 
     const int index = getCoreShapeOfApiShape(shape.get())->getIndex();
     ASSERT_EQ(S_OK, presentation->writeCopy(program.file("painted.pptx"), FormatPptx));

@@ -219,7 +219,7 @@ HRESULT KVynPicEffectParameter::get_Name(BSTR *result)
 {
     const Effects effects = effectsOf(*m_target);
     const PictureEffect *effect = effectAt(effects, m_effect);
-    if (!result || !effect)
+    if (!result || !effect || m_parameter > effect->paraCount()) // another one may stand there by now
         return result ? E_FAIL : E_INVALIDARG;
     *result = bstrFrom(QLatin1String(effect->kind.parameters[size_t(m_parameter - 1)].name));
     return S_OK;
@@ -229,7 +229,7 @@ HRESULT KVynPicEffectParameter::get_Value(VARIANT *result)
 {
     const Effects effects = effectsOf(*m_target);
     const PictureEffect *effect = effectAt(effects, m_effect);
-    if (!result || !effect)
+    if (!result || !effect || m_parameter > effect->paraCount())
         return result ? E_FAIL : E_INVALIDARG;
     *result = VARIANT();
     result->vt = VT_R8;
