@@ -340,7 +340,11 @@ static void refreshBelow(Node &node, const Workbook &book)
         } else if (child->is("c:multiLvlStrRef")) {
             refreshLevels(*child, book, ranges);
         } else if (child->is("c:numRef") || child->is("c:strRef")) {
-            const bool isName = node.is("c:tx") || node.is("c:cat") || node.is("c:xVal");
+            static const QByteArrayList names { "tx", "cat", "xVal" }, amounts { "val", "yVal", "bubbleSize", "plus", "minus" };
+            const QByteArray data = node.name().mid(node.name().indexOf(':') + 1);
+            const bool isName = names.contains(data);
+            if (!isName && !amounts.contains(data)) // all that stands beside it would go
+                continue;
             const Node *extensions = child->find("c:extLst"); // they know the cells of hidden categories
             std::unique_ptr<Node> kept = extensions ? child->take(extensions) : nullptr;
             takeOver(node, book, ranges, !isName);

@@ -563,26 +563,26 @@ static void adaptPoints(Node &series, const QByteArray &from, const QByteArray &
     }
 }
 
+void settleData(Node &series, const QByteArray &group)
+{
+    const bool areScattered = group == "c:scatterChart" || group == "c:bubbleChart";
+    for (const auto &[plain, scattered] : { std::pair("c:cat", "c:xVal"), std::pair("c:val", "c:yVal") }) {
+        const char *const own = areScattered ? scattered : plain;
+        std::unique_ptr<Node> other = series.take(series.find(areScattered ? plain : scattered));
+        if (!other || series.find(own))
+            continue;
+        other->rename(own);
+        series.put(std::move(other));
+    }
+}
+
 /// Makes a series fit into a group of another kind than the one it comes from.
 static void adaptSeries(Node &series, const QByteArray &from, const Node &group, const ChartKind &kind)
 {
     const QByteArray color = colorIn(series);
     const QByteArray element = group.name();
     const bool staysLine = drawsLines(from) && drawsLines(element) && from != "c:stockChart";
-    const auto rename = [&](const char *from, const char *to) {
-        if (Node *data = series.find(from)) {
-            std::unique_ptr<Node> taken = series.take(data);
-            taken->rename(to);
-            series.put(std::move(taken));
-        }
-    };
-    if (hasTwoValues(kind)) {
-        rename("c:cat", "c:xVal");
-        rename("c:val", "c:yVal");
-    } else {
-        rename("c:xVal", "c:cat");
-        rename("c:yVal", "c:val");
-    }
+    settleData(series, element);
     std::vector<Node *> owners = series.all("c:dPt");
     owners.push_back(&series);
     for (Node *owner : owners) {

@@ -99,6 +99,8 @@ bool takesEachLine(const Node &root, const Workbook &workbook, const Range &rang
 void addLine(Node &root, const Workbook &workbook, int line, bool inColumns);
 /// Gives it empty cells behind those of the others, under its name. False when the others lie in no cells, or there is no room.
 bool putInCells(Node &root, Node &series, Workbook &book, const QString &name);
+/// Scattered points call their places and amounts otherwise than all others do categories and values.
+void settleData(Node &series, const QByteArray &group);
 /// As many values or categories as it has, whichever is more.
 int pointCount(const Node &series);
 /// Slices, and bars of many colours, that came since: they look like the others in the next colours.

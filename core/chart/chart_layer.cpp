@@ -349,12 +349,12 @@ static void leaveOneForm(Node &node)
 /// Changes find each series by its number, and other programs take the categories of the first in the file.
 static void numberSeries(Node &root)
 {
-    constexpr double MostNumber = 1 << 20;
     std::set<int> taken;
-    std::vector<Node *> unnumbered;
-    for (Node *series : allSeriesOf(root)) {
+    std::vector<Node *> unnumbered, every = allSeriesOf(root);
+    std::stable_partition(every.begin(), every.end(), [](const Node *series) { return series->is("c:ser"); }); // those that are seen keep theirs
+    for (Node *series : every) {
         const double number = series->number("c:idx", -1);
-        if (!(number >= 0 && number <= MostNumber) || !taken.insert(int(number)).second)
+        if (!(number >= 0 && number <= MostSeriesNumber) || !taken.insert(int(number)).second)
             unnumbered.push_back(series);
     }
     int next = 0;
@@ -396,6 +396,13 @@ const Node &KCTChartLayer::shown() const
         leaveOutMasses(*root, &most);
         leaveOneForm(*root);
         numberSeries(*root);
+        for (Node *group : groupsOf(*root)) {
+            for (Node *series : group->all("c:ser")) {
+                settleData(*series, group->name());
+                if (!allowsInSeries(group->name(), "c:bubbleSize"))
+                    series->remove("c:bubbleSize");
+            }
+        }
         root->make("c:chart/c:plotArea"); // whoever only looks finds it and makes nothing
         m_tree = std::move(root);
     }
@@ -716,8 +723,12 @@ drawing::ShapeTree *KCTChartLayer::ensureUserShapeTree()
 std::shared_ptr<const Source> KCTChartLayer::source() const
 {
     refresh();
-    if (!m_source)
+    if (!m_source) {
         m_source = std::make_shared<const Source>(read(m_markup));
+        // What people choose by its number is what they change.
+        if (!m_source->isNumbered)
+            m_source = std::make_shared<const Source>(read(shown().toMarkup()));
+    }
     return m_source;
 }
 

@@ -101,6 +101,39 @@ TEST(ChartLayer, changedChartsSayTheSameEverywhere)
     document.decRef();
 }
 
+// Who chose a label for the second series got one on the first, or the program ended. With a number typed in, misplaced cells took the place of all bars.
+TEST(ChartLayer, changesGoToWhatPeopleSee)
+{
+    auto &document = *new drawing::TestDocument;
+    const struct {
+        const char *from, *to;
+    } cases[] = {
+        { "<c:idx val=\"1\"/><c:order", "<c:order" }, // no number
+        { "<c:idx val=\"1\"/><c:order", "<c:idx val=\"0\"/><c:order" }, // that of another one
+        { "<c:idx val=\"1\"/><c:order", "<c:idx val=\"20000000\"/><c:order" },
+        { "<c:gapWidth", "<c:numRef><c:f>Sheet1!$B$2:$B$5</c:f></c:numRef><c:gapWidth" },
+        { "<c:val>", "<c:xVal><c:numRef><c:f>Sheet1!$Z$99</c:f></c:numRef></c:xVal><c:bubbleSize><c:numRef><c:f>Sheet1!$Z$99</c:f></c:numRef></c:bubbleSize><c:val>" },
+    };
+    for (const auto &c : cases) {
+        auto *chart = adopt<KCTChartLayer>(document.add(drawing::ShapeRect, { 0, 0, 4000000, 2000000 }), new KCTChartLayer);
+        Workbook book;
+        chart->setMarkup(newChart(ColumnClustered, book)->toMarkup());
+        chart->setWorkbook(book);
+        QByteArray markup = chart->markup();
+        ASSERT_TRUE(markup.contains(c.from)) << markup.constData();
+        chart->setMarkup(markup.replace(c.from, c.to));
+        const Series second = chart->source()->groups[0].series[1];
+        book.set(QStringLiteral("Sheet1"), 1, 2, 4500);
+        ASSERT_EQ(S_OK, chart->edit([&](Node &root) { return refreshValues(root, book), applyElement(root, 201, { Part::Series, second.index, 0 }); })) << c.to;
+        const std::vector<Series> &now = chart->source()->groups[0].series;
+        ASSERT_EQ(3u, now.size()) << c.to;
+        EXPECT_EQ(4500, now[1].values[0]) << c.to;
+        EXPECT_TRUE(now[1].labelAt(0).value && !now[0].labelAt(0).value) << c.to;
+        EXPECT_FALSE(chart->markup().contains("$Z$99")) << c.to;
+    }
+    document.decRef();
+}
+
 // Another program showed the title of the second in place of people's.
 TEST(ChartLayer, changedChartsHaveOneAxisForEachNumber)
 {

@@ -1017,8 +1017,10 @@ void Layout::labelValues(AxisPlace &place, const Scale &scale, const QString &fo
     const double height = lineHeight(look);
     const NumberFormat pattern(format.isEmpty() ? QStringLiteral("General") : format);
     const double minor = place.axis->minor > 0 && (scale.max - scale.min) / place.axis->minor < 1000 ? place.axis->minor : scale.step / 5;
-    for (double value = scale.min; !scale.log && value <= scale.max + minor / 2; value += minor)
-        place.minorTicks.push_back(scale.share(value));
+    constexpr double MostMinor = 1000;
+    const double count = std::min((scale.max - scale.min) / minor + 0.5, MostMinor); // adding up stands still among numbers of 17 digits
+    for (int i = 0; !scale.log && i <= count; ++i)
+        place.minorTicks.push_back(scale.share(scale.min + i * minor));
     for (const double value : scale.marks()) {
         const double exact = std::abs(value) < scale.step * 1e-9 ? 0 : value;
         place.ticks.push_back(scale.share(value));

@@ -7,6 +7,8 @@
 #include "core/runtime/number_format.h"
 #include "core/runtime/texts.h"
 
+#include <QMap>
+
 #include <algorithm>
 
 namespace chart {
@@ -110,32 +112,31 @@ Node *inSeries(Node &series, const PartRef &part, const char *path, bool make)
     return labels && part.point >= 0 ? labelOf(*labels, part.point, make) : labels;
 }
 
-/// The remembered text of a point: of c:tx, c:cat and their kind.
-QString rememberedText(const Node *data, int point)
+/// Of c:tx, c:cat and their kind, by their points. Some stand outside of points.
+void listTexts(const Node &data, QMap<int, QString> *texts, int point = 0)
 {
-    if (!data)
-        return {};
-    for (const auto &child : data->children()) {
-        if (child->is("c:v") && (data->is("c:pt") || !point)) // some stand outside of points
-            return child->text();
-        if (child->is("c:pt") && int(child->attribute("idx").toInt()) != point)
-            continue;
-        const QString text = rememberedText(child.get(), point);
-        if (!text.isNull())
-            return text;
+    for (const auto &child : data.children()) {
+        if (!child->is("c:v"))
+            listTexts(*child, texts, child->is("c:pt") ? child->attribute("idx").toInt() : point);
+        else if (!texts->contains(point))
+            texts->insert(point, child->text());
     }
-    return {};
+}
+
+QMap<int, QString> rememberedTexts(const Node *data)
+{
+    QMap<int, QString> texts;
+    if (data)
+        listTexts(*data, &texts);
+    return texts;
 }
 
 QString seriesName(const Node &root, int index)
 {
-    const Node *series = findSeries(root, index), *words = series ? series->find("c:tx") : nullptr;
-    QString name = rememberedText(words, 0);
-    for (int i = 1; !rememberedText(words, i).isNull(); ++i)
-        name += QLatin1Char(' ') + rememberedText(words, i);
+    const Node *series = findSeries(root, index);
     Series known;
     known.index = index;
-    known.name = name;
+    known.name = QStringList(rememberedTexts(series ? series->find("c:tx") : nullptr).values()).join(QLatin1Char(' '));
     return known.shownName();
 }
 
@@ -230,7 +231,7 @@ Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
     if (!home || !*row.path)
         return home;
     Node *found = home->find(row.path);
-    if (const Node *kept = found || row.home != PartRow::Axis ? nullptr : extensionOf(*home, kGridExtension))
+    if (const Node *kept = found || row.home != PartRow::Axis || !(row.can & PartRow::IsLine) ? nullptr : extensionOf(*home, kGridExtension))
         found = kept->find(row.path);
     return found || !make ? found : home->make(row.path);
 }
@@ -372,7 +373,7 @@ QString nameOf(const Node &root, const PartRef &part)
         return series + words;
     const Node *node = findSeries(root, part.series);
     const Node *names = node ? node->find(node->find("c:xVal") ? "c:xVal" : "c:cat") : nullptr;
-    QString category = rememberedText(names, part.point);
+    QString category = rememberedTexts(names).value(part.point);
     // Dates are numbers with a pattern.
     for (const char *pattern : { "c:numRef/c:numCache/c:formatCode", "c:numLit/c:formatCode" }) {
         if (const Node *format = names && !category.isEmpty() ? names->find(pattern) : nullptr)

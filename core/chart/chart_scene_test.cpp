@@ -41,6 +41,19 @@ static QByteArray barsOf(std::initializer_list<const char *> values, const char 
         + "<c:gapWidth val=\"100\"/><c:axId val=\"1\"/><c:axId val=\"2\"/></c:barChart>";
 }
 
+// Each ended the program as soon as its slide was seen: a pyramid without height has no sides, and among so large numbers 0.4 more is no more.
+TEST(ChartScene, showsAnyAmounts)
+{
+    const char *const shape = "<c:shape val=\"pyramid\"/><c:gapWidth";
+    const QByteArray piled = barsOf({ "4", "0", "6" }, "stacked").replace("barChart", "bar3DChart").replace("<c:gapWidth", shape);
+    const QByteArray codes = chartOf(barsOf({ "100000000000000000", "100000000000000016", "100000000000000000" }));
+    for (const QByteArray &chart : { chartOf(piled), codes, QByteArray(codes).replace("<c:axPos val=\"l\"/>", "<c:scaling><c:max val=\"1e20\"/><c:min val=\"1e20\"/></c:scaling><c:axPos val=\"l\"/>") }) {
+        const Scene scene = makeScene(read(chart), { 8000, 6000 });
+        const auto isBar = [](const SceneItem &item) { return item.of.part == Part::Series; };
+        EXPECT_TRUE(std::any_of(scene.items.begin(), scene.items.end(), isBar)) << chart.constData();
+    }
+}
+
 TEST(ChartScene, linesLeadFromEachColumnOfAPileToTheNext)
 {
     const auto linesOf = [](const char *grouping) {

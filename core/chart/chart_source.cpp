@@ -426,6 +426,7 @@ static ErrorBars readErrorBars(xml::Reader &xml)
 static Series readSeries(xml::Reader &xml)
 {
     Series series;
+    series.index = -1;
     for (xml::Children child(xml); child.next();) {
         switch (xml.name()) {
         case "order"_x: series.order = int(std::clamp<int64_t>(xml.integer("val"_x), 0, 10000)); break;
@@ -437,7 +438,7 @@ static Series readSeries(xml::Reader &xml)
             if (series.errorBars.size() < 2)
                 series.errorBars.push_back(readErrorBars(xml));
             break;
-        case "idx"_x: series.index = int(std::clamp<int64_t>(xml.integer("val"_x), 0, 10000)); break;
+        case "idx"_x: series.index = int(std::clamp<int64_t>(xml.integer("val"_x, -1), -1, MostSeriesNumber + 1)); break;
         case "tx"_x: {
             QStringList words;
             for (xml::Children part(xml); part.next();) {
@@ -921,9 +922,14 @@ Source read(const QByteArray &part)
             break;
         }
     }
+    std::set<int> numbers;
     for (Group &group : chart.groups) {
         if (group.deep && group.kind == Group::Pie)
             group.firstAngle = turned;
+        for (Series &series : group.series) {
+            chart.isNumbered &= series.index >= 0 && series.index <= MostSeriesNumber && numbers.insert(series.index).second;
+            series.index = std::max(0, series.index);
+        }
     }
     return chart;
 }

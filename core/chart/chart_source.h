@@ -115,6 +115,8 @@ struct Point {
     int inverts = -1; ///< 1, 0, or as the series
 };
 
+constexpr int MostSeriesNumber = 1 << 20; ///< no program goes further
+
 struct Series {
     int index = 0, order = 0;
     Formulas from;
@@ -236,6 +238,7 @@ struct Source {
     bool blanksAreZero = false, blanksAreBridged = false;
     int turn = 20, tilt = 15; ///< degrees, of charts with sides
     int depth = 100; ///< of their floor, in per cent
+    bool isNumbered = true; ///< each series has a number of its own
 };
 
 /// How an axis writes its numbers when one more series stands on it: as its first one does,

@@ -372,10 +372,10 @@ void KCTTextFrame::writeFormats(Node &element, const Node &text) const
     for (const char *part : { "a:bodyPr", "a:lstStyle" })
         own->make(part);
     const std::vector<Node *> runs = isForNewWords() ? std::vector<Node *> { own->make("a:p/a:pPr/a:defRPr") } : runFormats(element);
-    carryOver(m_written->find("a:bodyPr"), text.find("a:bodyPr"), *own->make("a:bodyPr"));
-    carryOver(m_written->find("a:p/a:pPr"), text.find("a:p/a:pPr"), *own->make("a:p/a:pPr"));
     for (Node *run : runs)
         carryOver(m_written->find("a:p/a:r/a:rPr"), text.find("a:p/a:r/a:rPr"), *run);
+    carryOver(m_written->find("a:bodyPr"), text.find("a:bodyPr"), *own->make("a:bodyPr"));
+    carryOver(m_written->find("a:p/a:pPr"), text.find("a:p/a:pPr"), *own->make("a:p/a:pPr")); // some of these runs may go with it
 }
 
 /// One run of the same letters: another look leaves automatic words automatic.

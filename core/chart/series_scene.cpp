@@ -386,8 +386,8 @@ void SceneBuilder::bars(const Group &group)
                 }
                 if (effects.isEmpty() && column.isBox())
                     silhouette.addRect(box);
-                else if (effects.isEmpty())
-                    silhouette.addPolygon(column.faces().front().outline); // a flat bar would show behind it
+                else if (const std::vector<SolidFace> faces = column.faces(); effects.isEmpty() && !faces.empty()) // an amount of 0 has none
+                    silhouette.addPolygon(faces.front().outline); // a flat bar would show behind it
             } else {
                 together.addRect(box);
                 if (ownEffects(series, {}).isEmpty())

@@ -198,7 +198,8 @@ void Workbook::readStyles(const QByteArray &markup)
             if (!isCells && xml.name() != "numFmts"_x)
                 continue;
             for (xml::Children each(xml); each.next();) {
-                const int number = int(xml.integer("numFmtId"_x));
+                constexpr int64_t Most = 1 << 30; // others follow the last one
+                const int number = int(std::clamp<int64_t>(xml.integer("numFmtId"_x), 0, Most));
                 if (isCells)
                     m_styles.push_back({ number, int(m_styles.size()) });
                 else
@@ -415,6 +416,15 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
     return withColumnsShown(before, sheet.hiddenColumns).toUtf8() + rows + text.midRef(match.capturedEnd()).toUtf8();
 }
 
+/// From 1 on, each in other blanks, as nobody is to see them in the chart.
+static QString blankNumber(int number)
+{
+    QString blanks;
+    for (; number > 0; number = (number - 1) / 2)
+        blanks += number % 2 ? QLatin1Char(' ') : QChar(QChar::Nbsp);
+    return blanks;
+}
+
 /// The columns of a table are named like its first row, each in a text of its own: other programs call the file damaged otherwise.
 /// It ends with the last one that has a name, so that none keeps what people deleted.
 static QByteArray withColumnNames(const QByteArray &table, std::map<std::pair<int, int>, Cell> &cells, const std::function<QString(const Cell &)> &shownText)
@@ -431,22 +441,30 @@ static QByteArray withColumnNames(const QByteArray &table, std::map<std::pair<in
         const auto cell = cells.find({ range.top, range.left + number });
         return cell == cells.end() ? QString() : shownText(cell->second);
     };
-    int named = text.count(column);
-    while (named > 1 && headOf(named - 1).trimmed().isEmpty())
-        --named;
-    QStringList used;
-    int at = 0;
-    for (QRegularExpressionMatch match = column.match(text); match.hasMatch() && used.size() < named; match = column.match(text, at)) {
-        QString name = headOf(used.size());
-        while (name.isEmpty() || used.contains(name, Qt::CaseInsensitive))
-            name += QLatin1Char(' '); // nobody sees it in the chart
-        Cell &head = cells[{ range.top, range.left + used.size() }];
-        head.kind = Cell::Text, head.text = name;
-        used.append(name);
-        const QString written = QString::fromUtf8(escaped(name)).replace(QLatin1Char('\n'), QLatin1String("_x000a_"));
-        text.replace(match.capturedStart(2), match.capturedLength(2), written);
-        at = match.capturedStart(2) + written.size();
+    std::vector<std::pair<int, int>> names; // where they stand
+    for (auto all = column.globalMatch(text); all.hasNext() && int(names.size()) < range.columns();) {
+        const QRegularExpressionMatch match = all.next();
+        names.emplace_back(match.capturedStart(2), match.capturedEnd(2));
     }
+    while (names.size() > 1 && headOf(int(names.size()) - 1).trimmed().isEmpty())
+        names.pop_back();
+    QSet<QString> used;
+    QHash<QString, int> blanks; // how many names began like that
+    QString written;
+    int copied = 0;
+    for (int i = 0; i < int(names.size()); ++i) {
+        const QString begin = headOf(i);
+        QString name = begin;
+        while (name.isEmpty() || used.contains(name.toCaseFolded()))
+            name = begin + blankNumber(++blanks[begin.toCaseFolded()]);
+        used.insert(name.toCaseFolded());
+        Cell &head = cells[{ range.top, range.left + i }];
+        head.kind = Cell::Text, head.text = name;
+        written += text.midRef(copied, names[size_t(i)].first - copied) + QString::fromUtf8(escaped(name)).replace(QLatin1Char('\n'), QLatin1String("_x000a_"));
+        copied = names[size_t(i)].second;
+    }
+    const int at = written.size(), named = int(names.size());
+    text = written + text.midRef(copied);
     const int end = text.indexOf(QLatin1String("</tableColumns>")), endOfNamed = text.indexOf(QLatin1String("<tableColumn "), at);
     if (at && endOfNamed >= 0) {
         text.remove(endOfNamed, end - endOfNamed);

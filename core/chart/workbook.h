@@ -8,7 +8,9 @@
 #include <QStringList>
 #include <QVector>
 
+#include <algorithm>
 #include <functional>
+#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
@@ -25,7 +27,7 @@ struct Range {
     bool isEmpty() const { return bottom < top || right < left; }
     int rows() const { return bottom - top + 1; }
     int columns() const { return right - left + 1; }
-    int count() const { return isEmpty() ? 0 : rows() * columns(); }
+    int count() const { return isEmpty() ? 0 : int(std::min<int64_t>(int64_t(rows()) * columns(), std::numeric_limits<int>::max())); }
     QString toFormula() const;
     /// Empty for anything but one block of cells.
     static Range parse(const QString &formula);

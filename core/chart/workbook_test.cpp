@@ -10,6 +10,7 @@
 #include "core/runtime/dirs.h"
 
 #include <QBuffer>
+#include <QRegularExpression>
 
 #include <gtest/gtest.h>
 
@@ -377,7 +378,8 @@ TEST(ChartWorkbook, knowsTheSignsOfOtherLanguages)
 static QByteArray foreignBook(const QByteArray &rows
     = "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"B1\" t=\"s\"><v>1</v></c></row>"
       "<row r=\"2\"><c r=\"B2\" s=\"1\"><f>1+1</f><v>2</v></c></row>",
-    const QByteArray &columns = {}, const QByteArray &chart = {}, const QByteArray &names = {})
+    const QByteArray &columns = {}, const QByteArray &chart = {}, const QByteArray &names = {},
+    const QByteArray &table = "ref=\"A1:B2\"><tableColumns count=\"2\"><tableColumn id=\"1\" name=\"North\"/><tableColumn id=\"2\" name=\"Sum\"/></tableColumns></table>")
 {
     const QByteArray space = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
                              "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
@@ -409,8 +411,7 @@ static QByteArray foreignBook(const QByteArray &rows
     add("xl/worksheets/sheet1.xml", "<worksheet " + space + "><dimension ref=\"A1:B2\"/><cols><col min=\"1\" max=\"1\" width=\"30\"/>" + columns + "</cols><sheetData>"
             + rows + "</sheetData><tableParts count=\"1\"/></worksheet>");
     relate("xl/worksheets/sheet1.xml", { { "table", "xl/tables/table1.xml" } });
-    add("xl/tables/table1.xml", "<table " + space + " id=\"1\" ref=\"A1:B2\"><tableColumns count=\"2\"><tableColumn id=\"1\" name=\"North\"/>"
-                                                    "<tableColumn id=\"2\" name=\"Sum\"/></tableColumns></table>");
+    add("xl/tables/table1.xml", "<table " + space + " id=\"1\" " + table);
     writer.finish();
     return file;
 }
@@ -484,6 +485,25 @@ TEST(ChartWorkbook, whatIsToldThousandsOfTimesIsWrittenOnce)
     EXPECT_EQ(1, opc::Package::fromBytes(file)->read(QStringLiteral("xl/worksheets/sheet1.xml")).count("hidden="));
     ASSERT_TRUE(again.read(file));
     EXPECT_TRUE(again.isHidden({}, 0, 2) && !again.isHidden({}, 0, 1));
+}
+
+// Each of them got a name that no other had, which took half an hour.
+TEST(ChartWorkbook, widestTablesAreWrittenAtOnce)
+{
+    const int last = Workbook::MostColumns - 1;
+    Workbook book;
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"B1\"><v>2</v></c><c r=\"C1\"><v>2</v></c><c r=\"XFD1\"><v>1</v></c></row>", {}, {}, {},
+        "ref=\"A1:XFD2\"><tableColumns>" + QByteArray("<tableColumn id=\"1\" name=\"x\"/>").repeated(last + 5) + "</tableColumns></table>")));
+    book.set(QStringLiteral("Data"), 1, 0, 7);
+    const QString table = QString::fromUtf8(opc::Package::fromBytes(book.write())->read(QStringLiteral("xl/tables/table1.xml")));
+    static const QRegularExpression name(QStringLiteral(" name=\"([^\"]*)\""));
+    QStringList names;
+    for (auto all = name.globalMatch(table); all.hasNext();)
+        names.append(all.next().captured(1));
+    ASSERT_EQ(last + 1, names.size());
+    EXPECT_EQ(QStringLiteral("1"), names.last());
+    EXPECT_EQ(QStringLiteral("2"), names[2].trimmed());
+    EXPECT_EQ(0, names.removeDuplicates());
 }
 
 // The chart showed what people had typed, and its data the former numbers.
