@@ -66,6 +66,7 @@ private:
     ReadContext &c;
     QHash<unsigned, unsigned> &m_ids; // in the file, in the tree
     int m_depth = 0; ///< of groups in groups
+    bool m_isInFrame = false; ///< in the drawing of a diagram, where others have no place: it could hold itself
     std::vector<Connection> m_connections;
     std::vector<std::pair<GroupShape *, FrameShapes>> m_frames;
 };
@@ -271,6 +272,7 @@ void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
     ReadContext inner { reader, c.package, shown.part, c.pictures, c.fonts, c.host, c.cache };
     QHash<unsigned, unsigned> ids;
     ShapeReader shapes(inner, ids);
+    shapes.m_isInFrame = true;
     if (reader.name() == "spTree"_x)
         shapes.readGroupContent(frame, true);
     for (xml::Children child(reader); child.next();) {
@@ -351,7 +353,7 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
 {
     const uint64_t kind = c.xml.name();
     const QString origin = c.xml.ns() == xml::Ns::DiagramDrawing ? c.xml.string("modelId"_x) : QString();
-    const FrameShapes shown = kind == "graphicFrame"_x ? findFrameShapes(c, parent) : FrameShapes();
+    const FrameShapes shown = kind == "graphicFrame"_x && !m_isInFrame ? findFrameShapes(c, parent) : FrameShapes();
     const bool isShown = !shown.markup.isEmpty(), isGroup = kind == "grpSp"_x || isShown;
     constexpr int Shape = 30, Deepest = 60;
     Budget::rest();

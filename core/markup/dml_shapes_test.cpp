@@ -398,6 +398,36 @@ TEST(DmlShapes, oldDiagramsAreSeen)
     EXPECT_EQ(2, copy.finish().count("<p:sp>"));
 }
 
+// Reading it never ended.
+TEST(DmlShapes, diagramsThatHoldThemselvesAreSeen)
+{
+    const QByteArray names = " xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main' "
+        "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' xmlns:dgm='http://schemas.openxmlformats.org/drawingml/2006/diagram' "
+        "xmlns:dsp='http://schemas.microsoft.com/office/drawing/2008/diagram' "
+        "xmlns:r='http://schemas.openxmlformats.org/officeDocument/2006/relationships'>",
+        place = "<a:off x='0' y='0'/><a:ext cx='914400' cy='914400'/>",
+        frame = "<p:graphicFrame><p:xfrm>" + place + "</p:xfrm><a:graphic><a:graphicData uri='http://schemas.openxmlformats.org/drawingml/2006/diagram'>"
+            "<dgm:relIds r:dm='rId1'/></a:graphicData></a:graphic></p:graphicFrame>";
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    writer.add("data.xml", "application/vnd.openxmlformats-officedocument.drawingml.diagramData+xml",
+        "<dgm:dataModel" + names + "<dgm:extLst><a:ext><dsp:dataModelExt relId='rId2'/></a:ext></dgm:extLst></dgm:dataModel>");
+    writer.add("drawing.xml", "application/vnd.ms-office.drawingml.diagramDrawing+xml",
+        "<dsp:drawing" + names + "<dsp:spTree><dsp:sp><dsp:spPr><a:xfrm>" + place + "</a:xfrm><a:prstGeom prst='rect'/>"
+            "<a:solidFill><a:srgbClr val='FF0000'/></a:solidFill></dsp:spPr></dsp:sp>" + frame + "</dsp:spTree></dsp:drawing>");
+    opc::Relationships ways;
+    ways.append({ "rId1", "http://schemas.openxmlformats.org/officeDocument/2006/relationships/diagramData", "data.xml" });
+    ways.append({ "rId2", "http://schemas.microsoft.com/office/2007/relationships/diagramDrawing", "drawing.xml" });
+    writer.setRelationships("slide.xml", ways);
+    writer.setRelationships("drawing.xml", ways);
+    ASSERT_TRUE(writer.finish());
+    Drawing drawing;
+    drawing.read("<p:sld" + names + "<p:cSld><p:spTree>" + frame + "</p:spTree></p:cSld></p:sld>",
+        opc::Package::fromBytes(buffer.data()).get(), "slide.xml");
+    EXPECT_EQ(QColor(Qt::red), drawing.paint().pixelColor(20, 20));
+}
+
 TEST(DmlShapes, equationsComeBackAsTheyWere)
 {
     // One of each kind, with what only files know: sizes of arguments, alignments, alphabets, the formats of signs.

@@ -33,7 +33,7 @@ public:
     /// From behind: how a function is written depends on what follows.
     Letters list(const List &list) const
     {
-        Letters out;
+        Letters out, first; // of several fractions side by side, which tells for all of them
         for (size_t i = list.nodes.size(); i-- > 0;) {
             const Node &node = list.nodes[i];
             if (node.type >= FunctionRun) {
@@ -42,10 +42,13 @@ public:
             }
             const Binding behind = bindingOf(out, 0);
             const bool goesOn = behind >= Binding::Large || (!out.isEmpty() && isBar(out[0].character.unicode()));
-            Letters one = function(node, goesOn);
+            const size_t begin = beginOfRow(list, i);
+            if (begin < i && first.isEmpty())
+                first = function(list.nodes[begin], true);
+            Letters one = begin == i && !first.isEmpty() ? std::exchange(first, {}) : function(node, goesOn);
             if (one.isEmpty())
                 one.append({ QLatin1Char(' '), node.start });
-            if (joins(list, i, one))
+            if (joins(list, begin, begin < i ? first : one))
                 one = inGroup(one, node.start);
             // The blank is used up by the function.
             else if (goesOn && (behind == Binding::Blank || !isClosed(node)) && one.last().character != QLatin1Char(' '))
@@ -86,17 +89,17 @@ private:
         return node.type == FunctionDelim || node.type == FunctionMat || node.type == FunctionEqArray;
     }
 
+    static size_t beginOfRow(const List &list, size_t at)
+    {
+        while (at && list.nodes[at].type == FunctionFrac && list.nodes[at - 1].type == FunctionFrac)
+            --at;
+        return at;
+    }
     /// It would take in what stands before it.
     bool joins(const List &list, size_t at, const Letters &line) const
     {
-        // In a row of fractions the first one tells for all.
-        size_t first = at;
-        while (first && list.nodes[first].type == FunctionFrac && list.nodes[first - 1].type == FunctionFrac)
-            --first;
-        if (!first)
+        if (!at)
             return false;
-        if (first != at)
-            return joins(list, first, function(list.nodes[first], true));
         const Node &node = list.nodes[at], &before = list.nodes[at - 1];
         if (before.type < FunctionRun)
             return node.type == FunctionScrPre || node.type == FunctionFrac;

@@ -529,6 +529,10 @@ TEST(Equations, longRowsOfFractionsAreWrittenInTime)
     const Fragment row = built(QByteArray("a/b ").repeated(10000).constData());
     const double before = Budget::worked();
     const QString line = textOf(linearize(row));
-    EXPECT_LT(Budget::worked() - before, 2);
     EXPECT_EQ(10000, line.count('/'));
+    QByteArray nested = "a";
+    for (int i = 0; i < 25; ++i)
+        nested = "(x" + nested + "/b c/d)";
+    EXPECT_EQ(51, textOf(linearize(built((nested + "/b").constData()))).count('/'));
+    EXPECT_LT(Budget::worked() - before, 2);
 }

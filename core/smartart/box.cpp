@@ -241,6 +241,8 @@ void applyConstraints(Box &box, const PointAxes &axes)
                 if (sources.empty())
                     continue;
                 value = sources.front()->value(reference) * constraint->number("fact", 1);
+                if (isFont)
+                    value = std::min(LargestInFiles, value); // nobody would find an endless one
                 if (isFont && sources.front()->fontGroup < 0)
                     sources.front()->fontGroup = ++s_lastGroup;
             }

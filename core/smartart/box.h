@@ -64,7 +64,7 @@ struct Box {
     }
 };
 
-constexpr double LargestText = 65, SmallestText = 5; ///< points
+constexpr double LargestText = 65, SmallestText = 5, LargestInFiles = 4000; ///< points
 
 /// Null when the definition has no node.
 std::unique_ptr<Box> makeBoxes(const DataModel &model, const PointAxes &axes, const Element &definition);

@@ -445,14 +445,14 @@ static const Element *findNamed(const Element &element, const char *kind, const 
     return nullptr;
 }
 
-/// The transition of that id, which a shape between two others stands for.
+/// The transition of that id below the point, which a shape between two others stands for.
 static Element *findTransition(Item &item, const QString &id)
 {
-    for (Element *own : { &item.before, &item.after }) {
-        if (own->attribute("modelId") == id)
-            return own;
-    }
     for (Item &child : item.children) {
+        for (Element *own : { &child.before, &child.after }) {
+            if (own->attribute("modelId") == id)
+                return own;
+        }
         if (Element *found = findTransition(child, id))
             return found;
     }

@@ -156,7 +156,7 @@ public:
         const Element *properties = shape.point.child("dgm:prSet");
         const QString label = properties->attribute("presStyleLbl");
         m_index = properties->integer("presStyleIdx");
-        m_count = properties->integer("presStyleCnt");
+        m_count = std::max(1, properties->integer("presStyleCnt")); // some files don't tell
         m_colors = label.isEmpty() && shape.form.isEmpty() ? nullptr : labelled(looks.colors, label);
         m_style = labelled(looks.style, label);
         if (old) {

@@ -205,6 +205,10 @@ TEST(DiagramLayout, survivesNonsense)
         "<forEach axis=\"ch\" ptType=\"node\"><layoutNode name=\"b\"/></forEach>",
         "<alg type=\"lin\"/><constrLst><constr type=\"w\" for=\"ch\" val=\"-1e300\"/><constr type=\"h\" for=\"ch\" val=\"NaN\"/></constrLst>"
         "<forEach axis=\"ch\" ptType=\"node\"><layoutNode name=\"b\"><alg type=\"tx\"/><presOf axis=\"self\"/></layoutNode></forEach>",
+        "<constrLst><constr type=\"primFontSz\" for=\"ch\" refType=\"w\" fact=\"1e308\"/></constrLst>"
+        "<forEach axis=\"ch\" ptType=\"node\"><layoutNode name=\"b\"><alg type=\"tx\"/><presOf axis=\"self\"/></layoutNode></forEach>",
+        "<forEach axis=\"ch\" ptType=\"node\"><layoutNode name=\"b\"><alg type=\"tx\"/><presOf axis=\"self\"/>"
+        "<ruleLst><rule type=\"primFontSz\" val=\"-inf\"/></ruleLst></layoutNode></forEach>",
         "<alg type=\"hierRoot\"/><layoutNode><alg type=\"hierChild\"/></layoutNode>",
         "<alg type=\"snake\"><param type=\"bkpt\" val=\"fixed\"/><param type=\"bkPtFixedVal\" val=\"-3\"/></alg><forEach axis=\"ch\"><layoutNode/></forEach>",
         "<forEach axis=\"ch\"><layoutNode><alg type=\"conn\"/></layoutNode></forEach>",

@@ -143,7 +143,7 @@ void fitTexts(Box &root, const PointAxes &axes, const QString &font)
         if (box->fontGroup >= 0 && groups.contains(box->fontGroup))
             most = std::min(most, groups.value(box->fontGroup));
         // Whole points; the largest that fits.
-        double low = std::min(least, most), high = std::floor(most);
+        double low = std::max(1.0, std::min(least, most)), high = std::floor(most);
         while (low < high) {
             const double middle = std::ceil((low + high) / 2);
             if (fits(*box, axes, font, middle))

@@ -220,6 +220,21 @@ static zav::RawParts withWords(const GroupShape *group, const char *root, const 
     return parts;
 }
 
+// The program ended.
+TEST_F(DiagramsTest, shapesThatNobodyCountedTakeColours)
+{
+    GroupShape *group = strange();
+    step([&] { group->setRawParts(withWords(group, "<dgm:dataModel", " presStyleCnt=\"3\"", "")); });
+    for (const CatalogueEntry &set : colorSets()) {
+        step([&] {
+            Diagram diagram(group);
+            diagram.choose(&Diagram::colors, set.definition);
+            EXPECT_TRUE(diagram.apply());
+        });
+    }
+    EXPECT_EQ("one two three", words(group));
+}
+
 // Words that people wrote over came back in other programs, or changed places.
 TEST_F(DiagramsTest, drawingsThatShowOtherWordsThanTheirPointsLeaveThem)
 {
