@@ -360,6 +360,9 @@ TEST_F(FormatsTest, picturesLookPaintedUntilTheEffectIsTakenAway)
     EXPECT_EQ(E_FAIL, amount->get_Name(name.put())) << "the effect that is the first one now has only one";
     EXPECT_EQ(E_FAIL, amount->get_Value(value.put()));
     ASSERT_EQ(S_OK, effects->Insert(Pencil, 1, effect.put()));
+    tv_stdptr<vynoldapi::Shape> chart;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, chart.put()));
+    EXPECT_EQ(S_OK, zbase::queryInterface<IVynShapesEx>(shapes.get())->CompressPictures(96, false)) << "parts of a chart are no shapes";
 
     const int index = getCoreShapeOfApiShape(shape.get())->getIndex();
     ASSERT_EQ(S_OK, presentation->writeCopy(program.file("painted.pptx"), FormatPptx));

@@ -37,7 +37,10 @@ HRESULT changeEffects(FormatTarget &target, Change &&change)
 {
     bool found = false;
     QList<AbstractShape *> shapes;
-    eachOf(target, FormatReach::Members, [&](FormatItem &item) { shapes.append(item.shape()); });
+    eachOf(target, FormatReach::Members, [&](FormatItem &item) {
+        if (item.shape()) // parts of charts have none
+            shapes.append(item.shape());
+    });
     const FileForOthers forOthers(documentOf(target.owner()), HandedOn::Pictures, shapes); // it will hold the finished pictures, also of linked ones
     const bool isDone = changeAll(target, FormatReach::Members, [&](FormatItem &item) {
         Fill picture = pictureOf(item);

@@ -235,7 +235,10 @@ HRESULT KVynPictureFormat::Compress(double dpi, bool deleteCropped)
     const auto compress = [=] {
         const WithoutEvents inStep;
         std::vector<AbstractShape *> shapes;
-        eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) { shapes.push_back(item.shape()); });
+        eachOf(*m_target, FormatReach::Members, [&](FormatItem &item) {
+            if (item.shape()) // parts of charts have none
+                shapes.push_back(item.shape());
+        });
         return compressPictures(shapes, { dpi, deleteCropped, true });
     };
     return apiCall(this, documentOf(m_target->owner()), { apiName(), "Compress" }, compress, dpi, deleteCropped);
