@@ -339,6 +339,7 @@ void KxVynAnimationList::openMenu(int line)
 
 void KxVynAnimationList::mousePressEvent(QMouseEvent *event)
 {
+    Q_EMIT rowsNeeded();
     const int hit = lineAt(event->pos());
     m_press = event->pos();
     m_since = event->timestamp();
@@ -566,6 +567,7 @@ bool KxVynAnimationList::event(QEvent *event)
 
 void KxVynAnimationList::keyPressEvent(QKeyEvent *event)
 {
+    Q_EMIT rowsNeeded();
     if (isEmpty())
         return QAbstractScrollArea::keyPressEvent(event);
     if (event->matches(QKeySequence::SelectAll))

@@ -40,6 +40,8 @@ public:
     QSize minimumSizeHint() const override;
 
 Q_SIGNALS:
+    /// A press or key comes, and the slide may have changed since the rows were set.
+    void rowsNeeded();
     void selectionEdited();
     void foldingEdited();
     /// Of the selected effects, beside a rectangle of the screen.
