@@ -398,7 +398,7 @@ private:
         for (const auto &[id, slides] : all) {
             const drawing::AbstractShape *shape = slide->getShapeTree()->find(id);
             KMovieInformation playback = mediaPlayback(timing, id);
-            if (shape && slides != std::exchange(playback.slides, slides))
+            if (shape && shape->hasMedia() && slides != std::exchange(playback.slides, slides))
                 setMediaPlayback(timing, id, shape->media()->mediaKind() == MediaVideo, playback, lengthOfMedium(shape));
         }
         timing.store();

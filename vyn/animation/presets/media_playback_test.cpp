@@ -231,3 +231,38 @@ TEST_F(ShapesTest, musicFollowsSlidesWithinTheSameStep)
         EXPECT_EQ(kept, span());
     }
 }
+
+TEST_F(ShapesTest, musicIsNotLookedForInOtherShapes)
+{
+    QFile file(program.file("beep.wav"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0);
+    file.close();
+    zbase::tv_stdptr<vynoldapi::Shape> sound;
+    const int place = slide()->getShapeTree()->childCount();
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, sound.put()));
+    const unsigned id = slide()->getShapeTree()->childAt(place)->id();
+    for (int i = 2; i <= 3; ++i)
+        addSlide(presentation, i);
+    {
+        KTransToolGuard step(&presentation->undo(), "Music");
+        KEzuOperation timing(slide());
+        KMovieInformation playback = mediaPlayback(timing, id);
+        playback.slides = 3;
+        setMediaPlayback(timing, id, false, playback, 100);
+        step.done = SUCCEEDED(timing.store());
+    }
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    forScripts(presentation)->get_Slides(slides.put());
+    zbase::tv_stdptr<vynoldapi::_Slide> first;
+    slides->Item(KVariant(1), first.put());
+    ASSERT_EQ(S_OK, first->MoveTo(3));
+    EXPECT_EQ(S_OK, sound->Delete());
+    sound.reset();
+    presentation->undo().ResetUndo();
+    VynShapeTree *tree = presentation->coreDocument()->slides()->item(2)->getShapeTree();
+    createShapes(presentation, tree, shapes.put());
+    box();
+    ASSERT_EQ(id, tree->childAt(place)->id());
+    ASSERT_EQ(S_OK, first->MoveTo(1));
+    EXPECT_FALSE(timingBytes(slide()));
+}

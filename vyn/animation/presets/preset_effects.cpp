@@ -688,9 +688,8 @@ static bool handOverParagraphs(KEzuOperation *timing, int sequence, const KEzuEf
         const EffectTarget target = own.target();
         timing->remove(own.id());
         std::vector<QString> moved;
-        for (int paragraph = std::max(0, target.firstParagraph); paragraph <= target.lastParagraph && suits(own, content); ++paragraph) {
-            const auto said = shapes.find(paragraph);
-            if (said != shapes.end())
+        if (suits(own, content)) {
+            for (auto said = shapes.lower_bound(target.firstParagraph); said != shapes.end() && said->first <= target.lastParagraph; ++said)
                 moved.insert(moved.end(), said->second.begin(), said->second.end());
         }
         for (const QString &name : moved) {

@@ -162,8 +162,12 @@ HRESULT KEzuUilogic::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, cons
         if (event == MouseMove) {
             m_to = point;
             if (m_segment >= 0) { // dragging the way itself bends it at a new point
-                *m_points = KEzuObjectEditPoint(way->path.way, way->path.pointTypes);
-                m_points->insert(m_segment, point);
+                KEzuObjectEditPoint points(way->path.way, way->path.pointTypes);
+                // Undone meanwhile, it may have fewer.
+                if (m_segment < points.count() && (m_segment > 0 || points.isClosed())) {
+                    points.insert(m_segment, point);
+                    *m_points = points;
+                }
             } else {
                 m_points->move(m_point, m_part, point);
             }
@@ -220,14 +224,15 @@ HRESULT KEzuUilogic::pressPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, con
     if (m_point < 0 && m_segment < 0) {
         m_active = -1;
         // Another path is edited next; a press beside all of them ends it.
-        const KMotionPathObject *other = hitTestPathOutlines(point);
-        marks.editPoints(other ? other->id : 0, page());
-        if (!other)
+        const KMotionPathObject *hit = hitTestPathOutlines(point);
+        const KMotionPathObject other = hit ? *hit : KMotionPathObject(); // choosing lays them all out anew
+        marks.editPoints(other.id, page());
+        if (!hit)
             return NotHandled;
-        choose({ other->id }, false);
+        choose({ other.id }, false);
         m_deselects = false;
         if (event == MousePress)
-            startDrag(*other, KEzuObjectUilHelper::Outline, point);
+            startDrag(other, KEzuObjectUilHelper::Outline, point);
         return S_OK;
     }
     m_points = std::make_unique<KEzuObjectEditPoint>(points);
@@ -305,5 +310,6 @@ bool KEzuUilogic::run(KEzuDocService::PointCommand command, int value)
     commitPath(*way);
     m_points.reset();
     m_point = m_segment = -1;
+    m_isPointHeld = false;
     return true;
 }

@@ -47,6 +47,8 @@
 #include <QScrollArea>
 #include <QTabWidget>
 
+#include <limits>
+
 namespace {
 
 void mouse(QWidget *widget, QEvent::Type type, const QPoint &at, Qt::KeyboardModifiers keys = {})
@@ -649,6 +651,15 @@ TEST_F(AnimationPaneTest, diagramsGoOnComingPointByPoint)
     text->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
     select(text);
     EXPECT_EQ(S_OK, animations::apply(preset(KEzuEffect::Entrance, "Fade"), animations::Others::Go));
+    KEzuOperation timing(slide);
+    for (KEzuEffect &effect : timing.sequences[0].effects) {
+        EffectTarget target = effect.target();
+        if (target.firstParagraph != 1)
+            continue;
+        target.lastParagraph = std::numeric_limits<int>::max(); // all that follow, some say
+        effect.setTarget(target);
+    }
+    timing.store();
     drawing::GroupShape *diagram = nullptr;
     {
         KTransToolGuard guard(&second->undo(), u"diagram");
@@ -672,6 +683,31 @@ TEST_F(AnimationPaneTest, diagramsGoOnComingPointByPoint)
     select(diagram->childAt(1));
     EXPECT_EQ(S_OK, animations::apply(preset(KEzuEffect::Entrance, "Appear"), animations::Others::Go));
     EXPECT_EQ("|Box|Appear", moved());
+}
+
+TEST_F(AnimationPaneTest, rowsThatAreGoneCannotBeUsed)
+{
+    const auto takeAll = [this] {
+        KTransToolGuard guard(&second->undo(), u"none");
+        KEzuOperation timing(slide);
+        timing.RemoveShapeAnimations(slide->getShapeTree()->childAt(0)->id());
+        guard.done = SUCCEEDED(timing.store());
+    };
+    for (const int code : { 0, int(Qt::Key_Up), int(Qt::Key_Down), int(Qt::Key_End), int(Qt::Key_Space), int(Qt::Key_Return), int(Qt::Key_Menu) }) {
+        for (const Qt::KeyboardModifiers keys : { Qt::KeyboardModifiers(), Qt::KeyboardModifiers(Qt::ShiftModifier), Qt::KeyboardModifiers(Qt::ControlModifier) }) {
+            mouse(list->viewport(), QEvent::MouseButtonPress, row(2));
+            mouse(list->viewport(), QEvent::MouseButtonRelease, row(2));
+            ASSERT_EQ(1u, list->selected().size());
+            takeAll(); // and nobody has been idle since
+            if (code)
+                key(list, code, keys);
+            else
+                mouse(list->viewport(), QEvent::MouseButtonPress, row(3), keys);
+            EXPECT_TRUE(list->isEmpty() && list->selected().empty()) << code;
+            second->undo().Undo(0, 1);
+            pane->refreshFromModel();
+        }
+    }
 }
 
 TEST_F(AnimationPaneTest, numbersThatCountLeadTheGallery)
