@@ -19,6 +19,7 @@
 #include "core/drawing/textures.h"
 #include "core/edit/grouping.h"
 #include "core/store/trans_guard.h"
+#include "core/store/transaction_tool.h"
 
 #include <QButtonGroup>
 #include <QKeyEvent>
