@@ -1778,8 +1778,7 @@ static bool isPlainNumber(const QString &format)
 static void renameCells(Workbook &book, const QString &formula, const std::function<QString(const QString &)> &newName)
 {
     for (const Range &range : Range::parseAll(formula)) {
-        for (int i = 0; i < range.count(); ++i) {
-            const int row = range.top + i / range.columns(), column = range.left + i % range.columns();
+        for (const auto &[row, column] : book.places(range)) { // some name a whole sheet
             const Cell cell = book.cell(range.sheet, row, column);
             const bool isNumber = cell.kind == Cell::Number && isPlainNumber(book.formatOf(cell));
             const QString text = isNumber ? book.shownText(cell) : cell.kind == Cell::Text ? cell.text : QString();

@@ -719,6 +719,17 @@ TEST(ChartEdit, seriesOfOneCellKeepTheirNamesWhenOthersAreRenamed)
     EXPECT_EQ("Ships", series[1].name.toStdString());
 }
 
+// Whoever replaced a word in a presentation with such a chart waited for ever.
+TEST(ChartEdit, wordsAreReplacedInChartsThatNameAWholeSheet)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(51), book);
+    for (Node *series : seriesOf(*root))
+        series->make("c:cat/c:strRef/c:f")->setText(QStringLiteral("Sheet1!$A$1:$XFD$1048576"));
+    renameData(*root, &book, [](QString name) { return name.replace("Series 2", "Ships"); });
+    EXPECT_EQ("Ships", book.cell(0, 2).text.toStdString());
+}
+
 TEST(ChartEdit, stockChartsWithTooFewSeriesBecomeLines)
 {
     Workbook book;

@@ -1423,6 +1423,17 @@ std::vector<Range> Workbook::changedCells(const Workbook &before) const
     return changed;
 }
 
+std::vector<std::pair<int, int>> Workbook::places(const Range &cells) const
+{
+    std::vector<std::pair<int, int>> places;
+    const Cells &all = *sheet(cells.sheet).cells;
+    for (auto cell = all.lower_bound({ cells.top, cells.left }); cell != all.end() && cell->first.first <= cells.bottom; ++cell) {
+        if (cell->first.second >= cells.left && cell->first.second <= cells.right)
+            places.push_back(cell->first);
+    }
+    return places;
+}
+
 std::vector<std::pair<int, int>> Workbook::formulas(const QString &name) const
 {
     std::vector<std::pair<int, int>> places;

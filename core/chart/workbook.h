@@ -126,6 +126,8 @@ public:
     void calculate(const Workbook &before);
     /// On all sheets: what says something else than before, each cell as a range.
     std::vector<Range> changedCells(const Workbook &before) const;
+    /// Rows and columns of those among them that hold something.
+    std::vector<std::pair<int, int>> places(const Range &cells) const;
     /// Rows and columns of the cells that have one.
     std::vector<std::pair<int, int>> formulas(const QString &sheet) const;
     /// Behind the last used cell.

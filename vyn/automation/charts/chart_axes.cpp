@@ -79,7 +79,7 @@ class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
         return change("Orientation", value, [&](Node &axis, Node &) {
             const bool done = turnWords(axis, value == PlacedByItself ? int(TurnLevel) : value);
             if (value == PlacedByItself)
-                axis.find("c:txPr/a:bodyPr")->removeAttribute("rot");
+                axis.make("c:txPr/a:bodyPr")->removeAttribute("rot");
             return done ? S_OK : E_FAIL;
         });
     }

@@ -23,10 +23,9 @@ Workbook bookOf(const KCTChartLayer &chart, Node &root)
 }
 void giveWorkbook(KCTChartLayer *chart)
 {
-    chart->edit([chart](Node &root) {
-        chart->setWorkbook(makeWorkbook(root));
-        return S_OK;
-    });
+    Workbook book;
+    if (SUCCEEDED(chart->edit([&book](Node &root) { return book = makeWorkbook(root), S_OK; })))
+        chart->setWorkbook(book);
 }
 Workbook bookOf(const KCTChartLayer &chart)
 {
@@ -45,8 +44,8 @@ public:
 
     HRESULT get_Value(VARIANT *result) override
     {
-        if (!chart())
-            return E_ACCESSDENIED;
+        if (const HRESULT hr = reach(); FAILED(hr))
+            return hr;
         const Workbook book = bookOf(*chart());
         std::vector<KVariant> values;
         for (int row = m_cells.top; row <= m_cells.bottom; ++row) {
@@ -60,6 +59,8 @@ public:
     /// One value goes into all cells; of a shorter array the rest becomes empty. Rows may be arrays of their own.
     HRESULT put_Value(VARIANT value) override
     {
+        if (const HRESULT hr = reach(); FAILED(hr))
+            return hr;
         if (!(value.vt & VT_ARRAY))
             return write("Value", "put_Value", QVector<KVariant>(m_cells.count(), KVariant(value)), value);
         QVector<KVariant> values;
@@ -75,9 +76,19 @@ public:
     }
     HRESULT get_Address(BSTR *result) override { return chart() ? answer(result, m_cells.toFormula()) : E_ACCESSDENIED; }
     HRESULT get_Count(int32_t *result) override { return chart() ? answer(result, m_cells.count()) : E_ACCESSDENIED; }
-    HRESULT ClearContents() override { return write("ClearContents", "ClearContents", {}); }
+    HRESULT ClearContents() override
+    {
+        const HRESULT hr = reach();
+        return FAILED(hr) ? hr : write("ClearContents", "ClearContents", {});
+    }
 
 private:
+    /// Some charts name a whole sheet, whose values no memory holds.
+    HRESULT reach() const
+    {
+        constexpr int MostCells = 2000000;
+        return !chart() ? E_ACCESSDENIED : m_cells.count() > MostCells ? E_INVALIDARG : S_OK;
+    }
     /// recorded: as macros know the member.
     template <class... Arguments>
     HRESULT write(const char *name, const char *recorded, const QVector<KVariant> &values, const Arguments &...arguments)
@@ -152,14 +163,18 @@ public:
             return E_INVALIDARG;
         if (!chart() || !mayChange(*chart()))
             return E_ACCESSDENIED;
-        return change("Resize", static_cast<IKCoreObject *>(range), [&](Node &, Node &root) {
-            const Workbook book = bookOf(*chart(), root);
-            if (cells->range() != sourceRange(root))
-                chooseSource(root, book, cells->range());
-            if (!chart()->hasWorkbook())
-                chart()->setWorkbook(book);
-            return S_OK;
-        });
+        return apiCall(
+            this, documentOf(chart()), { apiName(), "put_Resize", QStringLiteral("ChartList.Resize") },
+            [&] {
+                if (!chart()->hasWorkbook())
+                    giveWorkbook(chart());
+                return chart()->edit([&](Node &root) {
+                    if (cells->range() != sourceRange(root))
+                        chooseSource(root, bookOf(*chart(), root), cells->range());
+                    return S_OK;
+                });
+            },
+            static_cast<IKCoreObject *>(range));
     }
 };
 

@@ -472,7 +472,7 @@ class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
         Color color(Color::Text1);
         forFormats([&](Node &format) {
             const Node *fill = format.find("a:solidFill");
-            if (!fill)
+            if (!fill || fill->children().empty())
                 return true;
             const QByteArray markup = "<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + fill->children().front()->toFragment() + "</a:x>";
             xml::Reader reader(markup);

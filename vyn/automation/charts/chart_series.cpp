@@ -461,9 +461,10 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     {
         return change("PlotOrder", value, [&](Node &e, Node &root) {
             std::vector<Node *> all = seriesOf(root);
-            if (value < 1 || size_t(value) > all.size())
+            const auto own = std::find(all.begin(), all.end(), &e); // hidden ones have no place
+            if (value < 1 || size_t(value) > all.size() || own == all.end())
                 return E_INVALIDARG;
-            all.erase(std::find(all.begin(), all.end(), &e));
+            all.erase(own);
             all.insert(all.begin() + (value - 1), &e);
             for (size_t i = 0; i < all.size(); ++i)
                 all[i]->set("c:order", int(i));

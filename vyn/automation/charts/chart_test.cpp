@@ -141,6 +141,7 @@ TEST_F(ChartObjects, chartsWhoseWorkbookIsGoneGiveTheirCellsOneAfterTheOther)
     const chart::Series first = chart::read(layer->markup()).groups[0].series[0];
     EXPECT_EQ(3u, first.values.size());
     EXPECT_EQ(3.2, first.values[0]);
+    EXPECT_TRUE(layer->workbook());
 }
 
 TEST_F(ChartObjects, scriptsEndTheLinkToAWorkbookOnlyOnceThatIsGone)

@@ -280,6 +280,13 @@ QImage withRoom(const QImage &picture, const QSizeF &size)
 
 }
 
+/// Newer files tell an object twice: with a drawing for older programs, and with a picture of its own.
+static std::unique_ptr<Node> readFrame(const QByteArray &markup)
+{
+    xml::Reader reader(markup);
+    return reader.readRoot() ? Node::parse(reader.withoutAlternatives()) : nullptr;
+}
+
 struct KVynOleCoreObject::Markup {
     std::shared_ptr<const Node> object; ///< null when it is broken
     const RawParts::Part *content = nullptr; ///< the part that holds the file, or the address of a linked one
@@ -303,9 +310,7 @@ KVynOleCoreObject::Markup KVynOleCoreObject::read() const
     static thread_local zbase::FoundOut<std::shared_ptr<const Node>> known;
     if (own != parts.end()) {
         markup.object = known.of(own->bytes, [&]() -> std::shared_ptr<const Node> {
-            // Newer files tell an object twice: with a drawing for older programs, and with a picture of its own.
-            xml::Reader reader(own->bytes->read());
-            const auto root = reader.readRoot() ? Node::parse(reader.withoutAlternatives()) : nullptr;
+            const auto root = readFrame(own->bytes->read());
             const Node *object = root ? root->find("p:oleObj") : nullptr;
             return object ? object->clone() : nullptr;
         });
@@ -334,7 +339,7 @@ void KVynOleCoreObject::edit(const std::function<void(Node &)> &changeObject)
         if (isContent(part) && markup.content && part.owner != markup.content->owner)
             continue; // of another form
         if (object && isMarkup(part)) {
-            const auto root = Node::parse(part.bytes->read());
+            const auto root = readFrame(part.bytes->read()); // is there, as it was for the object
             root->clear();
             root->put(std::move(object));
             part.bytes = zbase::byteSource(root->toFragment());

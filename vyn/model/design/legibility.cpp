@@ -372,8 +372,8 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
     drawing::IThemeAgent *theme = layer->theme(page);
     const drawing::SchemeColorInterpreter now = theme->colorInterpreter(), before = theme == page ? pageBefore : now;
     const QSizeF size = drawing::placeOf(*layer->frame()).size() / EmuPerTwip;
+    std::shared_ptr<const chart::Scene> scene;
     const auto isLost = [&](const chart::SceneText *words, bool wasLent) {
-        const std::shared_ptr<const chart::Scene> scene = layer->scene(size);
         const drawing::Fill ink = words->runs.front().fill;
         return ink.type() == drawing::FillSolid && (wasLent || drawing::contrast(drawing::FillFetcher(before, ink).fillColor(), groundBefore) >= Legible)
             && drawing::contrast(drawing::FillFetcher(now, ink).fillColor(), groundNow) < Visible
@@ -390,6 +390,7 @@ static void keepChartSeen(chart::KCTChartLayer *layer, drawing::IThemeAgent *pag
         if (!text)
             continue;
         const bool wasLent = LentInks(text, pageBefore).at(0).isValid();
+        scene = layer->scene(size); // before the words, which go with the next one
         const std::vector<const chart::SceneText *> words = layer->wordsOf(own->of());
         if (std::any_of(words.begin(), words.end(), [&](const chart::SceneText *some) { return isLost(some, wasLent); }))
             lendInk(text, { 0, text->GetLength() }, Color(isUsualSeen ? Color::Text1 : Color::Background1), ofPage);
