@@ -142,7 +142,7 @@ private:
 
     const Fragment &m_line;
     std::vector<Token> m_tokens;
-    size_t m_at = 0;
+    size_t m_at = 0, m_atoms = 0;
     int m_depth = 0;
 };
 
@@ -885,7 +885,8 @@ Operand Reader::around()
 Operand Reader::atom()
 {
     const Depth depth(m_depth);
-    if (m_at >= m_tokens.size() || depth.isTooDeep())
+    // What misses its other half is read twice, and so is all within it.
+    if (m_at >= m_tokens.size() || depth.isTooDeep() || ++m_atoms > 100 * m_tokens.size())
         return {};
     const Token token = m_tokens[m_at];
     if (!token.character) {

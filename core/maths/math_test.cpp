@@ -521,6 +521,8 @@ TEST(Equations, damagedOnesNeitherHurtNorHang)
     for (int i = 0; i < 5000; ++i)
         deep += QStringLiteral("(√");
     buildUp(deep, zav::KPropertyBagRef(getDefaultTextPropTable()));
+    // Each bracket is a script of nothing.
+    buildUp(QStringLiteral("_(").repeated(40) + QString(40, QLatin1Char(')')), zav::KPropertyBagRef(getDefaultTextPropTable()));
 }
 
 // Once each of them asked all before it, and those asked again.
