@@ -363,6 +363,7 @@ TEST_F(FormatsTest, picturesLookPaintedUntilTheEffectIsTakenAway)
     tv_stdptr<vynoldapi::Shape> chart;
     ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 0, 0, 300, 200, 0, chart.put()));
     EXPECT_EQ(S_OK, zbase::queryInterface<IVynShapesEx>(shapes.get())->CompressPictures(96, false)) << "parts of a chart are no shapes";
+    EXPECT_LT(effectsOf(chart.get())->Insert(Saturation, -1, effect.put()), 0);
 
     const int index = getCoreShapeOfApiShape(shape.get())->getIndex();
     ASSERT_EQ(S_OK, presentation->writeCopy(program.file("painted.pptx"), FormatPptx));
