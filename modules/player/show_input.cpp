@@ -30,6 +30,7 @@
 #include <QToolTip>
 
 #include <algorithm>
+#include <optional>
 
 constexpr int PointerRestTime = 3000;
 
@@ -66,7 +67,7 @@ bool KShowView::beginsSomething(const QPoint &point) const
 
 unsigned KShowView::shapeAt(const QPoint &point, const SlideAction *above) const
 {
-    if (!m_scene)
+    if (!m_scene || !m_order->slide()) // the last one is seen until the show has closed
         return 0;
     const QRect slide = slideRect();
     const QSizeF page = getSlideSizeF(m_order->slide()->getPresentation());
@@ -358,7 +359,8 @@ bool KShowView::clickObject(const QPoint &point)
         return true;
     }
     const QRect slide = slideRect();
-    const SlideAction *action = actionAt(point, SlideAction::OnClick);
+    const SlideAction *found = actionAt(point, SlideAction::OnClick);
+    const std::optional<SlideAction> action = found ? std::optional(*found) : std::nullopt; // who hears of a step may change the slide
     // Only shapes of the slide play something.
     const unsigned film = m_scene->fullScreenMedium(mediumLooks());
     const unsigned shape = film ? film : action ? (action->pagesAbove ? 0 : action->shape) : shapeAt(point);
@@ -370,7 +372,7 @@ bool KShowView::clickObject(const QPoint &point)
     if (sequence > 0)
         playTriggered(sequence);
     if (isAction)
-        follow(SlideAction(*action));
+        follow(*action);
     if (isAction || sequence > 0)
         return true;
     if (drawing::AbstractShape *control = shapeOfSlide(m_order->slide(), shape); control && control->isControlShape() && tellOfClick(control))

@@ -106,7 +106,10 @@ private:
             return QByteArray(known->prefix) + ':' + local;
         if (prefix == QLatin1String("xml"))
             return "xml:" + local;
-        const QByteArray own = prefix.toUtf8(), declaration = own.isEmpty() ? "xmlns" : "xmlns:" + own;
+        QByteArray own = prefix.toUtf8();
+        if (std::any_of(std::begin(kNamespaces), std::end(kNamespaces), [&own](const Namespace &known) { return own == known.prefix; }))
+            own += '_'; // which what is written declares as ours
+        const QByteArray declaration = own.isEmpty() ? "xmlns" : "xmlns:" + own;
         if (!element.has(declaration.constData()))
             element.attributes.emplace_back(declaration, address.toString());
         return own.isEmpty() ? local : own + ':' + local;

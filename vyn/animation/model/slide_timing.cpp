@@ -178,13 +178,20 @@ MarkupElement emptyTiming()
     return timing;
 }
 
+/// 0 for what can't be one, and for those that leave too few above them.
+int idOfTime(const MarkupElement &time)
+{
+    const double id = time.number("id");
+    return id >= 1 && id <= 1e9 ? int(id) : 0;
+}
+
 /// The highest one.
 int lastId(const MarkupElement &element)
 {
     int last = 0;
     element.visit([&](const MarkupElement &inner) {
         if (inner.name == "p:cTn")
-            last = std::max(last, int(inner.number("id")));
+            last = std::max(last, idOfTime(inner));
     });
     return last;
 }
@@ -393,14 +400,28 @@ void KEzuOperation::readMarkup(const MarkupElement *markup)
     if (sequences.front().markup.name.isEmpty())
         sequences.front().markup = newSequence(0);
 
-    // Effects are known by their ids, which some programs leave out or use twice.
+    // Effects are known by their ids, and what they do is, too. Some programs leave them out or use them twice.
     std::set<int> ids;
+    const auto keepFirst = [&ids](MarkupElement &time) {
+        if (time.name == "p:cTn" && time.has("id") && (!idOfTime(time) || !ids.insert(idOfTime(time)).second))
+            time.unset("id");
+    };
     for (KEzuSequence &sequence : sequences) {
         for (KEzuEffect &effect : sequence.effects) {
-            if (effect.id() <= 0 || !ids.insert(effect.id()).second)
-                effect.markup().child("p:cTn")->set("id", newId());
+            MarkupElement &time = *effect.markup().child("p:cTn");
+            keepFirst(time);
+            if (!time.has("id"))
+                time.set("id", newId());
         }
     }
+    for (KEzuSequence &sequence : sequences) {
+        for (KEzuEffect &effect : sequence.effects) {
+            for (MarkupElement &part : effect.markup().child("p:cTn")->children)
+                part.visit(keepFirst);
+        }
+        sequence.markup.visit(keepFirst);
+    }
+    m_rest.child("p:tnLst")->visit(keepFirst);
     numberNodes(nullptr);
 }
 

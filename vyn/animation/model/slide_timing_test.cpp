@@ -20,6 +20,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/model/animation/timing_root.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -130,6 +131,65 @@ TEST_F(SlideTimingTest, whatLacksItsPartsOrStandsElsewhereIsLeftOut)
     quiet.volume = 0;
     setMediaPlayback(timing, 5, true, quiet, 2000);
     EXPECT_EQ(0, mediaPlayback(timing, 5).volume);
+}
+
+/// How many nodes the slide tells of, which may not stand in each other.
+static int countNodes(IKTimeNode *node, int depth = 0)
+{
+    int count = 0, sum = 1;
+    EXPECT_LT(depth, 4);
+    EXPECT_EQ(S_OK, node->GetChildCount(&count, 0));
+    for (int i = 0; i < count && depth < 4; ++i) {
+        zbase::tv_stdptr<IKTimeNode> child;
+        EXPECT_EQ(S_OK, node->GetChild(child.put(), i));
+        sum += countNodes(child.get(), depth + 1);
+    }
+    return sum;
+}
+
+TEST_F(SlideTimingTest, whatOthersWriteOddlyStaysReadable)
+{
+    const QByteArray usual = timingWith(group(group(fade(10, "clickEffect") + fade(11, "withEffect"), "0"), "indefinite"));
+    const auto with = [&usual](const char *from, const char *to) { return QByteArray(usual).replace(from, to); };
+    const std::pair<const char *, QByteArray> cases[] = {
+        { "as ever", usual },
+        { "our prefix for something else", QByteArray(usual).replace("<p:", "<q:").replace("</p:", "</q:").replace(":p=", ":q=").replace("<q:timing ", "<q:timing xmlns:p=\"urn:p\" p:odd=\"1\" ") },
+        { "an effect and what it does are called the same", with("id=\"110\"", "id=\"10\"") },
+        { "as the next effect", with("id=\"110\"", "id=\"11\"") },
+        { "nothing", with("id=\"110\"", "id=\"0\"") },
+        { "no number", with("id=\"110\"", "id=\"x\"") },
+        { "the last number", with("id=\"110\"", "id=\"2147483647\"") },
+        { "beyond it", with("id=\"11\"", "id=\"99999999999\"") },
+        { "the sequence as an effect", with("id=\"2\"", "id=\"10\"") },
+        { "the film as an effect", with("id=\"90\"", "id=\"11\"") },
+    };
+    for (const auto &[what, markup] : cases) {
+        SCOPED_TRACE(what);
+        keep(markup);
+        zbase::tv_stdptr<ITimingRoot> root;
+        zbase::tv_stdptr<IKTimeNode> line;
+        ASSERT_EQ(S_OK, slide->getTimingRoot(root.put()));
+        ASSERT_EQ(S_OK, root->GetTimeLine(line.put()));
+        EXPECT_EQ(1 + 1 + 2 * 2 + 1, countNodes(line.get()));
+        KEzuOperation timing(slide);
+        ASSERT_EQ(2u, timing.sequences.front().effects.size());
+        timing.insert(KEzuEffect(timing.sequences.front().effects.front()), 0, -1).setDuration(700);
+        EXPECT_EQ(S_OK, timing.store());
+        const MarkupElement written = MarkupElement::parse(kept());
+        std::set<int> ids;
+        int count = 0;
+        written.visit([&](const MarkupElement &element) {
+            if (element.name != "p:cTn")
+                return;
+            ++count;
+            EXPECT_GT(element.number("id"), 0);
+            ids.insert(int(element.number("id")));
+        });
+        EXPECT_EQ(1 + 1 + 2 * 2 + 3 * 2 + 1, count) << kept().constData();
+        EXPECT_EQ(count, int(ids.size()));
+        keep(kept());
+        EXPECT_EQ(3u, KEzuOperation(slide).sequences.front().effects.size());
+    }
 }
 
 TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)

@@ -130,9 +130,11 @@ private:
     {
         const auto timing = read();
         std::vector<int> ids;
-        const auto add = [&ids](const MarkupElement &element) {
+        const bool isOfNodes = !list || list == propAnimEnhancements;
+        const auto add = [&ids, isOfNodes](const MarkupElement &element) {
             const MarkupElement *time = timeOfBehaviour(const_cast<MarkupElement &>(element));
-            ids.push_back(time ? int(time->number("id")) : 0);
+            if (time || !isOfNodes)
+                ids.push_back(time ? int(time->number("id")) : 0);
         };
         if (m_list)
             return ids;

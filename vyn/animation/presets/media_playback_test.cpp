@@ -237,9 +237,10 @@ TEST_F(ShapesTest, musicIsNotLookedForInOtherShapes)
     QFile file(program.file("beep.wav"));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0);
     file.close();
-    zbase::tv_stdptr<vynoldapi::Shape> sound;
+    zbase::tv_stdptr<vynoldapi::Shape> sound, other;
     const int place = slide()->getShapeTree()->childCount();
-    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, sound.put()));
+    for (auto *added : { &sound, &other })
+        ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, added->put()));
     const unsigned id = slide()->getShapeTree()->childAt(place)->id();
     for (int i = 2; i <= 3; ++i)
         addSlide(presentation, i);
@@ -262,7 +263,7 @@ TEST_F(ShapesTest, musicIsNotLookedForInOtherShapes)
     VynShapeTree *tree = presentation->coreDocument()->slides()->item(2)->getShapeTree();
     createShapes(presentation, tree, shapes.put());
     box();
-    ASSERT_EQ(id, tree->childAt(place)->id());
+    ASSERT_EQ(id, tree->childAt(place + 1)->id());
     ASSERT_EQ(S_OK, first->MoveTo(1));
-    EXPECT_FALSE(timingBytes(slide()));
+    EXPECT_FALSE(KEzuOperation(slide()).medium(id));
 }

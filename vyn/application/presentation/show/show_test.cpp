@@ -637,6 +637,28 @@ TEST_F(ShowTest, clicksPlayAnimationsFirst)
     EXPECT_TRUE(isRed(20)) << "not behind the black screen";
 }
 
+TEST_F(ShowTest, clicksAfterTheLastSlideFindNothing)
+{
+    program.application->settings()->SetValue(Setting::SlideShowBlackSlideEnd, 0);
+    {
+        KTransToolGuard step(&presentation->undo(), u"shape");
+        drawing::AbstractShape *shape = slide(5)->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+        shape->setOffset({ 0, 0 });
+        shape->setExtents({ 3000000, 3000000 });
+        KEzuOperation timing(slide(5));
+        timing.setTriggerShape(addPreset(&timing, shape, *findEffectCatalogueEntry(KEzuEffect::Emphasis, 61)).front(), shape->id());
+        step.done = SUCCEEDED(timing.store());
+    }
+    start(5);
+    ASSERT_EQ(5, shown());
+    const auto move = [this](int x) { view->GetViewEvent()->OnMouse(int(mouseAction(MouseMove)), 0, 0, x, 20); };
+    move(20);
+    view->GetViewEvent()->OnMouse(MouseClick, 0, 0, 300, 170);
+    move(25); // before the show has closed
+    click();
+    EXPECT_EQ(0, shown());
+}
+
 TEST_F(ShowTest, darkStaysDarkUntilPeopleTurnTheSlide)
 {
     KEzuSlideTransition fade;
