@@ -661,8 +661,9 @@ void SceneBuilder::areas(const Group &group)
             if (isDeep && !space.shows(i))
                 continue;
             upper.append(top);
-            lower.prepend(foot);
+            lower.append(foot);
         }
+        std::reverse(lower.begin(), lower.end());
         const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
         as({ Part::Series, series.index });
         if (isDeep && !upper.isEmpty()) {
