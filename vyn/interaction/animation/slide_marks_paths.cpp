@@ -162,12 +162,12 @@ HRESULT KEzuUilogic::editPoints(ZAV_MouseEvent event, ZAV_ShiftState shift, cons
         if (event == MouseMove) {
             m_to = point;
             if (m_segment >= 0) { // dragging the way itself bends it at a new point
-                KEzuObjectEditPoint points(way->path.way, way->path.pointTypes);
-                // Undone meanwhile, it may have fewer.
-                if (m_segment < points.count() && (m_segment > 0 || points.isClosed())) {
-                    points.insert(m_segment, point);
-                    *m_points = points;
+                *m_points = KEzuObjectEditPoint(way->path.way, way->path.pointTypes);
+                if (m_segment >= m_points->count() || (m_segment == 0 && !m_points->isClosed())) {
+                    forgetPoints(); // undone meanwhile, it lacks that part
+                    return S_OK;
                 }
+                m_points->insert(m_segment, point);
             } else {
                 m_points->move(m_point, m_part, point);
             }

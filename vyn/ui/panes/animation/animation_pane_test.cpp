@@ -354,7 +354,13 @@ TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
     mouse(view, QEvent::MouseButtonPress, at(0.15, 0), Qt::ControlModifier);
     mouse(view, QEvent::MouseButtonRelease, at(0.15, 0)); // the key was let go first
     EXPECT_GT(points(), plain) << "a new point";
+    view->repaint();
+    mouse(view, QEvent::MouseButtonPress, at(0.2, 0));
     second->undo().Undo(0, 1);
+    view->repaint();
+    mouse(view, QEvent::MouseMove, at(0.2, 0.1));
+    mouse(view, QEvent::MouseButtonRelease, at(0.2, 0.1));
+    EXPECT_EQ(points(), plain) << "what was dragged is gone";
     key(view, Qt::Key_Delete);
     EXPECT_EQ(order(), QStringLiteral("Appear, Fade, Fly In")) << "keys are for the path whose points are edited";
     EXPECT_EQ(slide->getShapeTree()->childCount(), shapes);
