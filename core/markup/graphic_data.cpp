@@ -159,7 +159,7 @@ void readGraphicData(ReadContext &c, AbstractShape *frame)
         if (kind.uri != uri)
             continue;
         for (xml::Children content(c.xml); content.next();) {
-            if (!frame->hasGraphicData()) // one more would cover it, and not be saved
+            if (!frame->hasGraphicData() && !frame->isGroupShape()) // one more would cover it, and not be saved
                 kind.reader(c, frame);
         }
         return;

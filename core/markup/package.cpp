@@ -815,14 +815,24 @@ QString PackageWriter::freeNameLike(const QString &wanted)
         + (dot < 0 ? QString() : part.mid(dot)));
 }
 
-QString PackageWriter::copy(const Package &from, const QString &part)
+/// Parts whose ways are still to be copied, with their names in the new package.
+using Copies = std::vector<std::pair<QString, QString>>;
+
+static QString copyAlone(PackageWriter &to, const Package &from, const QString &part, Copies *copies)
 {
     bool isNew = false;
     const zbase::ByteSourcePtr bytes = from.source(part);
-    if (!bytes)
-        return {};
-    const QString name = share(bytes->name(), from.contentType(part), bytes, &isNew);
+    const QString name = bytes ? to.share(bytes->name(), from.contentType(part), bytes, &isNew) : QString();
     if (isNew)
+        copies->emplace_back(part, name);
+    return name;
+}
+
+QString PackageWriter::copy(const Package &from, const QString &part)
+{
+    Copies copies;
+    const QString name = copyAlone(*this, from, part, &copies);
+    if (!copies.empty())
         copyRelationships(from, part, name);
     return name;
 }
@@ -833,17 +843,21 @@ void PackageWriter::copy(const Package &from, const QString &part, const QString
     copyRelationships(from, part, name);
 }
 
-/// Ends where parts lead back to one that is there already.
+/// Ends where parts lead back to one that is there already. Without recursion, as they may hang on each other in a chain of any length.
 void PackageWriter::copyRelationships(const Package &from, const QString &part, const QString &name)
 {
-    Relationships ways;
-    for (Relationship way : from.relationships(part)) {
-        if (!way.external)
-            way.target = leadsToPage(way) || isPagePart(from.contentType(way.target)) ? QString() : copy(from, way.target);
-        if (!way.target.isEmpty())
-            ways.append(way);
+    for (Copies copies { { part, name } }; !copies.empty();) {
+        const auto [original, copied] = copies.back();
+        copies.pop_back();
+        Relationships ways;
+        for (Relationship way : from.relationships(original)) {
+            if (!way.external)
+                way.target = leadsToPage(way) || isPagePart(from.contentType(way.target)) ? QString() : copyAlone(*this, from, way.target, &copies);
+            if (!way.target.isEmpty())
+                ways.append(way);
+        }
+        setRelationships(copied, ways);
     }
-    setRelationships(name, ways);
 }
 
 /// Other programs take a file for damaged when an address in it has blanks or the like.

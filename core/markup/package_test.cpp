@@ -152,6 +152,23 @@ TEST(Package, unknownPartsAreCopiedByteForByte)
     EXPECT_EQ(package->read("ppt/presentation.xml"), again->read("custom/b.xml"));
 }
 
+TEST(Package, partsAreCopiedHoweverManyLeadToEachOther)
+{
+    constexpr int Count = 30000;
+    const auto chain = Package::fromBytes(written([](PackageWriter &writer) {
+        for (int i = 0; i < Count; ++i) {
+            opc::Relationships next;
+            next.append({ QStringLiteral("rId1"), QStringLiteral("urn:next"), QStringLiteral("%1.xml").arg((i + 1) % Count) });
+            writer.add(QStringLiteral("%1.xml").arg(i), QLatin1String(kXml), QByteArray::number(i));
+            writer.setRelationships(QStringLiteral("%1.xml").arg(i), next);
+        }
+    }));
+    ASSERT_TRUE(chain);
+    const auto copied = Package::fromBytes(written([&](PackageWriter &writer) { writer.copy(*chain, "0.xml"); }));
+    ASSERT_TRUE(copied);
+    EXPECT_TRUE(copied->has(QStringLiteral("%1.xml").arg(Count - 1)));
+}
+
 TEST(Package, keepsOneCopyOfAFilmThatCameTwice)
 {
     QStringList names;

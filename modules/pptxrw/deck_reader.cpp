@@ -434,16 +434,17 @@ static void restorePlaces(ISlideLayout *layout, ISlideBase *master)
 static void restoreSubtitle(ISlideLayout *layout, ISlideBase *slide)
 {
     VynIndividualShape *place = GetPlaceholderShape(layout, PlaceholderSubtitle), *shown = GetPlaceholderShape(slide, PlaceholderSubtitle);
-    const VynIndividualShape *title = GetPlaceholderShape(layout, PlaceholderTitle);
+    VynIndividualShape *title = GetPlaceholderShape(layout, PlaceholderTitle);
     KTextStreamBase *text = place ? textOf(place) : nullptr;
-    if (!text || text->GetTextBuffer().size() > 1 || !shown || !title)
+    const KTextStreamBase *titleText = title ? textOf(title) : nullptr; // a picture may be in its place
+    if (!text || text->GetTextBuffer().size() > 1 || !shown || !titleText)
         return;
     layout->setSlideLayoutType(vyLayoutTitle); // it says that it is one for texts
     place->setOffset(shown->offset());
     place->setExtents(shown->extents());
     takePrompt(place, shown);
     TxData prompt = text->data();
-    const QString words = textOf(const_cast<VynIndividualShape *>(title))->GetTextBuffer();
+    const QString words = titleText->GetTextBuffer();
     prompt.replace(0, prompt.text.size() - 1, words.left(words.size() - 1), zav::KPropertyBagRef(prompt.spans.first().chp));
     text->setData(prompt);
 }

@@ -440,6 +440,38 @@ TEST(HostileFiles, lookInPeoplesTalksAsTheyWillWhenSaved)
     EXPECT_LT(secondsOf(RUSAGE_THREAD) - before, mostSeconds());
 }
 
+TEST(HostileFiles, mayHoldSomethingElseThanExpected)
+{
+    const auto place = [](const char *words) {
+        return QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"3\" name=\"x\"/><p:cNvSpPr/><p:nvPr><p:ph type=\"subTitle\"/></p:nvPr></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:p>%1</a:p></p:txBody></p:sp>")
+            .arg(QLatin1String(words));
+    };
+    const auto content = [](const char *kind, const char *markup) {
+        return QStringLiteral("<a:graphicData uri=\"http://schemas.openxmlformats.org/drawingml/2006/%1\">%2</a:graphicData>").arg(QLatin1String(kind), QLatin1String(markup));
+    };
+    const QString photo = QStringLiteral("<p:pic><p:nvPicPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvPicPr/><p:nvPr><p:ph type=\"title\"/></p:nvPr></p:nvPicPr><p:blipFill/><p:spPr/></p:pic>"),
+        program = QStringLiteral("<Properties><Application>LibreOffice</Application></Properties>"),
+        frame = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"4\" name=\"x\"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>"
+                "<p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"3000000\" cy=\"1000000\"/></p:xfrm><a:graphic>"
+            + content("diagram", "<dgm:relIds xmlns:dgm=\"http://schemas.openxmlformats.org/drawingml/2006/diagram\" r:dm=\"rId2\"/>")
+            + content("table", "<a:tbl><a:tblGrid><a:gridCol w=\"1000000\"/></a:tblGrid><a:tr h=\"400000\"><a:tc/></a:tr></a:tbl>") + "</a:graphic></p:graphicFrame>",
+        diagram = QStringLiteral("<dgm:dataModel xmlns:dgm=\"http://schemas.openxmlformats.org/drawingml/2006/diagram\"><dgm:ptLst/><dgm:extLst><a:ext>"
+                                 "<dsp:dataModelExt xmlns:dsp=\"http://schemas.microsoft.com/office/drawing/2008/diagram\" relId=\"rId3\"/></a:ext></dgm:extLst></dgm:dataModel>"),
+        drawn = QStringLiteral("<dsp:drawing xmlns:dsp=\"http://schemas.microsoft.com/office/drawing/2008/diagram\"><dsp:spTree><dsp:sp><dsp:nvSpPr><dsp:cNvPr id=\"0\" name=\"\"/>"
+                               "<dsp:cNvSpPr/></dsp:nvSpPr><dsp:spPr/></dsp:sp></dsp:spTree></dsp:drawing>"),
+        slide = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/>");
+    const SmallFile::Ways ofDiagram { { "diagramData", "ppt/part.xml" }, { "http://schemas.microsoft.com/office/2007/relationships/diagramDrawing", "ppt/drawing.svg" } };
+    const struct { const char *name; QByteArray bytes; } cases[] = {
+        { "a picture as the title of a layout", deck(place("<a:r><a:t>words</a:t></a:r>"), slide, {}, {}, {}, { {}, photo + place(""), program, nullptr, "extended-properties" }) },
+        { "a table behind a diagram in one frame", deck(frame, slide, {}, ofDiagram, drawn, { {}, {}, diagram }) },
+    };
+    for (const auto &c : cases) {
+        TestPresentation presentation;
+        EXPECT_TRUE(SUCCEEDED(readBytes(presentation, c.bytes))) << c.name;
+        EXPECT_TRUE(opc::Package::fromBytes(savedBytes(presentation))) << c.name;
+    }
+}
+
 TEST(HostileFiles, canBeSavedWithoutASlideThatTheyLack)
 {
     TestPresentation presentation;

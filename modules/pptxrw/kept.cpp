@@ -189,13 +189,20 @@ void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
 
 bool hasWay(const opc::Package &package, const QString &part, const IsWay &isWanted, QSet<QString> &seen)
 {
-    if (seen.contains(part))
-        return false;
-    seen.insert(part);
-    const opc::Relationships &ways = package.relationships(part);
-    return std::any_of(ways.begin(), ways.end(), [&](const opc::Relationship &way) {
-        return isWanted(way) || (!way.external && !opc::leadsToPage(way) && hasWay(package, way.target, isWanted, seen));
-    });
+    QStringList waiting { part }; // a list, as parts may hang on each other in a chain of any length
+    while (!waiting.isEmpty()) {
+        const QString next = waiting.takeLast();
+        if (seen.contains(next))
+            continue;
+        seen.insert(next);
+        for (const opc::Relationship &way : package.relationships(next)) {
+            if (isWanted(way))
+                return true;
+            if (!way.external && !opc::leadsToPage(way))
+                waiting.append(way.target);
+        }
+    }
+    return false;
 }
 
 bool showsFiles(const opc::Package &package, const QString &part)

@@ -74,7 +74,8 @@ std::optional<double> lengthOf(const QString &value, double whole)
     const QRegularExpressionMatch match = form.match(value);
     if (!match.hasMatch())
         return {};
-    const double number = match.captured(1).toDouble();
+    constexpr double Most = 1e5; // pages may say any
+    const double number = qBound(-Most, match.captured(1).toDouble(), Most);
     const QString unit = match.captured(2);
     for (const auto &known : units) {
         if (unit == QLatin1String(known.unit))

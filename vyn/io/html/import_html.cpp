@@ -920,7 +920,9 @@ private:
     static void removeColumns(KHtmlTableGrid *table, std::vector<bool> hidden)
     {
         hidden.resize(size_t(std::max(table->columns, int(table->widths.size()))));
-        if (std::find(hidden.begin(), hidden.end(), false) == hidden.end())
+        // There may be more columns than the cells have.
+        const auto behindCells = hidden.begin() + table->columns;
+        if (std::find(hidden.begin(), behindCells, false) == behindCells)
             return; // it isn't from a spreadsheet, and browsers show it
         std::vector<int> places { 0 }; // of the borders
         for (const bool isHidden : hidden)

@@ -247,7 +247,7 @@ TEST(ImportHtml, whatSpreadsheetsHideStaysHidden)
 
 TEST(ImportHtml, whatBrowsersShowComesThoughItsColumnsAreCalledHidden)
 {
-    for (const char *columns : { "<col hidden><col>", "<col hidden><col hidden>", "<col span=2 style='display:none'>" }) {
+    for (const char *columns : { "<col hidden><col>", "<col hidden><col hidden>", "<col span=2 style='display:none'>", "<col span=2 style='display:none'><col>" }) {
         const KImportHtml page(QStringLiteral("<table>%1<tr><td>a<td>b</table>").arg(QLatin1String(columns)));
         ASSERT_EQ(1u, page.pieces().size()) << columns;
         EXPECT_EQ(2, page.pieces()[0].table->columns) << columns;
@@ -472,4 +472,7 @@ TEST(ImportHtml, elementsMayClaimAnything)
     EXPECT_LT(timer.elapsed(), 5000);
     ASSERT_EQ(1u, page.pieces().size());
     EXPECT_EQ("more", page.pieces()[0].paragraphs.back().runs.at(0).text);
+    const KImportHtml wide("<img src='https://example.org/photo.png' height=200 width=" + QString(400, '9') + ">");
+    ASSERT_EQ(1u, wide.pieces().size());
+    EXPECT_LT(wide.pieces()[0].size.width(), 1e6);
 }

@@ -110,8 +110,10 @@ QVector<Pass> KImgDownLoadMgr::askForServers(KVPresentation *presentation, const
 
 HRESULT KImgDownLoadMgr::createWaitingPicture(IKPictureStore *store, const QString &address, const QSizeF &size, IKBlipAtom **out)
 {
-    constexpr double PixelsPerPoint = 2, MetersPerPoint = 0.0254 / 72;
-    QImage sign((size * PixelsPerPoint).toSize().expandedTo({ 1, 1 }), QImage::Format_RGB32);
+    constexpr double PixelsPerPoint = 2, MetersPerPoint = 0.0254 / 72, Longest = 1000;
+    const bool isHuge = size.width() > Longest || size.height() > Longest; // as pages may say
+    const QSizeF drawn = isHuge ? size.scaled(Longest, Longest, Qt::KeepAspectRatio) : size;
+    QImage sign((drawn * PixelsPerPoint).toSize().expandedTo({ 1, 1 }), QImage::Format_RGB32);
     sign.fill(0xFFF2F2F2);
     sign.setDotsPerMeterX(qRound(PixelsPerPoint / MetersPerPoint));
     sign.setDotsPerMeterY(sign.dotsPerMeterX());
