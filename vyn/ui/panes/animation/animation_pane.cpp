@@ -295,6 +295,7 @@ void KxVynCustomAnimationTp::connectControls()
             own->SetValue(Setting::PlayAutoPreviewEffect, on);
     });
 
+    connect(m_list, &KxVynAnimationList::aboutToBeUsed, this, &KxVynCustomAnimationTp::refreshFromModel);
     connect(m_list, &KxVynAnimationList::selectionEdited, this, [this] {
         animations::chooseAlone(m_list->selected());
         KEzuDocService::get().repaint();

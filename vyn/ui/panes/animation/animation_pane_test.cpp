@@ -119,6 +119,31 @@ struct AnimationPaneTest : WindowTest {
 
 }
 
+// Whoever took effects back and pressed something in the list at once ended the program.
+TEST_F(AnimationPaneTest, thePaneKnowsWhatIsThereWhenItIsPressed)
+{
+    const std::function<void()> presses[] = {
+        [this] { mouse(list->viewport(), QEvent::MouseButtonPress, row(3)); },
+        [this] { mouse(list->viewport(), QEvent::MouseButtonDblClick, row(3)); },
+        [this] { key(list, Qt::Key_Up); },
+        [this] { key(list, Qt::Key_Space); },
+        [this] { key(list, Qt::Key_Down, Qt::AltModifier); },
+    };
+    for (const auto &press : presses) {
+        mouse(list->viewport(), QEvent::MouseButtonPress, row(3));
+        mouse(list->viewport(), QEvent::MouseButtonRelease, row(3));
+        ASSERT_EQ(list->selected().size(), 1u);
+        const KEzuOperation before(slide);
+        KEzuOperation none(slide);
+        none.sequences[0].effects.clear();
+        none.store();
+        press();
+        EXPECT_TRUE(list->selected().empty());
+        KEzuOperation(before).store();
+        pane->refreshFromModel();
+    }
+}
+
 TEST_F(AnimationPaneTest, effectsAreReorderedRemovedAndTimedInTheList)
 {
     QWidget *rows = list->viewport();

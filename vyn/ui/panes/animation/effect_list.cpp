@@ -561,6 +561,8 @@ bool KxVynAnimationList::event(QEvent *event)
             return true;
         }
     }
+    if (event->type() == QEvent::KeyPress)
+        Q_EMIT aboutToBeUsed();
     return QAbstractScrollArea::event(event);
 }
 
@@ -661,6 +663,8 @@ void KxVynAnimationList::focusOutEvent(QFocusEvent *event)
 
 bool KxVynAnimationList::viewportEvent(QEvent *event)
 {
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick)
+        Q_EMIT aboutToBeUsed();
     if (event->type() == QEvent::ToolTip) {
         const auto *help = static_cast<QHelpEvent *>(event);
         const int hit = lineAt(help->pos());

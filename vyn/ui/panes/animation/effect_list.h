@@ -40,6 +40,8 @@ public:
     QSize minimumSizeHint() const override;
 
 Q_SIGNALS:
+    /// Comes before each press and key: the slide may have changed since it was last looked at.
+    void aboutToBeUsed();
     void selectionEdited();
     void foldingEdited();
     /// Of the selected effects, beside a rectangle of the screen.
