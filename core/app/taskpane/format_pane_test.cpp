@@ -17,6 +17,7 @@
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shown_document_for_tests.h"
 #include "core/drawing/textures.h"
+#include "core/edit/grouping.h"
 
 #include <QButtonGroup>
 #include <QKeyEvent>
@@ -263,12 +264,20 @@ public:
     void initShapeIdList(QList<int> &ids) override
     {
         m_shapes.clear();
-        for (int i = tree->getChildCount() - 1; i >= 0; --i) {
-            auto *shape = dynamic_cast<AbstractShape *>(tree->getChild(i));
+        add(tree, ids);
+    }
+
+private:
+    void add(const GroupShape *shapes, QList<int> &ids)
+    {
+        for (int i = shapes->childCount() - 1; i >= 0; --i) {
+            AbstractShape *shape = shapes->childAt(i);
             if (shape == unlisted)
                 continue;
             ids.append(int(shape->id()));
             m_shapes.insert(int(shape->id()), { int(shape->id()), zbase::tv_stdptr<IUnknown>(static_cast<IKShape *>(shape)) });
+            if (const auto *group = dynamic_cast<const GroupShape *>(shape))
+                add(group, ids);
         }
     }
 };
@@ -290,6 +299,22 @@ TEST_F(FormatPaneTest, theListOfShapesChangesTheSlide)
     EXPECT_EQ(first, document->tree->getChild(1)) << "in front of all";
     command.moveBehind(ids[0], ids[1]);
     EXPECT_EQ(second, document->tree->getChild(0)) << "it was there already";
+}
+
+// A click on the eye of one ended the program.
+TEST_F(FormatPaneTest, shapesThatWentWithTheirGroupStayAsTheyWere)
+{
+    const ObjectRef<GroupShape> group(groupShapes(document->tree, { first, second })); // as the undo history keeps it
+    ShapeList command(&pane, &pane);
+    command.tree = document->tree;
+    QList<int> ids;
+    command.initShapeIdList(ids);
+    ASSERT_EQ(3, ids.size());
+    document->tree->removeChild(group.get());
+    command.put_Visible(ids[1], oldapi::ZavTriState(0));
+    command.rename(ids[1], "Sun");
+    EXPECT_FALSE(second->isHidden());
+    EXPECT_NE("Sun", second->getName());
 }
 
 TEST_F(FormatPaneTest, arrowsMoveTheChosenShapePastTheNextThatIsListed)

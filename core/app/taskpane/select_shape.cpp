@@ -141,8 +141,8 @@ drawing::AbstractShape *KxTpSelectShapeCommand::shapeOf(int id) const
     if (object)
         object->QueryInterface(iidOf<IKShape>(), reinterpret_cast<void **>(shape.put()));
     drawing::AbstractShape *listed = shape ? shape->coreShape() : nullptr;
-    // It may have been deleted in another window.
-    return listed && listed->getParent() ? listed : nullptr;
+    // It may have been deleted in another window, also with its group.
+    return listed && listed->getRoot() ? listed : nullptr;
 }
 
 void KxTpSelectShapeCommand::put_Visible(int shapeId, oldapi::ZavTriState visible)
