@@ -573,6 +573,19 @@ TEST_F(Recorder, writesWhatHappensInsideOfGroups)
     EXPECT_EQ("", differences(recorded.document(), repeated.document()).toStdString()) << qPrintable(text);
 }
 
+// Somebody's chart had a value in the last corner of its sheet, and the billions of cells before it took all memory.
+TEST_F(Recorder, endlessSheetsOfChartsAreLeftOut)
+{
+    run(QStringLiteral("f"), QStringLiteral(R"(function f()
+    {
+        const chart = Application.ActivePresentation.Slides(1).Shapes.AddChart(51, 10, 300, 300, 200).Chart;
+        chart.ChartData.Workbook.Worksheets(1).Range("XFD1048576").Value = 9;
+    })"));
+    ASSERT_EQ(S_OK, engine->startRecording());
+    drag(0, EmuPerPoint);
+    EXPECT_TRUE(engine->stopRecording(QStringLiteral("Moved")).contains(QLatin1String("Left")));
+}
+
 TEST_F(Recorder, writesCallsOfScriptsAsTheyWere)
 {
     const QString title = QStringLiteral("deck.Slides(1).Shapes.Title");

@@ -429,7 +429,7 @@ static PageRecord::Data dataOf(const chart::Node &markup, const chart::Workbook 
     constexpr int Most = 400; // as in tables
     PageRecord::Data data;
     const int height = book.rowCount(), width = book.columnCount();
-    for (int row = 0; row < height && height * width <= Most; ++row) {
+    for (int row = 0; row < height && qint64(height) * width <= Most; ++row) {
         data.cells.append(QStringList());
         for (int column = 0; column < width; ++column) {
             const chart::Cell &cell = book.cell(row, column);

@@ -18,8 +18,6 @@
 #include "core/drawing/shown_document_for_tests.h"
 #include "core/drawing/textures.h"
 #include "core/edit/grouping.h"
-#include "core/store/trans_guard.h"
-#include "core/store/transaction_tool.h"
 
 #include <QButtonGroup>
 #include <QKeyEvent>
@@ -306,17 +304,13 @@ TEST_F(FormatPaneTest, theListOfShapesChangesTheSlide)
 // A click on the eye of one ended the program.
 TEST_F(FormatPaneTest, shapesThatWentWithTheirGroupStayAsTheyWere)
 {
-    GroupShape *group = groupShapes(document->tree, { first, second });
+    const ObjectRef<GroupShape> group(groupShapes(document->tree, { first, second })); // as the undo history keeps it
     ShapeList command(&pane, &pane);
     command.tree = document->tree;
     QList<int> ids;
     command.initShapeIdList(ids);
     ASSERT_EQ(3, ids.size());
-    {
-        KTransToolGuard step(document->transactionTool(), u"delete");
-        document->tree->removeChild(group);
-        step.done = true;
-    }
+    document->tree->removeChild(group.get());
     command.put_Visible(ids[1], oldapi::ZavTriState(0));
     command.rename(ids[1], "Sun");
     EXPECT_FALSE(second->isHidden());

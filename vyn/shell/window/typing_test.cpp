@@ -31,6 +31,7 @@
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -43,10 +44,12 @@
 #include "vyn/view/guides/guide_lines.h"
 #include "vyn/view/painting/comment_markers.h"
 
+#include <QDeadlineTimer>
 #include <QDebug>
 #include <QDialog>
 #include <QClipboard>
 #include <QContextMenuEvent>
+#include <QEventLoop>
 #include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
@@ -871,6 +874,53 @@ TEST_F(TypingTest, notesAreWrittenWhileSoundsArePasted)
     settle();
     EXPECT_EQ(before + 4, shapes()->childCount());
     EXPECT_EQ(cue.toStdString(), notesOf(second).trimmed().toStdString());
+}
+
+// While a share takes its time with a file, before people can have seen the box that says so.
+TEST_F(TypingTest, keysThatArePressedWhileSomethingIsSavedDoWhatTheyDoOtherwise)
+{
+    using Display = QWindowSystemInterface;
+    const struct {
+        const char *keys;
+        std::string here, next;
+    } cases[] = { // Escape leaves a text and then its box, Tab leads on; words take the place of a box's text
+        { "ab\x1b", "abthere", "next" },
+        { "ab\x1b" "cd", "cd", "next" },
+        { "\x1b\x1b" "cd", "there", "next" },
+        { "\x1b\tcd", "there", "cd" },
+    };
+    ulong now = 1000000; // milliseconds of the display's clock
+    for (const int length : { 0, 300, 900 }) {
+        for (const auto &c : cases) {
+            SCOPED_TRACE(QByteArray(c.keys).toPercentEncoding().toStdString() + ", " + std::to_string(length));
+            drawing::AbstractShape *here = add({ 100, 50, 300, 100 }, QStringLiteral("there")), *next = add({ 100, 250, 300, 100 }, QStringLiteral("next"));
+            pressShape(here, { 0.1, 0.2 });
+            type(Qt::Key_Home);
+            settle();
+            for (const char key : std::string(c.keys)) {
+                const int code = key == '\x1b' ? int(Qt::Key_Escape) : key == '\t' ? int(Qt::Key_Tab) : key - 'a' + Qt::Key_A;
+                now += 50;
+                for (const QEvent::Type type : { QEvent::KeyPress, QEvent::KeyRelease })
+                    Display::handleKeyEvent<Display::AsynchronousDelivery>(window->windowHandle(), now, type, code, {}, QString(QLatin1Char(key)));
+            }
+            const QDeadlineTimer saved(length);
+            if (length) {
+                EXPECT_EQ(S_OK, waitFor(QStringLiteral("Saving"), [&saved] { return saved.hasExpired(); }));
+            }
+            QEventLoop rest; // keys that waited come to loops that wait themselves
+            QTimer::singleShot(50, &rest, &QEventLoop::quit);
+            rest.exec();
+            settle();
+            EXPECT_EQ(c.here, shapeText(here).toStdString());
+            EXPECT_EQ(c.next, shapeText(next).toStdString());
+            type(Qt::Key_Escape);
+            type(Qt::Key_Escape);
+            KTransToolGuard step(&second->undo(), u"delete");
+            here->getParent()->removeChild(here);
+            next->getParent()->removeChild(next);
+            step.done = true;
+        }
+    }
 }
 
 TEST_F(FrontTest, anArrowOutOfAFormulaStaysInItsCell)
