@@ -65,6 +65,32 @@ template <size_t Count> bool filterCalls(const sock_filter (&rules)[Count])
     return ::prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
 }
 
+/// Calls that are refused when the test of one of their arguments holds, or doesn't.
+struct Refusal {
+    quint32 call;
+    int argument = 0;
+    quint32 test = BPF_JGE, value = 0; ///< always
+    bool whenItHolds = true;
+};
+
+template <size_t Count> bool refuse(const Refusal (&refusals)[Count])
+{
+    constexpr quint32 Missing = SECCOMP_RET_ERRNO | ENOSYS;
+    constexpr int Each = 5;
+    sock_filter rules[Each * Count + 1];
+    sock_filter *next = rules;
+    for (const Refusal &refusal : refusals) {
+        const quint8 holds = refusal.whenItHolds ? 0 : 1, fails = refusal.whenItHolds ? 1 : 0;
+        *next++ = BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr));
+        *next++ = BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, refusal.call, 0, 3);
+        *next++ = BPF_STMT(BPF_LD | BPF_W | BPF_ABS, quint32(offsetof(seccomp_data, args) + sizeof(quint64) * size_t(refusal.argument)));
+        *next++ = BPF_JUMP(BPF_JMP | refusal.test | BPF_K, refusal.value, holds, fails);
+        *next++ = BPF_STMT(BPF_RET | BPF_K, Missing);
+    }
+    *next = BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW);
+    return filterCalls(rules);
+}
+
 /// What the rules for files don't know of: rights, times and marks, also of people's own.
 bool leaveRights()
 {
@@ -107,7 +133,8 @@ bool leaveRights()
         *next++ = BPF_STMT(BPF_RET | BPF_K, answer);
     }
     *next = BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW);
-    return filterCalls(rules);
+    constexpr quint32 FirstOfDisks = 1 << 16; ///< they tell how much they take; some mark files that are only read
+    return filterCalls(rules) && refuse({ { __NR_ioctl, 1, BPF_JGE, FirstOfDisks } });
 }
 
 /// Services on this machine would send into the network for whoever asks, or run his commands. Office suites want to listen for their other copies,
@@ -129,32 +156,6 @@ bool leaveNetwork()
         BPF_STMT(BPF_RET | BPF_K, Refused),
         BPF_STMT(BPF_RET | BPF_K, NoSuchNetwork),
     });
-}
-
-/// Calls that are refused when the test of one of their arguments holds, or doesn't.
-struct Refusal {
-    quint32 call;
-    int argument = 0;
-    quint32 test = BPF_JGE, value = 0; ///< always
-    bool whenItHolds = true;
-};
-
-template <size_t Count> bool refuse(const Refusal (&refusals)[Count])
-{
-    constexpr quint32 Missing = SECCOMP_RET_ERRNO | ENOSYS;
-    constexpr int Each = 5;
-    sock_filter rules[Each * Count + 1];
-    sock_filter *next = rules;
-    for (const Refusal &refusal : refusals) {
-        const quint8 holds = refusal.whenItHolds ? 0 : 1, fails = refusal.whenItHolds ? 1 : 0;
-        *next++ = BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr));
-        *next++ = BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, refusal.call, 0, 3);
-        *next++ = BPF_STMT(BPF_LD | BPF_W | BPF_ABS, quint32(offsetof(seccomp_data, args) + sizeof(quint64) * size_t(refusal.argument)));
-        *next++ = BPF_JUMP(BPF_JMP | refusal.test | BPF_K, refusal.value, holds, fails);
-        *next++ = BPF_STMT(BPF_RET | BPF_K, Missing);
-    }
-    *next = BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW);
-    return filterCalls(rules);
 }
 
 /// Descriptors on their way count for all programs of people, and desktops hand on some for each window.
@@ -182,23 +183,32 @@ bool leaveOtherPrograms()
     return refuse(refusals);
 }
 
-/// For who only reckons from now on: he starts no processes, calls nobody, changes no files, and ends with whoever made him.
-bool leaveAllButReckoning()
+/// He still writes to what is open.
+bool leaveFiles()
 {
     constexpr quint32 Writes = O_WRONLY | O_RDWR | O_CREAT | O_TRUNC;
     constexpr Refusal refusals[] = {
-        { __NR_clone, 0, BPF_JSET, CLONE_THREAD, false }, { __NR_clone3 }, { __NR_execve }, { __NR_execveat }, { __NR_unshare }, { __NR_setns },
-        { __NR_prctl, 0, BPF_JEQ, PR_SET_PDEATHSIG },
-        { __NR_socket }, { __NR_connect }, { __NR_bind }, { __NR_listen }, { __NR_sendmsg }, { __NR_sendmmsg },
-        // files
         { __NR_openat, 2, BPF_JSET, Writes }, { __NR_openat2 }, { __NR_open_by_handle_at }, { __NR_renameat2 }, { __NR_unlinkat }, { __NR_mkdirat }, { __NR_mknodat },
         { __NR_linkat }, { __NR_symlinkat },
 #ifdef __NR_renameat
         { __NR_renameat },
 #endif
 #ifdef __NR_open // other machines have only those above
-        { __NR_fork }, { __NR_vfork }, { __NR_open, 1, BPF_JSET, Writes }, { __NR_creat }, { __NR_rename }, { __NR_unlink }, { __NR_rmdir }, { __NR_mkdir }, { __NR_mknod },
-        { __NR_link }, { __NR_symlink },
+        { __NR_open, 1, BPF_JSET, Writes }, { __NR_creat }, { __NR_rename }, { __NR_unlink }, { __NR_rmdir }, { __NR_mkdir }, { __NR_mknod }, { __NR_link }, { __NR_symlink },
+#endif
+    };
+    return refuse(refusals);
+}
+
+/// For who only reckons from now on: he starts no processes, calls nobody, and ends with whoever made him.
+bool leaveAllButReckoning()
+{
+    constexpr Refusal refusals[] = {
+        { __NR_clone, 0, BPF_JSET, CLONE_THREAD, false }, { __NR_clone3 }, { __NR_execve }, { __NR_execveat }, { __NR_unshare }, { __NR_setns },
+        { __NR_prctl, 0, BPF_JEQ, PR_SET_PDEATHSIG },
+        { __NR_socket }, { __NR_connect }, { __NR_bind }, { __NR_listen }, { __NR_sendmsg }, { __NR_sendmmsg },
+#ifdef __NR_fork // other machines have only those above
+        { __NR_fork }, { __NR_vfork },
 #endif
     };
     return refuse(refusals);
@@ -318,7 +328,12 @@ void ClosedRoom::allow(const QString &path, quint64 rights)
 }
 
 void ClosedRoom::show(const QString &path) { allow(path, Read); }
-void ClosedRoom::lend(const QString &folder) { allow(folder, All); }
+
+void ClosedRoom::lend(const QString &folder)
+{
+    allow(folder, All);
+    m_isLent = true;
+}
 
 void ClosedRoom::showProgram()
 {
@@ -361,10 +376,11 @@ bool ClosedRoom::enter(bool withNetwork) const
 {
     const bool isAlone = leaveOthers(withNetwork);
     return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && (m_rules < 0 || ::syscall(SYS_landlock_restrict_self, m_rules, 0) == 0)
-        && leaveRights() && (withNetwork || (leaveNetwork() && (m_endsCopies || refuse(kMessages)))) && (isAlone || m_endsCopies || leaveOtherPrograms());
+        && leaveRights() && (m_rules >= 0 || m_isLent || withNetwork || leaveFiles())
+        && (withNetwork || (leaveNetwork() && (m_endsCopies || refuse(kMessages)))) && (isAlone || m_endsCopies || leaveOtherPrograms());
 }
 
-bool ClosedRoom::settle() { return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && leaveOtherPrograms() && leaveAllButReckoning(); }
+bool ClosedRoom::settle() { return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && leaveOtherPrograms() && leaveFiles() && leaveAllButReckoning(); }
 
 /// What a process may no longer do: nobody gets rid of that, nor do those whom he starts.
 static std::pair<int, int> restraintsOf(const QByteArray &process)
@@ -411,20 +427,13 @@ ClosedProcess::ClosedProcess()
     // Threads of programs that read pictures keep looking whether the others are done, and on a busy machine take the time from them: a minute for a word.
     environment.insert(QStringLiteral("OMP_WAIT_POLICY"), QStringLiteral("passive"));
     setProcessEnvironment(environment);
-    room.lend(m_folder.path());
+    room.allow(m_folder.path(), All);
 }
 
 void ClosedProcess::setSource(const QString &file)
 {
     room.show(file);
     setStandardInputFile(file);
-}
-
-void ClosedProcess::setResult(const QString &file)
-{
-    QFile(file).open(QIODevice::WriteOnly); // only what is there can be lent, and in its folder another one's result could be a link to anything
-    room.lend(file);
-    setStandardOutputFile(file);
 }
 
 void ClosedProcess::setupChildProcess()

@@ -14,7 +14,7 @@ public:
     ~ClosedRoom();
     ClosedRoom(const ClosedRoom &) = delete;
 
-    /// Older kernels can't hide files: there only the network is missing.
+    /// Older kernels can't hide files: there only the network is missing, and who is lent nothing changes none.
     static bool hidesFiles();
 
     void show(const QString &path); ///< a file or folder, to be read
@@ -33,11 +33,12 @@ public:
     static constexpr const char *Services[] = { "DBUS_SESSION_BUS_ADDRESS", "XDG_RUNTIME_DIR", "DISPLAY", "WAYLAND_DISPLAY" };
 
 private:
+    friend class ClosedProcess;
     void allow(const QString &path, quint64 rights);
     bool leaveOthers(bool withNetwork) const; ///< true: all other programs are out of reach
 
     const int m_rules;
-    bool m_endsCopies = false;
+    bool m_endsCopies = false, m_isLent = false;
     QByteArrayList m_covered; ///< folders where a look is enough to call a host, where others listen who do what they are told, or where this machine's people have their portraits
     const QByteArray m_user, m_group; ///< the same inside
 };
@@ -47,10 +48,9 @@ class ClosedProcess : public QProcess {
 public:
     ClosedProcess();
 
-    /// What it works on lies under these names, whatever it is called: some tools read commands out of names.
-    static constexpr char Source[] = "/proc/self/fd/0", Result[] = "/proc/self/fd/1";
+    /// What it works on lies under this name, whatever it is called: some tools read commands out of names. What it makes goes to its output.
+    static constexpr char Source[] = "/proc/self/fd/0";
     void setSource(const QString &file);
-    void setResult(const QString &file);
 
     ClosedRoom room;
     std::vector<int> handedOn; ///< descriptors that are open there, too, under the same numbers

@@ -10,6 +10,8 @@
 #include <QThread>
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <string>
 #include <thread>
 
 #include <fcntl.h>
@@ -23,22 +25,28 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-/// Many systems and containers give nobody a list of processes of his own.
-static void alsoWithoutOwnLists(void (*work)())
+/// On a system that lacks a call.
+static void without(unsigned call, const std::function<void()> &work)
 {
-    work();
-    std::thread([work] {
-        sock_filter refusesLists[] = {
+    std::thread([call, &work] {
+        sock_filter refusesIt[] = {
             BPF_STMT(BPF_LD | BPF_W | BPF_ABS, 0),
-            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_unshare, 0, 1),
-            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EPERM),
+            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, call, 0, 1),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | ENOSYS),
             BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
         };
-        const sock_fprog program { std::size(refusesLists), refusesLists };
+        const sock_fprog program { std::size(refusesIt), refusesIt };
         ASSERT_TRUE(::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && ::prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0);
-        const testing::ScopedTrace trace(__FILE__, __LINE__, "without own lists");
+        const testing::ScopedTrace trace(__FILE__, __LINE__, "without call " + std::to_string(call));
         work();
     }).join();
+}
+
+/// Many systems and containers give nobody a list of processes of his own.
+static void alsoWithoutOwnLists(const std::function<void()> &work)
+{
+    work();
+    without(SYS_unshare, work);
 }
 
 static void holdWhatIsShownAndNothingElse()
@@ -142,11 +150,41 @@ TEST(ClosedRoom, leavesNothingBesideItsResult)
 {
     const QTemporaryDir results;
     ClosedProcess process;
-    process.setResult(results.filePath("0"));
-    process.start("/bin/sh", { "-c", "ln -s /etc/passwd $0/1; rm -f $0/0; echo sound > /proc/self/fd/1", results.path() });
+    process.setStandardOutputFile(results.filePath("0"));
+    process.start("/bin/sh", { "-c", "ln -s /etc/passwd $0/1; rm -f $0/0; echo sound", results.path() });
     ASSERT_TRUE(process.waitForFinished());
     EXPECT_EQ(QStringList { "0" }, QDir(results.path()).entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot));
     EXPECT_EQ(6, QFileInfo(results.filePath("0")).size());
+}
+
+/// Older kernels can't keep him to what he is lent.
+static void changeNoFiles()
+{
+    const QTemporaryDir home;
+    const QString path = home.filePath("file");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadWrite) && file.write("text") == 4 && file.flush());
+    struct stat before {}, after {};
+    ASSERT_EQ(0, ::fstat(file.handle(), &before));
+    // Of all calls of the system, each with the file itself, with its folder, and with what is open.
+    const QStringList commands { "echo more > $0", "echo more >> $0", "echo new > $1/new", "exec 3<> $0", "rm -f $0", "mv $0 $1/new", "ln $0 $1/new", "ln -s $0 $1/new", "mkdir $1/new",
+        "mkfifo $1/new", "chmod 0 $0", "touch -d 2001-01-01 $0", "truncate -s 0 $0", "dd if=/dev/zero of=$0 conv=notrunc", "chattr +d $0",
+        "perl -e 'truncate($ARGV[0], 0)' $0", "perl -MFcntl -e 'sysopen(F, $ARGV[0], O_RDONLY | O_TRUNC)' $0", "perl -e 'open F, $ARGV[0]; truncate(F, 0); syswrite(F, 1)' $0" };
+    for (const QString &command : commands) {
+        ClosedProcess process;
+        process.setSource(path);
+        process.start("/bin/sh", { "-c", "PATH=/usr/bin:/bin; (" + command + "); cat", path, home.path() });
+        ASSERT_TRUE(process.waitForFinished());
+        EXPECT_EQ("text", process.readAllStandardOutput()) << command.toStdString() << ": it still answers";
+        ASSERT_EQ(0, ::fstat(file.handle(), &after));
+        EXPECT_TRUE(before.st_ctim.tv_sec == after.st_ctim.tv_sec && before.st_ctim.tv_nsec == after.st_ctim.tv_nsec) << command.toStdString();
+        EXPECT_EQ(QStringList { "file" }, QDir(home.path()).entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot)) << command.toStdString();
+    }
+}
+TEST(ClosedRoom, whoIsLentNothingChangesNoFiles)
+{
+    alsoWithoutOwnLists(changeNoFiles);
+    without(SYS_landlock_create_ruleset, [] { alsoWithoutOwnLists(changeNoFiles); });
 }
 
 /// Without namespaces he would reach all that is people's.

@@ -12,14 +12,14 @@ bool decodeSound(const QString &from, const QString &to, DecodedSound as)
     if (!isPlayableFile(from))
         return false;
     const QString way = QStringLiteral("-q filesrc location=%1 ! decodebin expose-all-streams=false caps=audio/x-raw ! audioconvert ! audioresample "
-                                       "! audio/x-raw,format=S16LE,layout=interleaved,rate=%2,channels=%3%4 ! filesink location=%5")
+                                       "! audio/x-raw,format=S16LE,layout=interleaved,rate=%2,channels=%3%4 ! fdsink fd=1")
                             .arg(QLatin1String(ClosedProcess::Source))
                             .arg(DecodedRate)
                             .arg(DecodedChannels)
-                            .arg(QLatin1String(as == DecodedSound::Wav ? " ! wavenc" : ""), QLatin1String(ClosedProcess::Result));
+                            .arg(QLatin1String(as == DecodedSound::Wav ? " ! wavenc" : ""));
     ClosedProcess decoder;
     decoder.setSource(from);
-    decoder.setResult(to);
+    decoder.setStandardOutputFile(to);
     decoder.start(QStringLiteral("gst-launch-1.0"), way.split(QLatin1Char(' ')));
     // Some files make the decoder wait for ever.
     constexpr int Patience = 20000;
