@@ -22,4 +22,11 @@ inline QImage clearImage(const QSizeF &wanted, double longest = 4096)
     return image;
 }
 
+/// Painted at an angle, wider ones end the program in the toolkit.
+inline QImage paintable(const QImage &image)
+{
+    constexpr int Widest = 32767;
+    return image.width() > Widest ? image.scaled(Widest, image.height(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation) : image;
+}
+
 }

@@ -1,5 +1,6 @@
 #include "core/paint/metafile_canvas.h"
 
+#include "core/paint/clear_image.h"
 #include "core/paint/image_header.h"
 #include "core/paint/metafile.h"
 #include "core/paint/page_device.h"
@@ -636,7 +637,7 @@ void MetafileCanvas::blit(const QRectF &target, const QImage &image, const QRect
     }
     if (operation == DoNothing || operation == DstInvert || target.isNull())
         return;
-    const QImage part = source.isNull() || source == QRectF(image.rect()) ? image : image.copy(source.toAlignedRect());
+    const QImage part = zpt::paintable(source.isNull() || source == QRectF(image.rect()) ? image : image.copy(source.toAlignedRect()));
     if (operation == SrcAnd) {
         // A hole that the next picture fills: together they are one with clear parts.
         flushMask();

@@ -1,6 +1,7 @@
 #include "core/paint/svg_content.h"
 
 #include "core/base/budget.h"
+#include "core/paint/clear_image.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/svg_gradients.h"
 #include "core/paint/svg_markers.h"
@@ -43,7 +44,7 @@ static QString ownPicture(const QString &address, Packed packed)
         const bool isPhoto = picture.format() == "jpeg"; // which as a PNG takes seconds
         format = isPhoto ? format : pictureFormat("png");
         QBuffer anew(&bytes);
-        if (!anew.open(QIODevice::WriteOnly | QIODevice::Truncate) || !picture.toImage().save(&anew, format->name, isPhoto ? AsGood : Fast))
+        if (!anew.open(QIODevice::WriteOnly | QIODevice::Truncate) || !paintable(picture.toImage()).save(&anew, format->name, isPhoto ? AsGood : Fast))
             return {};
     }
     return QStringLiteral("data:%1;base64,").arg(QLatin1String(format ? format->contentType : "")) + QString::fromLatin1(bytes.toBase64());
