@@ -140,8 +140,10 @@ MediaRoom::~MediaRoom()
 void MediaRoom::open(const std::shared_ptr<MediumBytes> &medium)
 {
     try {
-        m_reader = std::thread([this, medium] { bringBytes(medium); });
-        m_output = std::make_unique<SoundOutput>(m_sound);
+        if (m_pictures) { // else it would wait for what was never made
+            m_reader = std::thread([this, medium] { bringBytes(medium); });
+            m_output = std::make_unique<SoundOutput>(m_sound);
+        }
     } catch (const std::system_error &) { // somebody uses up what all programs share
         ::shutdown(m_orders, SHUT_RDWR);
     }
@@ -177,7 +179,7 @@ std::optional<MediaRoom::Word> MediaRoom::hear() const
 
 QImage MediaRoom::image(const RoomPicture &picture) const
 {
-    if (picture.slot < 0 || picture.slot >= PictureSlots::Count || picture.width <= 0 || picture.height <= 0 || qint64(picture.width) * picture.height > PictureSlots::MostPixels)
+    if (picture.slot < 0 || picture.slot >= PictureSlots::Count || !PictureSlots::isPossible(picture.width, picture.height))
         return {};
     struct Use {
         std::shared_ptr<PictureSlots> pictures;

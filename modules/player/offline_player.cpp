@@ -136,6 +136,8 @@ void OfflinePlayer::hear()
 void OfflinePlayer::take(RoomReport report)
 {
     constexpr qint64 Longest = 1ll << 40;
+    constexpr int RightAngle = 90;
+    report.turn = report.turn / RightAngle % 4 * RightAngle;
     report.status = std::clamp<qint32>(report.status, QMediaPlayer::UnknownMediaStatus, QMediaPlayer::InvalidMedia);
     report.position = std::clamp<qint64>(report.position, 0, Longest);
     report.duration = std::clamp<qint64>(report.duration, 0, Longest);

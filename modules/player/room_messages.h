@@ -88,7 +88,8 @@ struct SoundPiece {
 /// Lies in the memory that both see: first this, then the pictures of four bytes a pixel. Whoever has shown one sets its place free.
 struct PictureSlots {
     static constexpr int Count = 4;
-    static constexpr int MostPixels = 8192 * 4352; ///< as many as the largest cameras of people record
+    static constexpr int MostPixels = 8192 * 4352, Longest = 16384; ///< as many as the largest cameras of people record
+    static constexpr bool isPossible(qint64 width, qint64 height) { return width > 0 && height > 0 && width <= Longest && height <= Longest && width * height <= MostPixels; }
     static constexpr qint64 Begin = 4096, Each = qint64(MostPixels) * 4;
     static constexpr qint64 Bytes = Begin + Count * Each;
     std::atomic<quint32> isTaken[Count];

@@ -89,7 +89,7 @@ public:
 
 private:
     uchar *placeOf(int slot) const { return reinterpret_cast<uchar *>(m_slots) + PictureSlots::Begin + slot * PictureSlots::Each; }
-    static bool isPossible(const QSize &size) { return !size.isEmpty() && qint64(size.width()) * size.height() <= PictureSlots::MostPixels; }
+    static bool isPossible(const QSize &size) { return PictureSlots::isPossible(size.width(), size.height()); }
     void work()
     {
         for (;;) {

@@ -80,12 +80,14 @@ public:
         if (!m_samples)
             return false;
         g_object_get(m_samples.get(), "current-level-bytes", &waiting, nullptr);
+        if (waiting >= stuck)
+            return false;
         const std::unique_ptr<GstBuffer, void (*)(GstBuffer *)> samples(gst_buffer_new_memdup(piece.samples, gsize(count) * m_channels * sizeof(qint16)), gst_buffer_unref);
         GST_BUFFER_PTS(samples.get()) = GstClockTime(piece.time);
         GST_BUFFER_DURATION(samples.get()) = gst_util_uint64_scale(guint64(count), GST_SECOND, SoundPiece::Rate);
         GstFlowReturn taken = GST_FLOW_OK;
         g_signal_emit_by_name(m_samples.get(), "push-buffer", samples.get(), &taken);
-        return taken == GST_FLOW_OK && waiting < stuck;
+        return taken == GST_FLOW_OK;
     }
 
     const quint32 orders;
