@@ -188,6 +188,22 @@ TEST(Metafiles, packedPicturesMayNotFillTheMemory)
     }
 }
 
+TEST(Metafiles, pictureStripsMayLieAslant)
+{
+    constexpr int Wide = 40000, High = 300;
+    constexpr uint32_t Cosine = 0x3F7AE148, Sine = 0x3E4CCCCD, MinusSine = 0xBE4CCCCD;
+    const QByteArray bits(Wide * 3 * High, '\0');
+    Writer file(true);
+    file.record(35, { Cosine, Sine, MinusSine, Cosine, 0, 0 })
+        .record(81, { 0, 0, 0, 0, 0, 0, 0, 0, Wide, High, 80, 40, 120, bits.size(), 0, 0x00CC0020, 75, 37 }, little({ 40, Wide, High, 24 << 16 | 1, 0, 0, 0, 0, 0, 0 }) + bits);
+    QImage image(800, 400, QImage::Format_ARGB32_Premultiplied);
+    image.fill(0);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    EXPECT_TRUE(zpt::playMetafile(&painter, file.bytes, QRectF(image.rect())));
+    EXPECT_EQ(qRgb(0, 0, 0), image.pixel(300, 200));
+}
+
 TEST(Metafiles, theClassicFormatReadsItsArgumentsBackwards)
 {
     Writer file(false);

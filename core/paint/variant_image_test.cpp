@@ -425,6 +425,17 @@ TEST(VariantImage, drawingsStaySharpAndKeepTheirBytes)
     EXPECT_EQ(text, saved);
 }
 
+TEST(VariantImage, drawingsHoldPictureStripsAslant)
+{
+    QImage strip(40000, 100, QImage::Format_RGB32);
+    strip.fill(Qt::red);
+    const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='800' height='800'>"
+        "<image transform='rotate(10)' width='600' height='100' preserveAspectRatio='none' xlink:href='data:image/png;base64," + encoded(strip, "PNG").toBase64() + "'/></svg>");
+    ImagePainter painter(800, 800);
+    picture.render(&painter, QRectF(0, 0, 800, 800));
+    EXPECT_EQ(0xFFFF0000u, painter.image().pixel(300, 100));
+}
+
 TEST(VariantImage, drawingsKeepToTheirClips)
 {
     const QByteArray circle = "<clipPath id='c'><circle cx='5' cy='5' r='5'/></clipPath>", square = "<rect width='10' height='10' fill='url(#g)'/>";

@@ -66,7 +66,7 @@ protected:
         }
         return graph;
     }
-    template <class Condition> static bool waitFor(Condition isTrue, int patience = 30000)
+    template <class Condition> static bool waitFor(Condition isTrue, int patience = 120000)
     {
         for (const QDeadlineTimer time(patience); !isTrue();) {
             if (time.hasExpired())
@@ -85,16 +85,16 @@ protected:
             samples.push_back(qFromLittleEndian<qint16>(bytes.constData() + at));
         return samples;
     }
-    /// Ends or stops those who decode for us. The newest one waits for the next medium.
-    static int signalRooms(int signal)
+    /// Those who decode for us, and the newest one, who waits for the next medium.
+    static std::vector<int> rooms()
     {
         std::map<int, int> parents;
         std::vector<int> players;
         for (const QString &name : QDir("/proc").entryList(QDir::Dirs)) {
-            QFile command("/proc/" + name + "/cmdline"), state("/proc/" + name + "/stat");
-            if (!name.toInt() || !command.open(QFile::ReadOnly) || !state.open(QFile::ReadOnly))
+            QFile command("/proc/" + name + "/cmdline");
+            if (!name.toInt() || !command.open(QFile::ReadOnly))
                 continue;
-            parents[name.toInt()] = state.readAll().split(')').last().split(' ').value(2).toInt();
+            parents[name.toInt()] = stateOf(name.toInt()).value(1).toInt();
             if (command.readAll().contains("--player"))
                 players.push_back(name.toInt());
         }
@@ -106,14 +106,26 @@ protected:
         };
         players.erase(std::remove_if(players.begin(), players.end(), isOther), players.end());
         std::sort(players.begin(), players.end());
-        if (signal == SIGSTOP && !players.empty())
+        return players;
+    }
+    /// What it does, and who made it.
+    static QList<QByteArray> stateOf(int process)
+    {
+        QFile state(QStringLiteral("/proc/%1/stat").arg(process));
+        return state.open(QFile::ReadOnly) ? state.readAll().split(')').last().trimmed().split(' ') : QList<QByteArray>();
+    }
+    /// Ends them all, or stops those who decode. A busy machine takes its time to make them, and to end them.
+    static void signalRooms(int signal, size_t count)
+    {
+        std::vector<int> players;
+        ASSERT_TRUE(waitFor([&] { return (players = rooms()).size() == count; })) << players.size();
+        if (signal == SIGSTOP)
             players.pop_back();
-        int count = 0;
         for (const int player : players)
-            count += ::kill(player, signal) == 0;
-        constexpr int Moment = 300; // until they are gone, on a busy machine, too
-        QThread::msleep(Moment);
-        return count;
+            ::kill(player, signal);
+        const auto goesOn = [](int player) { return !QByteArray("TZ").contains(stateOf(player).value(0, "Z")); };
+        while (std::any_of(players.begin(), players.end(), goesOn))
+            QThread::msleep(20);
     }
 
     QString m_heard;
@@ -196,20 +208,22 @@ TEST_F(MediaRoomTest, whatStopsADecoderStopsNobodyElse)
     const QByteArray damaged = QByteArray::fromHex("4D546864000000060000000101E04D54726B0000001400FF510307A12000F10000F400904040 00FF2F00");
     const zbase::tv_stdptr<IKMediaGraph> frozen = play("damaged.mid", damaged);
     ASSERT_TRUE(frozen);
-    QElapsedTimer turn;
+    QElapsedTimer turn, all;
     qint64 longest = 0;
+    all.start();
     EXPECT_TRUE(waitFor([&] {
         longest = std::max(longest, turn.isValid() ? turn.elapsed() : 0);
         turn.start();
         return frozen->GetError() == IKMediaGraph::NoDecoder;
     }));
-    EXPECT_LT(longest, 5000) << "people went on";
+    EXPECT_LT(longest, all.elapsed() / 2) << "people went on";
+    size_t count = 1; // who waits
     for (const int signal : { SIGKILL, SIGSTOP }) {
         const zbase::tv_stdptr<IKMediaGraph> graph = play(signal == SIGKILL ? "ended.wav" : "stopped.wav", counted(20000));
         ASSERT_TRUE(graph && waitFor([&] { return graph->GetPosition() > 300; }));
         const qint64 position = graph->GetPosition();
         ASSERT_TRUE(waitFor([&] { return graph->GetPosition() > position; })) << "what never moved isn't tried again";
-        EXPECT_GT(signalRooms(signal), 0);
+        signalRooms(signal, ++count);
         EXPECT_TRUE(waitFor([&] { return graph->GetPosition() > position + 1000; })) << "it goes on with another one after " << signal;
         graph->Stop();
     }

@@ -375,7 +375,7 @@ bool KShowView::clickObject(const QPoint &point)
         follow(*action);
     if (isAction || sequence > 0)
         return true;
-    if (drawing::AbstractShape *control = shapeOfSlide(m_order->slide(), shape); control && control->isControlShape() && tellOfClick(control))
+    if (drawing::AbstractShape *control = shapeOfSlide(m_order->slide(), shape); control && control->isControlShape() && (tellOfClick(control) || !m_order)) // whoever heard it may have ended the show
         return true;
     QRectF place;
     const unsigned medium = shape ? shape : m_scene->mediumAt(point - slide.topLeft(), m_played, mediumLooks(), &place);

@@ -479,6 +479,7 @@ TEST(Media, playWhenPeopleMakeSuchOnes)
         { "camera.avi", pictures, "jpegenc ! avimux", true },
         { "not packed.avi", pictures, "video/x-raw,format=BGR ! avimux", true },
         { "cinema.mov", pictures, "avenc_jpeg2000 ! capssetter caps=image/x-j2c,num-components=3,colorspace=sYUV,fields=1 ! mj2mux", true },
+        { "strip.mov", pictures, "videoscale ! video/x-raw,width=8192,height=64,pixel-aspect-ratio=4/1 ! jpegenc ! qtmux", true },
         { "song.mp3", "audiotestsrc num-buffers=99 ! ", "lamemp3enc ! id3v2mux", true },
         { "surround.flac", eight, "flacenc", true },
         { "surround.wav", eight, "wavenc", true },
@@ -501,5 +502,6 @@ TEST(Media, playWhenPeopleMakeSuchOnes)
         qint64 length = 0;
         const bool plays = lookIntoMedium(path, c.begin == pictures ? &face : nullptr, &length);
         EXPECT_EQ(c.plays, plays && length > 0) << c.name;
+        EXPECT_LT(face.width(), 32768) << c.name << ": painted at an angle, wider ones end the program";
     }
 }
