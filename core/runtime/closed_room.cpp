@@ -376,7 +376,8 @@ bool ClosedRoom::enter(bool withNetwork) const
 {
     const bool isAlone = leaveOthers(withNetwork);
     return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && (m_rules < 0 || ::syscall(SYS_landlock_restrict_self, m_rules, 0) == 0)
-        && leaveRights() && (m_rules >= 0 || m_isLent || withNetwork || leaveFiles()) && (withNetwork || (leaveNetwork() && (m_endsCopies || refuse(kMessages)))) && (isAlone || m_endsCopies || leaveOtherPrograms());
+        && leaveRights() && (m_rules >= 0 || m_isLent || withNetwork || leaveFiles())
+        && (withNetwork || (leaveNetwork() && (m_endsCopies || refuse(kMessages)))) && (isAlone || m_endsCopies || leaveOtherPrograms());
 }
 
 bool ClosedRoom::settle() { return ::prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && leaveOtherPrograms() && leaveFiles() && leaveAllButReckoning(); }
