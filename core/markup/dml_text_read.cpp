@@ -8,6 +8,7 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/languages.h"
 #include "core/markup/math_markup.h"
+#include "core/markup/slide_count.h"
 #include "core/store/block.h"
 #include "core/store/data_layer.h"
 #include "core/text/field.h"
@@ -418,14 +419,17 @@ void KTextAcceptor::readField()
         kind = TxFieldSlideNumber;
         if (c.host)
             filter.attach(c.host->createSlideNumber());
+    } else if (type == QLatin1String("slidecount")) {
+        kind = TxFieldSlideNumber; // which other one it is, its format says
+        if (auto *slides = dynamic_cast<SlideCounter *>(c.host))
+            filter.attach(slides->createSlideCount());
     } else if (type.startsWith(QLatin1String("datetime"))) {
         const int format = type.midRef(8).toInt();
         kind = format > 0 && format <= kDateFormats ? TxFieldDateFirst + format - 1 : kShortDate;
         _TxCreateDateTimeText(reinterpret_cast<const WCHAR *>(type.utf16()), filter.put());
     }
-    // What nobody here works out is plain text: other programs would show another one, maybe in the middle of people's words. Pages of many
-    // designs tell how many there are, which has to go on.
-    if (kind != TxFieldNone || type == QLatin1String("slidecount")) {
+    // What nobody here works out is plain text: other programs would show another one, maybe in the middle of people's words.
+    if (kind != TxFieldNone) {
         bag.setText(Chp::FieldId, id);
         bag.setText(Chp::FieldFormat, type);
         bag.set(Chp::FieldType, kind);

@@ -8,6 +8,7 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/languages.h"
 #include "core/markup/math_markup.h"
+#include "core/markup/slide_count.h"
 #include "core/runtime/dirs.h"
 #include "core/store/block.h"
 #include "core/text/field.h"
@@ -284,6 +285,8 @@ QString fieldType(const Own &run, int kind)
     const QString format = run.text(Chp::FieldFormat);
     if (!format.isEmpty())
         return format;
+    if (kind == FieldSlideCount)
+        return QStringLiteral("slidecount");
     return kind == FieldSlideNumber ? QStringLiteral("slidenum") : QStringLiteral("datetimeFigureOut");
 }
 

@@ -48,6 +48,7 @@
 #include "vyn/io/objects/control_object.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/design/page_theme.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
@@ -62,6 +63,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_versions.h"
 #include "vyn/model/text/marked_text.h"
+#include "vyn/model/text/text_fields.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -848,6 +850,31 @@ TEST_F(OldPrograms, seeWhatIsStruckAndLinksInTheirPlaces)
             tv_stdptr<KTextFontBase> font;
             ASSERT_EQ(S_OK, found->GetCurTextFont(found->LocateSpanGCP(words.size() - fromEnd), font.put(), nullptr));
             EXPECT_EQ(fromEnd == 4 ? "" : "http://a/", linkOf(font.get()).toStdString()) << fromEnd;
+        }
+    }
+}
+
+TEST_F(OldPrograms, readHowManySlidesThereAre)
+{
+    const tv_stdptr<vynoldapi::Shape> form = box();
+    write(form.get(), u"1 of ");
+    tv_stdptr<IKTextFilter> slides;
+    ASSERT_EQ(S_OK, presentation->coreDocument()->getTextFilter(slides.put()));
+    tv_stdptr<KPlaceholderFilter> count, number;
+    count.attach(new KSlideCountFilter);
+    ASSERT_EQ(S_OK, _TxCreateSlideNum(0, slides.get(), number.put()));
+    AbstractTextStream *const own = getCoreShapeOfApiShape(form.get())->textFrame()->textstream();
+    ASSERT_EQ(S_OK, own->InsertPlaceholder(5, count.get(), nullptr));
+    ASSERT_EQ(S_OK, own->InsertPlaceholder(6, number.get(), nullptr));
+    for (const int slides : { 1, 12 }) {
+        for (int have = presentation->coreDocument()->documentLayer()->getSlideCount(CategorySlide); have < slides;)
+            addSlide(presentation, ++have);
+        for (const bool isOld : { true, false }) {
+            const VynShapeTree *page = reopened(isOld);
+            ASSERT_TRUE(page && page->childCount());
+            AbstractTextStream *const found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
+            EXPECT_EQ(QStringLiteral("1 of %1").arg(slides) + QLatin1Char('1'), shownText(found, { 0, found->GetLength() - 1 })) << isOld;
+            EXPECT_EQ(isOld ? 1 : 2, found->GetPlaceholderCount());
         }
     }
 }

@@ -608,11 +608,10 @@ static int shownNumber(ISlideBase *page)
     return number;
 }
 
-/// Programs that only read show the number that the file says, though the slide may have moved since.
-static zbase::ByteSourcePtr withNumber(zbase::ByteSourcePtr page, int number)
+/// Programs that only read show the numbers that the file says, though slides may have moved, come or gone since.
+static zbase::ByteSourcePtr withNumbers(zbase::ByteSourcePtr page, int number, int count)
 {
-    const QByteArray now = QByteArray::number(number);
-    xml::Reader reader(number ? page->read() : QByteArray());
+    xml::Reader reader(page->read());
     const std::vector<std::string_view> fields = reader.readRoot() ? reader.valuesOf("fld"_x, "type"_x) : std::vector<std::string_view>();
     const QByteArray &markup = reader.document();
     QByteArray changed;
@@ -622,7 +621,8 @@ static zbase::ByteSourcePtr withNumber(zbase::ByteSourcePtr page, int number)
         const QByteArray prefix = markup.mid(name, markup.indexOf("fld", name) - name);
         const int end = markup.indexOf("</" + prefix + "t></" + prefix + "fld>", at), next = markup.indexOf('<' + prefix + "fld", at);
         const int begin = markup.lastIndexOf('>', end) + 1;
-        if (type != "slidenum" || end < 0 || (next >= 0 && next < end) || markup.mid(begin, end - begin) == now) // some have no words
+        const QByteArray now = type == "slidenum" && number ? QByteArray::number(number) : type == "slidecount" ? QByteArray::number(count) : QByteArray();
+        if (now.isEmpty() || end < 0 || (next >= 0 && next < end) || markup.mid(begin, end - begin) == now) // some have no words
             continue;
         changed += markup.mid(done, begin - done) + now;
         done = end;
@@ -679,7 +679,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
             ways.append({ ways.freeId(), QLatin1String(kRelationTypes) + QLatin1String(type), target, false });
     }
     const QString part = m_names.find(page)->part;
-    m_package.add(part, origin->package->contentType(origin->part), withNumber(markup, shownNumber(page)));
+    m_package.add(part, origin->package->contentType(origin->part), withNumbers(markup, shownNumber(page), m_presentation->documentLayer()->getSlideCount(CategorySlide)));
     m_package.setRelationships(part, ways);
     m_host.tableStyles.addFrom(*origin);
     return true;

@@ -124,6 +124,11 @@ KPlaceholderFilter *ReadHost::createSlideNumber()
         : nullptr;
 }
 
+KPlaceholderFilter *ReadHost::createSlideCount()
+{
+    return new KSlideCountFilter;
+}
+
 /// Copies are made under it, so it leads to no other folder.
 static void setFileName(IKExObjAtom *medium, const QString &path)
 {

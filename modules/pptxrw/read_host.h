@@ -1,4 +1,5 @@
 #pragma once
+#include "core/markup/slide_count.h"
 #include "core/markup/slide_ways.h"
 #include "vyn/model/slides/slide_versions.h"
 
@@ -37,7 +38,7 @@ private:
 };
 
 /// What shapes of a presentation have beyond their drawing: placeholders, media, actions, fields.
-class ReadHost : public dml::ReadHost, public dml::SlideWays {
+class ReadHost : public dml::ReadHost, public dml::SlideWays, public dml::SlideCounter {
 public:
     ReadHost(KPresentation *presentation, const SlideNumbers &slides)
         : m_presentation(presentation)
@@ -48,6 +49,7 @@ public:
     void importActions(dml::ReadContext &, drawing::AbstractShape *, zbase::tv_stdptr<IUnknown> &runActions) override;
     int addBulletPicture(IKBlipAtom *) override;
     KPlaceholderFilter *createSlideNumber() override;
+    KPlaceholderFilter *createSlideCount() override;
     int slideNumber(const QString &target) override;
     /// Of custom shows, by the ids of the file.
     QHash<int, QString> showNames;

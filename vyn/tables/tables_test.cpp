@@ -354,6 +354,11 @@ TEST_F(Tables, mergeTextsAndSplitAgain)
     table->setColumnBorders({ 0, 9 * Size, 10 * Size });
     scaleTable(table, QSizeF(Size / 10, Size));
     EXPECT_EQ(table->columnBorders(), (BordersPos { 0, 2 * 91440, 4 * 91440 })) << "nothing but room for a letter is left";
+
+    make(1, 2);
+    table->setColumnBorders({ 0, 2100000000, -2094967296 });
+    splitCellsUxV(table, { 0, 1, 1, 2 }, 1, 4);
+    EXPECT_EQ(table->getColCount(), 5) << "though the widths that a file says add up to more than a number holds";
 }
 
 TEST_F(Tables, linesAreDrawnAndErased)

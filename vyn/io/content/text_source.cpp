@@ -5,6 +5,7 @@
 #include "core/drawing/effect.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/theme_agent.h"
+#include "core/markup/slide_count.h"
 #include "core/maths/math_linear.h"
 #include "core/maths/math_manager.h"
 #include "core/runtime/dirs.h"
@@ -120,6 +121,21 @@ static QString struckThrough(const QString &text)
     return struck;
 }
 
+/// Numbers of slides stand as they are now: old formats have no field for them.
+static QString withCounts(AbstractTextStream *stream, int at, int end)
+{
+    QString text = stream->text(at, end - at);
+    for (int i = stream->GetPlaceholderCount(); i--;) {
+        int position = 0;
+        tv_stdptr<KPlaceholderFilter> field;
+        zbase::tv_bstr count;
+        if (SUCCEEDED(stream->GetPlaceholder(i, position, field.put())) && field->fieldKind() == FieldSlideCount && position >= at && position < end
+            && SUCCEEDED(stream->TranslateMCText(u" ", { position, 1 }, count.put())))
+            text.replace(position - at, 1, count.toQString());
+    }
+    return text;
+}
+
 /// Equations stand in a line, in the look of their first letters: old formats have none in cells.
 static QString lettersOf(AbstractTextStream *stream, int at, int end)
 {
@@ -127,11 +143,11 @@ static QString lettersOf(AbstractTextStream *stream, int at, int end)
     IKOMathMgr *maths = frame && frame->isMath() ? frame->mathMgr() : nullptr;
     const QVector<TxBeanGCPRange> equations = maths ? maths->GetTopMaths({ at, end - at }) : QVector<TxBeanGCPRange>();
     if (equations.isEmpty())
-        return stream->text(at, end - at);
+        return withCounts(stream, at, end);
     const TxBeanGCPRange &equation = equations.first();
     const int behind = std::max(at, equation.end());
     const QString line = at == equation.start ? omath::linearText(stream->text(0, stream->GetLength()), maths->tree(equation)) : QString();
-    return omath::convertToRomanPlain(line) + stream->text(behind, std::max(0, end - behind));
+    return omath::convertToRomanPlain(line) + withCounts(stream, behind, std::max(behind, end));
 }
 
 int ToldPositions::of(int position)
@@ -510,13 +526,13 @@ void KTextSourImpl::writeTextFields(KContentWriter &out)
     ToldPositions positions(stream);
     for (int i = 0; i < count; ++i) {
         int position = 0;
-        KPlaceholderFilter *field = nullptr;
-        if (FAILED(stream->GetPlaceholder(i, position, &field)) || !field)
+        tv_stdptr<KPlaceholderFilter> field;
+        if (FAILED(stream->GetPlaceholder(i, position, field.put())) || field->fieldKind() == FieldSlideCount)
             continue;
         KAttributes *entry = out.appendNewAttributes();
         entry->addInt(content::FieldPosition, positions.of(position));
         zbase::tv_bstr pattern;
-        const auto *date = dynamic_cast<const KRtfDateTimeFilter *>(field);
+        const auto *date = dynamic_cast<const KRtfDateTimeFilter *>(field.get());
         const bool hasPattern = date && SUCCEEDED(date->GetDateTimeCustomText(pattern.put()));
         if (hasPattern)
             entry->addString(content::FieldPattern, pattern.toQString());
@@ -525,7 +541,6 @@ void KTextSourImpl::writeTextFields(KContentWriter &out)
         if (isNumbered)
             entry->addInt(content::FieldFormat, date->formatIndex());
         fields.addPointer(content::FieldEntry, entry);
-        field->Release();
     }
     out.attributes(fields);
     out.end();

@@ -4,6 +4,7 @@
 #include "core/runtime/texts.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/slides/slide_base.h"
@@ -66,6 +67,31 @@ HRESULT _TxCreateSlideNum(int slideId, IKTextFilter *filter, KPlaceholderFilter 
         return E_INVALIDARG;
     *out = new KSlideNumFilter(slideId, filter);
     return S_OK;
+}
+
+int slideCountOf(ISlideBase *page)
+{
+    IPresentation *presentation = page ? page->getPresentation() : nullptr;
+    return presentation ? presentation->documentLayer()->getSlideCount(CategorySlide) : 0;
+}
+
+HRESULT KSlideCountFilter::clone(KPlaceholderFilter **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = new KSlideCountFilter;
+    return S_OK;
+}
+
+HRESULT KSlideCountFilter::getText(BSTR *out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    const int count = slideCountOf(slideOf(m_font));
+    if (count)
+        *out = bstrFrom(QString::number(count));
+    return count ? S_OK : E_FAIL;
 }
 
 // --------------------------------------------------------------------------------------------- date, header and footer

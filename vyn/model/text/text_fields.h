@@ -1,6 +1,7 @@
 #pragma once
 // Slide numbers, dates, headers and footers inside texts. What they say is found when it is shown, so they follow
 // renumbering, the time and the slide's settings without being touched.
+#include "core/markup/slide_count.h"
 #include "core/text/field.h"
 #include "core/text/text_stream_face.h"
 #include "vyn/model/text/slide_text_filter.h"
@@ -25,6 +26,20 @@ protected:
 private:
     int m_slideId;
     zbase::tv_stdptr<IKTextFilter> m_filter;
+};
+
+/// Of the presentation that the page belongs to.
+int slideCountOf(ISlideBase *page);
+
+/// How many slides there are where the text is.
+class KSlideCountFilter : public KPlaceholderFilter {
+public:
+    int fieldKind() const override { return FieldSlideCount; }
+    HRESULT clone(KPlaceholderFilter **out) override;
+    HRESULT getText(BSTR *out) override;
+
+protected:
+    ~KSlideCountFilter() override = default;
 };
 
 /// What the slide that is shown says as date, header or footer; its name on masters and layouts.

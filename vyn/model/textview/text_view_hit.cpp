@@ -6,6 +6,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/slide_text_filter.h"
+#include "vyn/model/text/text_fields.h"
 
 using zbase::tv_stdptr;
 
@@ -49,9 +50,17 @@ int KVynTextViewHit::getCurPageNum()
     return number;
 }
 
+int KVynTextViewHit::getSlideCount()
+{
+    ITextStream *text = GetTextStream();
+    const drawing::AbstractTextFrame *frame = text ? text->GetTextFrame() : nullptr;
+    return frame ? slideCountOf(getSlideBase(frame)) : 0;
+}
+
 HRESULT KVynTextViewHit::_Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache)
 {
     m_slideNumber = getCurPageNum();
+    m_slideCount = getSlideCount();
     return KTextViewHitBase::_Render(stream, rect, cache);
 }
 
@@ -61,8 +70,10 @@ bool KVynTextViewHit::needRender()
     for (int i = 0, n = text ? text->GetPlaceholderCount() : 0; i < n; ++i) {
         int pos = 0;
         tv_stdptr<KPlaceholderFilter> field;
-        if (SUCCEEDED(text->GetPlaceholder(i, pos, field.put())) && field->fieldKind() != FieldDateTime)
-            return m_slideNumber != getCurPageNum();
+        if (FAILED(text->GetPlaceholder(i, pos, field.put())) || field->fieldKind() == FieldDateTime)
+            continue;
+        if (m_slideNumber != getCurPageNum() || m_slideCount != getSlideCount())
+            return true;
     }
     return false;
 }

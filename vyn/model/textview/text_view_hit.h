@@ -10,7 +10,7 @@ class KVynTextViewHit : public KTextViewHitBase {
 public:
     void Init(drawing::ITextFrameRender *render) override;
     HRESULT _Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache) override;
-    /// The text shows the number of another slide than the one that is painted now.
+    /// The text shows the number of another slide than the one that is painted now, or how many there were.
     bool needRender();
 
     // Titles give way less than other text, and never in their line spacing.
@@ -31,8 +31,9 @@ protected:
     int scrollTo(double top);
 
     int getCurPageNum();
+    int getSlideCount();
 
-    int m_slideNumber = -1; ///< of the last layout
+    int m_slideNumber = -1, m_slideCount = 0; ///< of the last layout
 
 private:
     zbase::tv_stdptr<IKTextFilter> m_textFilter;

@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace objtable {
 
@@ -270,8 +271,16 @@ KObjTableCellRange TableGraphic::expanded(KObjTableCellRange range) const
 
 // --------------------------------------------------------------------------------------------------------------- style
 
+/// Lines only follow each other, also where sizes from files add up to more than a number holds.
+static BordersPos rising(BordersPos borders)
+{
+    std::partial_sum(borders.begin(), borders.end(), borders.begin(), [](int before, int line) { return std::max(before, line); });
+    return borders;
+}
+
 void TableGraphic::setRowBorders(BordersPos borders)
 {
+    borders = rising(std::move(borders));
     if (borders != data().rows)
         edit(ChangeHint::Everything).rows = std::move(borders);
     m_mayHavePictures = true; // readers know the cells before the grid
@@ -280,6 +289,7 @@ void TableGraphic::setRowBorders(BordersPos borders)
 
 void TableGraphic::setColumnBorders(BordersPos borders)
 {
+    borders = rising(std::move(borders));
     if (borders != data().columns)
         edit(ChangeHint::Everything).columns = std::move(borders);
     markNeedAutoFit();
