@@ -196,7 +196,7 @@ void Gate::opened(IKDocument *document, const ReadContents::Digest &contents)
 {
     if (auto *presentation = dynamic_cast<KVPresentation *>(document)) {
         s_opened[presentation->coreDocument()->identity()] = contents;
-        s_documents[presentation->coreDocument()->identity()] = firstDocument(presentation->properties(CustomProperties));
+        s_documents[presentation->coreDocument()->identity()] = ownDocument(presentation->properties(CustomProperties));
     }
 }
 

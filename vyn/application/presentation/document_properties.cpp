@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/document_properties.h"
 
+#include "core/drawing/link_folder.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/services.h"
@@ -19,22 +20,22 @@
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
 
+#include <QCryptographicHash>
+
+#include <algorithm>
+
 constexpr char16_t kIntegrityCheckValue[] = u"ICV", kFirstDocument[] = u"ICVOfFirst", kBuildVersion[] = u"ZAVProductBuildVer";
 
-void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind)
+/// Its end can only be worked out with the secret.
+static QString sealed(const QString &number, const QString &secret)
 {
-    WCHAR text[64] {};
-    if (kind == StampSaved && !integrityCheckValue(custom).isEmpty())
-        return;
-    const QString first = firstDocument(custom);
-    if (!custom || FAILED(_zav_CreateIntegrityCheckValueGuid(text, kind)))
-        return;
-    custom->Add(kIntegrityCheckValue, KVariant(text));
-    if (kind == StampSavedAs && !first.isEmpty())
-        custom->Add(kFirstDocument, KVariant(first));
-    else if (const int32_t index = custom->Find(kFirstDocument); kind == StampNew && index >= 0)
-        custom->Remove(index);
+    constexpr int Sealed = 12;
+    const QString open = number.left(number.lastIndexOf(QLatin1Char('-')) + 1);
+    const QByteArray code = QCryptographicHash::hash((secret + QLatin1Char(' ') + open).toUtf8(), QCryptographicHash::Sha256).toHex().toUpper();
+    return open + QString::fromLatin1(code.left(Sealed)) + number.mid(open.size() + Sealed);
 }
+
+static bool isOwnNumber(const QString &number) { return number.contains(QLatin1Char('-')) && sealed(number, ownSecret()) == number; }
 
 static QString textOf(IKDocumentProperties *custom, const char16_t *name)
 {
@@ -45,10 +46,36 @@ static QString textOf(IKDocumentProperties *custom, const char16_t *name)
 
 QString integrityCheckValue(IKDocumentProperties *custom) { return textOf(custom, kIntegrityCheckValue); }
 
-QString firstDocument(IKDocumentProperties *custom)
+/// The same for all versions of a document: its first number, and one of each computer that saved it since.
+static QStringList numbersOfVersions(IKDocumentProperties *custom)
 {
     const QString first = textOf(custom, kFirstDocument);
-    return first.isEmpty() ? integrityCheckValue(custom) : first;
+    return (first.isEmpty() ? integrityCheckValue(custom) : first).split(QLatin1Char(' '), Qt::SkipEmptyParts);
+}
+
+QString ownDocument(IKDocumentProperties *custom)
+{
+    const QStringList numbers = numbersOfVersions(custom);
+    const auto own = std::find_if(numbers.begin(), numbers.end(), isOwnNumber);
+    return own == numbers.end() ? QString() : *own;
+}
+
+void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind)
+{
+    WCHAR text[64] {};
+    const bool isKept = kind == StampSaved && !integrityCheckValue(custom).isEmpty(), isKnown = kind != StampNew && !ownDocument(custom).isEmpty();
+    if (!custom || (isKept && isKnown) || FAILED(_zav_CreateIntegrityCheckValueGuid(text, kind)))
+        return;
+    const QString number = sealed(QString::fromUtf16(text), ownSecret());
+    QStringList versions = kind == StampNew ? QStringList() : numbersOfVersions(custom);
+    if (!isKnown && !versions.isEmpty())
+        versions.append(number);
+    if (!isKept)
+        custom->Add(kIntegrityCheckValue, KVariant(number));
+    if (!versions.isEmpty())
+        custom->Add(kFirstDocument, KVariant(versions.join(QLatin1Char(' '))));
+    else if (const int32_t index = custom->Find(kFirstDocument); index >= 0)
+        custom->Remove(index);
 }
 
 void stampBuildVersion(IKDocumentProperties *custom)

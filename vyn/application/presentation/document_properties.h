@@ -11,8 +11,8 @@ enum IntegrityStamp { StampNew = 1, StampSaved = 2, StampSavedAs = 3 };
 void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind);
 /// Empty without one.
 QString integrityCheckValue(IKDocumentProperties *custom);
-/// That of the document that this one was once saved from, under another name: the same for all of its versions.
-QString firstDocument(IKDocumentProperties *custom);
+/// The same for all versions of a document that was once saved on this computer, also for those of colleagues. Empty for any other: nobody can make it up.
+QString ownDocument(IKDocumentProperties *custom);
 
 /// Language and version of the program that saved it last.
 void stampBuildVersion(IKDocumentProperties *custom);

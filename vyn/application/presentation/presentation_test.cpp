@@ -36,6 +36,7 @@
 #include "vyn/application/designs/insert_slides.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/api/framework/api_call_record.h"
+#include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/output/document_links.h"
@@ -372,6 +373,40 @@ TEST(Presentations, TheirPasswordGoesWithThePdf)
     EXPECT_EQ(saveAsByUser(deck), S_FALSE);
     const QByteArray file = read(program.shell.chosen);
     EXPECT_TRUE(file.startsWith("%PDF") && file.contains("/Encrypt"));
+}
+
+/// Films that people linked in a document play in its versions. A stranger knows the number of what he mailed.
+TEST(Presentations, DocumentsAreTheSameOnlyToTheirOwners)
+{
+    const auto saved = [](const QString &number, std::initializer_list<IntegrityStamp> steps) {
+        zbase::tv_stdptr<IKDocumentProperties> properties;
+        EXPECT_EQ(S_OK, _zav_CreateDocumentproperties(nullptr, nullptr, CustomProperties, 0, properties.put()));
+        if (!number.isEmpty())
+            properties->Add(u"ICV", KVariant(number));
+        for (const IntegrityStamp step : steps)
+            stampIntegrityCheckValue(properties.get(), step);
+        return properties;
+    };
+    const QString colleagues = QStringLiteral("{11111111-2222-3333-4444-555555555555}");
+    const auto own = saved({}, { StampNew });
+    const QString document = ownDocument(own.get());
+    EXPECT_EQ(integrityCheckValue(own.get()), document);
+    stampIntegrityCheckValue(own.get(), StampSavedAs);
+    stampIntegrityCheckValue(own.get(), StampSavedAs);
+    own->Add(u"ICV", KVariant(colleagues)); // he saved it under another name
+    EXPECT_EQ(document, ownDocument(own.get()));
+
+    EXPECT_EQ("", ownDocument(saved(colleagues, {}).get()).toStdString()) << "what a stranger mails";
+    for (const IntegrityStamp step : { StampSaved, StampSavedAs }) {
+        const auto kept = saved(colleagues, { step });
+        const QString known = ownDocument(kept.get());
+        EXPECT_FALSE(known.isEmpty() || known == document);
+        kept->Add(u"ICV", KVariant(colleagues));
+        EXPECT_EQ(known, ownDocument(kept.get())) << "it comes back";
+        stampIntegrityCheckValue(kept.get(), StampSaved);
+        EXPECT_EQ(known, ownDocument(kept.get()));
+        EXPECT_EQ(colleagues, integrityCheckValue(kept.get()));
+    }
 }
 
 TEST(Presentations, TitlesBecomeFileNames)
