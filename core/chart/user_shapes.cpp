@@ -214,7 +214,7 @@ std::unique_ptr<opc::Package> packageWith(const dml::WriteContext &page, ShapeTr
 
 void readUserShapes(dml::ReadContext &c, KCTChartLayer *chart)
 {
-    const RawParts::Part *part = partOf(chart->parts(), "/chartUserShapes", 2);
+    const RawParts::Part *part = c.isInFrame ? nullptr : partOf(chart->parts(), "/chartUserShapes", 2);
     const Element drawing = part ? Element::parse(part->bytes->read()) : Element();
     std::vector<Anchor> anchors;
     Element shapes("x");
@@ -232,6 +232,7 @@ void readUserShapes(dml::ReadContext &c, KCTChartLayer *chart)
     if (!tree || !inside.readRoot())
         return;
     dml::ReadContext inner { inside, c.package, part->bytes->name(), c.pictures, c.fonts, c.host, c.cache };
+    inner.isInFrame = true;
     dml::readShapes(inner, tree);
     const QSizeF size = sizeOf(chart);
     for (int i = 0; !size.isEmpty() && i < tree->childCount() && size_t(i) < anchors.size(); ++i)

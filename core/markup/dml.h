@@ -72,6 +72,7 @@ struct ReadContext {
     const char *area = ""; ///< goes before places, where one record has the same element twice
     /// Charts format a paragraph's text by the defaults that it states itself; slides don't.
     bool hasParagraphDefaults = false;
+    bool isInFrame = false; ///< in the drawing of a diagram or on a chart, where frames that have such themselves could hold each other
 };
 
 /// One part while it is written.

@@ -66,7 +66,6 @@ private:
     ReadContext &c;
     QHash<unsigned, unsigned> &m_ids; // in the file, in the tree
     int m_depth = 0; ///< of groups in groups
-    bool m_isInFrame = false; ///< in the drawing of a diagram, where others have no place: it could hold itself
     std::vector<Connection> m_connections;
     std::vector<std::pair<GroupShape *, FrameShapes>> m_frames;
 };
@@ -271,8 +270,8 @@ void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
         return;
     ReadContext inner { reader, c.package, shown.part, c.pictures, c.fonts, c.host, c.cache };
     QHash<unsigned, unsigned> ids;
+    inner.isInFrame = true;
     ShapeReader shapes(inner, ids);
-    shapes.m_isInFrame = true;
     if (reader.name() == "spTree"_x)
         shapes.readGroupContent(frame, true);
     for (xml::Children child(reader); child.next();) {
@@ -353,7 +352,7 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
 {
     const uint64_t kind = c.xml.name();
     const QString origin = c.xml.ns() == xml::Ns::DiagramDrawing ? c.xml.string("modelId"_x) : QString();
-    const FrameShapes shown = kind == "graphicFrame"_x && !m_isInFrame ? findFrameShapes(c, parent) : FrameShapes();
+    const FrameShapes shown = kind == "graphicFrame"_x && !c.isInFrame ? findFrameShapes(c, parent) : FrameShapes();
     const bool isShown = !shown.markup.isEmpty(), isGroup = kind == "grpSp"_x || isShown;
     constexpr int Shape = 30, Deepest = 60;
     Budget::rest();
