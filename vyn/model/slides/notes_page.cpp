@@ -1,6 +1,8 @@
 #include "vyn/model/slides/notes_page.h"
 
+#include "core/base/units.h"
 #include "core/drawing/shape_data.h"
+#include "core/drawing/shape_place.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/layouts/default_placeholders.h"
@@ -46,7 +48,7 @@ public:
     HRESULT ensureNotesBody() override;
     HRESULT getNotesTextShape(IKShape **out) override
     {
-        return handOut<IKShape>(GetPlaceholderShape(this, PlaceholderBody), out, E_FAIL);
+        return handOut<IKShape>(placeOfText(), out, E_FAIL);
     }
     HRESULT getNotesMaster(INotesMaster **out) override;
     HRESULT getPageBounds(RECT *out) override;
@@ -68,6 +70,7 @@ public:
 
 private:
     ~KNotesPage() override = default;
+    VynIndividualShape *placeOfText();
     unsigned placeholders(); ///< without a text as given
     void copyFirst(INotesMaster *master, PlaceholderType type);
 
@@ -217,6 +220,19 @@ HRESULT KNotesPage::ensureNotesBody()
     if (isFirst)
         m_begunWith.insert(placeholders());
     return S_OK;
+}
+
+/// Of several, one that is read on paper.
+VynIndividualShape *KNotesPage::placeOfText()
+{
+    RECT paper {};
+    getPageBounds(&paper);
+    VynIndividualShape *first = GetPlaceholderShape(this, PlaceholderBody);
+    for (VynIndividualShape *shape : first ? slidePlaceholders(this) : std::vector<VynIndividualShape *>()) {
+        if (shape->placeholderType() == PlaceholderBody && drawing::seenPlace(*shape).intersects(QRectF(0, 0, paper.right * EmuPerTwip, paper.bottom * EmuPerTwip)))
+            return shape;
+    }
+    return first;
 }
 
 HRESULT KNotesPage::getPageBounds(RECT *out)

@@ -2,8 +2,10 @@
 #include "core/drawing/dl_values.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/marked_words.h"
+#include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/layouts/default_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -204,4 +206,16 @@ TEST(NotesOnPaper, lookAsTheirPageDoes)
         design.draw(notes);
         EXPECT_EQ(notes.shown(), notes.printed()) << design.name;
     }
+}
+
+// A stranger's page had another place for notes beside the paper, and his own words on it.
+TEST(NotesOnPaper, areTypedWhereTheyAreRead)
+{
+    TestPresentation deck;
+    ISlide *slide = deck.addSlide(deck.addLayout(deck.addMaster()));
+    ASSERT_TRUE(notesText(slide, true));
+    INotesPage *page = slide->getNotesPage();
+    GetPlaceholderShape(page, PlaceholderBody)->setOffset({ -900 * Point, 0 });
+    addNotesBodyPlaceholder(page);
+    EXPECT_EQ(slidePlaceholders(page).back()->textFrame()->textstream(), notesText(slide, false));
 }

@@ -319,7 +319,12 @@ void KActionPage::read(vynoldapi::ActionSetting *setting)
     m_highlights->setChecked(highlights != triStateOf(false));
     readSound(setting);
     refresh();
+    m_addressBefore = address();
 }
+
+QString KActionPage::address() const { return m_kind->checkedId() == GoesTo && m_link.jump == OpenLink ? m_link.address : QString(); }
+
+void KActionPage::goNowhere() { m_kind->button(Nothing)->setChecked(true); }
 
 void KActionPage::readSound(vynoldapi::ActionSetting *setting)
 {
@@ -430,6 +435,10 @@ void KxVynActionSettingsDlg::dialogObjParamChanged()
 
 void KxVynActionSettingsDlg::accept()
 {
+    // Other programs go where the second one leads, also on a click. Whoever changes the first may never have looked at it.
+    auto *click = static_cast<KActionPage *>(m_tabs->widget(0)), *over = static_cast<KActionPage *>(m_tabs->widget(1));
+    if (click && over && click->hasNewAddress() && !over->hasNewAddress() && !over->address().isEmpty())
+        over->goNowhere();
     for (int i = 0; i < m_tabs->count(); ++i) {
         tv_stdptr<vynoldapi::ActionSetting> setting;
         if (SUCCEEDED(m_settings->Item(i + 1, setting.put())))

@@ -20,6 +20,9 @@ public:
     void read(vynoldapi::ActionSetting *setting);
     HRESULT write(vynoldapi::ActionSetting *setting);
     bool isEmpty() const;
+    QString address() const; ///< that it goes to, outside of the presentation
+    bool hasNewAddress() const { return address() != m_addressBefore; }
+    void goNowhere();
 
 private:
     enum Kind { Nothing, GoesTo, RunsProgram, RunsMacro, StartsObject };
@@ -39,6 +42,7 @@ private:
     QLineEdit *m_program;
     QCheckBox *m_plays, *m_highlights;
     LinkValue m_link; ///< chosen
+    QString m_addressBefore;
     int m_objectAction; ///< what starting the object is called in files
 };
 
