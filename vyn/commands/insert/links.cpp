@@ -335,9 +335,13 @@ public:
         for (const TxBeanGCPRange &part : m_text ? linkedParts() : std::vector<TxBeanGCPRange> { m_range }) {
             tv_stdptr<vynoldapi::ActionSetting> click;
             const auto settings = settingsOf(part);
-            hr = settings && SUCCEEDED(settings->Item(1, click.put())) ? click->put_Action(0) : E_FAIL;
+            hr = settings && SUCCEEDED(settings->Item(OnClick, click.put())) ? click->put_Action(0) : E_FAIL;
             if (FAILED(hr))
                 break;
+            // Other programs follow this one when people click.
+            tv_stdptr<vynoldapi::ActionSetting> over;
+            if (SUCCEEDED(settings->Item(UnderPointer, over.put())) && ::linkOf(over.get()).jump == LinkValue::ToAddress)
+                over->put_Action(0);
         }
         return hr;
     }
