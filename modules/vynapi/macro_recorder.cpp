@@ -186,12 +186,12 @@ void MacroRecorder::stepBegins()
 
 void MacroRecorder::stepMade(const QString &name, ZavCommitTransMode mode)
 {
-    // Typing goes on in the step before: its line says all of it.
-    const bool goesOn = mode == CommitMerge && m_wroteStep && !m_inCommand && m_isEnabled;
+    // Typing goes on in the step before: its line says all of it. A step that was there before the recording has none.
+    const bool isJoined = mode == CommitMerge && !m_marks.empty(), goesOn = isJoined && m_wroteStep && !m_inCommand && m_isEnabled;
     if (goesOn) {
         while (m_lines.size() > m_marks.back())
             m_lines.removeLast();
-    } else if (mode != CommitMerge) {
+    } else if (!isJoined) {
         m_marks.push_back(m_lines.size());
         m_beforeStep = m_page;
     }

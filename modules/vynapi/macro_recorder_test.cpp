@@ -532,6 +532,24 @@ TEST_F(Recorder, writesAWholeTextThatIsTypedAnew)
     }
 }
 
+// The step that the letters belong to was made before, and the program ended.
+TEST_F(Recorder, writesTextThatWasBegunBefore)
+{
+    auto *pane = static_cast<KVPane *>(static_cast<KVDocumentWindow *>(presentation->documentWindows()->activeWindow())->GetPaneByKind(SlideView));
+    const QString title = QStringLiteral("deck.Slides(1).Shapes.Title.TextFrame.TextRange");
+    run(QStringLiteral("f"), QStringLiteral("function f() { const deck = Application.ActivePresentation; %1.Select() }").arg(title));
+    pane->Activate();
+    const auto type = [pane](const QString &text) {
+        for (const QChar letter : text)
+            pane->OnWideChar(letter.unicode());
+    };
+    type(QStringLiteral("York"));
+    ASSERT_EQ(S_OK, engine->startRecording());
+    type(QStringLiteral("shire"));
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+    EXPECT_TRUE(text.contains(title) && text.contains(QLatin1String("\"shire\""))) << qPrintable(text);
+}
+
 TEST_F(Recorder, writesWhatHappensInsideOfGroups)
 {
     const QString script = QStringLiteral(R"(

@@ -252,6 +252,22 @@ TEST_F(DocumentWindowTest, listenersHearOfASelectionOnce)
     window->selection()->Unadvise(&news);
 }
 
+TEST_F(DocumentWindowTest, listenersOfASelectionMayLeaveWhileOthersHear)
+{
+    struct Parting : SelectionNews {
+        void OnSelectionChanged(ISelectionEventHost *host, unsigned) override { host->Unadvise(other); }
+        ISelectionEvent *other = nullptr;
+    };
+    SelectionNews news;
+    Parting last;
+    last.other = &news;
+    window->selection()->Advise(&news, 0);
+    window->selection()->Advise(&last, 0);
+    window->selection()->FireSelectionChanged(0);
+    EXPECT_EQ(news.count, 0);
+    window->selection()->Unadvise(&last);
+}
+
 // The window went on showing a slide that was gone, and the program ended with the next change.
 TEST_F(DocumentWindowTest, aSlideThatGoesLeavesTheSelectionWhoeverChoosesItMeanwhile)
 {

@@ -427,8 +427,12 @@ void KVSelection::FireSelectionChanged(unsigned flags)
 {
     const zbase::tv_stdptr<KVSelection> alive(this);
     const std::vector<Listener> listeners = m_listeners;
-    for (auto entry = listeners.rbegin(); entry != listeners.rend(); ++entry)
-        entry->listener->OnSelectionChanged(this, flags);
+    for (auto entry = listeners.rbegin(); entry != listeners.rend(); ++entry) {
+        // Those that hear first may end others.
+        const auto isSame = [entry](const Listener &known) { return known.listener == entry->listener; };
+        if (std::any_of(m_listeners.begin(), m_listeners.end(), isSame))
+            tv_stdptr<ISelectionEvent>(entry->listener)->OnSelectionChanged(this, flags);
+    }
     zavNotify notify(NotifySelectionChanged, static_cast<vynoldapi::Selection *>(this));
     FireCoreNotify(&notify);
 }
