@@ -31,7 +31,7 @@ void speakStep(const SlideScene &scene, const std::vector<PlayedStep> &played)
         if (first < 0)
             words += contentInWords(shape);
         else
-            words += shapeText(shape).split(QChar(TxParagraphMark)).mid(first, object.lastParagraph - first + 1);
+            words += seenWords(shape).split(QChar(TxParagraphMark)).mid(first, object.lastParagraph - first + 1);
     }
     words = words.filter(QRegularExpression(QStringLiteral("\\S"))); // some paragraphs are empty
     // Others leave, move or change their looks.

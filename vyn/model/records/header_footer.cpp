@@ -386,6 +386,30 @@ HRESULT KSlideHeaderFooter::getText(PlaceholderType type, HRESULT (IHeaderFooter
     return next ? (next.get()->*ask)(out) : E_FAIL;
 }
 
+/// Which stored letters give way to which words. Fields are one letter, and stay as long as what they show.
+static std::pair<ChangedWords, QString> changedLetters(AbstractTextStream *stream, const QString &value)
+{
+    const int length = stream->GetLength() - 1;
+    const QString shown = shownText(stream, { 0, length });
+    const ChangedWords words = changedWords(shown, value);
+    const int start = words.start, end = start + words.removed;
+    int begin = start, behind = end;
+    ChangedWords letters {};
+    for (int at = 0, from = 0; at < length; ++at) {
+        const int to = from + shownText(stream, { at, 1 }).size();
+        if (to <= start) {
+            letters.start = at + 1;
+        } else if (from < end) {
+            ++letters.removed;
+            begin = std::min(begin, from);
+            behind = std::max(behind, to);
+        }
+        from = to;
+    }
+    letters.added = value.size() - begin - (shown.size() - behind);
+    return { letters, value.mid(begin, letters.added) };
+}
+
 HRESULT KSlideHeaderFooter::setText(PlaceholderType type, const WCHAR *text)
 {
     VynIndividualShape *shape = find(type);
@@ -393,15 +417,19 @@ HRESULT KSlideHeaderFooter::setText(PlaceholderType type, const WCHAR *text)
         return E_FAIL;
     const QString value = toQString(text);
     const bool isField = type == PlaceholderDate && GetTodayDateFlag();
-    if (!isField && shapeText(shape) == value)
+    AbstractTextStream *stream = streamOf(shape);
+    if (!isField && (stream ? shownText(stream, { 0, stream->GetLength() - 1 }) : QString()) == value)
         return S_FALSE;
-    AbstractTextStream *stream = shape->makeTextFrame()->ensureTextStream();
+    stream = shape->makeTextFrame()->ensureTextStream();
     if (!stream)
         return E_FAIL;
     // Words that stay keep their look: people may have made one of them red.
     const QString gone = stream->text(0, stream->GetLength() - 1);
-    const ChangedWords changed = changedWords(gone, value);
-    const QString added = value.mid(changed.start, changed.added);
+    auto [changed, added] = changedLetters(stream, value);
+    if (isField) { // gives way, whatever it shows
+        changed = changedWords(gone, value);
+        added = value.mid(changed.start, changed.added);
+    }
     // Another year, or fewer words, are still the same ones.
     const QString other = added.isEmpty() ? QString() : gone.mid(changed.start, changed.removed) + added;
     const bool bringsWords = std::any_of(other.begin(), other.end(), [](QChar c) { return c.isLetter(); });
@@ -415,7 +443,7 @@ HRESULT KSlideHeaderFooter::setText(PlaceholderType type, const WCHAR *text)
     const HRESULT hr = stream->InsertTextEx(
         changed.start, changed.removed, wstr(added), changed.added, format.get(), 0);
     if (SUCCEEDED(hr)) {
-        txFollowLetters(stream, { 0, value.size() }, gone);
+        txFollowLetters(stream, { 0, stream->GetLength() - 1 }, gone);
         markChanged();
     }
     return hr;

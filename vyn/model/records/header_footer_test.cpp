@@ -17,6 +17,7 @@
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fields.h"
 
 #include <gtest/gtest.h>
 
@@ -70,6 +71,30 @@ TEST(HeaderFooter, peoplesWordsDoNotLeadWhereThoseOfADesignDid)
         text->GetCurChpx(0, look.put(), nullptr);
         EXPECT_EQ(isLinked, look && look.has(Chp::Actions)) << own;
         EXPECT_EQ(own, footerOf(slide));
+    }
+}
+
+TEST(HeaderFooter, numbersInFootersGoOnCounting)
+{
+    const struct {
+        const char *own, *shown;
+        int fields;
+    } cases[] = { { "Music - 1 pages", "Music - 3 pages", 1 }, { "Arts - 1 pages", "Arts - 3 pages", 1 }, { "Music - 1 page", "Music - 3 page", 1 }, { "Music - 1! pages", "Music - 3! pages", 1 },
+        { "Music - 2 pages", "Music - 2 pages", 0 }, { "Music", "Music", 0 }, { "", "", 0 } };
+    for (const auto &[own, shown, fields] : cases) {
+        TestPresentation p;
+        ISlideBase *layout = p.addLayout(p.addMaster()), *slide = p.addSlide(layout);
+        AbstractTextStream *text = addPlaceholder(slide, PlaceholderFooter)->makeTextFrame()->ensureTextStream();
+        text->InsertText(0, 0, u"Music -  pages", 14, nullptr, 0);
+        tv_stdptr<KPlaceholderFilter> count;
+        count.attach(new KSlideCountFilter);
+        ASSERT_EQ(S_OK, text->InsertPlaceholder(8, count.get(), nullptr));
+        ASSERT_EQ("Music - 1 pages", footerOf(slide));
+        settingsOf(slide)->SetFooter(wstr(QString(own)));
+        p.addSlide(layout);
+        p.addSlide(layout);
+        EXPECT_EQ(shown, footerOf(slide));
+        EXPECT_EQ(fields, text->GetPlaceholderCount()) << own;
     }
 }
 

@@ -17,6 +17,7 @@
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/titles.h"
+#include "vyn/model/text/text_fields.h"
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
@@ -201,18 +202,29 @@ std::vector<VynIndividualShape *> titlesOf(ISlideBase *slide)
 QString getSlideTitleText(ISlideBase *slide)
 {
     for (VynIndividualShape *title : titlesOf(slide)) {
-        const QString text = shapeText(title).simplified();
+        const QString text = seenWords(title).simplified();
         if (!text.isEmpty())
             return text;
     }
     return {};
 }
 
-QString shapeText(AbstractShape *shape)
+static AbstractTextStream *textIn(AbstractShape *shape)
 {
     drawing::AbstractTextFrame *frame = shape->textFrame();
-    AbstractTextStream *stream = frame && frame->hasText() ? frame->textstream() : nullptr;
-    return stream ? omath::withoutMarks(stream->text(0, stream->GetLength() - 1)) : QString();
+    return frame && frame->hasText() ? frame->textstream() : nullptr;
+}
+
+QString shapeText(AbstractShape *shape)
+{
+    AbstractTextStream *text = textIn(shape);
+    return text ? omath::withoutMarks(text->text(0, text->GetLength() - 1)) : QString();
+}
+
+QString seenWords(AbstractShape *shape)
+{
+    AbstractTextStream *text = textIn(shape);
+    return text ? omath::withoutMarks(shownText(text, { 0, text->GetLength() - 1 })) : QString();
 }
 
 bool holdsObject(AbstractShape *shape)

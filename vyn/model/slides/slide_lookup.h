@@ -59,6 +59,8 @@ QString placeNow(IPresentation *presentation, const QString &place);
 int numberOfPlace(const QString &place);
 /// Without the closing paragraph mark.
 QString shapeText(drawing::AbstractShape *shape);
+/// The same with what its fields show.
+QString seenWords(drawing::AbstractShape *shape);
 
 /// The shape holds a picture, a table, an object or a medium.
 bool holdsObject(drawing::AbstractShape *shape);

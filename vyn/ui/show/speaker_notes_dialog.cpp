@@ -14,6 +14,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/find_text.h"
+#include "vyn/model/text/text_fields.h"
 #include "vyn/ui/dialogs/dialogs.h"
 
 #include <QDialogButtonBox>
@@ -67,7 +68,7 @@ public:
         m_slide->getPresentation()->pageSetup()->getFirstSlideNumber(&first);
         m_slideLabel->setText(tr("&Slide: %1").arg(first + index));
         if (AbstractTextStream *notes = notesText(m_slide.get()))
-            m_text->setPlainText(notes->text(0, notes->GetLength() - 1).replace(QChar(TxParagraphMark), QLatin1Char('\n')));
+            m_text->setPlainText(shownText(notes, { 0, notes->GetLength() - 1 }).replace(QChar(TxParagraphMark), QLatin1Char('\n')));
         m_text->moveCursor(QTextCursor::End);
         m_text->document()->setModified(false);
         m_text->setReadOnly(!mayChange(m_slide->getSlideLayer()));

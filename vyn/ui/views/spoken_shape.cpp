@@ -51,7 +51,7 @@ QString contentOf(drawing::AbstractShape *shape, QString *details)
     }
     if (shape->isPlaceholder() && shape->isPicture())
         return tr("Picture"); // others are called so
-    const QString text = joined(shapeText(shape).split(QChar(TxParagraphMark)));
+    const QString text = joined(seenWords(shape).split(QChar(TxParagraphMark)));
     return text.isEmpty() && !content ? promptOf(shape) : text;
 }
 

@@ -374,7 +374,7 @@ private:
         const auto slide = view && SUCCEEDED(view->GetShownSlide(shown.put())) ? shown.query<ISlide>() : nullptr;
         INotesPage *page = slide ? slide->getNotesPage() : nullptr;
         AbstractShape *body = page ? GetPlaceholderShape(page, PlaceholderBody) : nullptr;
-        const QString text = body ? shapeText(body).replace(QChar(TxParagraphMark), QLatin1Char('\n')).trimmed() : QString();
+        const QString text = body ? seenWords(body).replace(QChar(TxParagraphMark), QLatin1Char('\n')).trimmed() : QString();
         return text.isEmpty() ? tr("No notes") : text;
     }
 
