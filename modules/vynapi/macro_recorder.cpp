@@ -191,7 +191,7 @@ void MacroRecorder::stepMade(const QString &name, ZavCommitTransMode mode)
     if (goesOn) {
         while (m_lines.size() > m_marks.back())
             m_lines.removeLast();
-    } else if (mode != CommitMerge) {
+    } else if (mode != CommitMerge || m_marks.empty()) { // a step may have begun before the recording
         m_marks.push_back(m_lines.size());
         m_beforeStep = m_page;
     }

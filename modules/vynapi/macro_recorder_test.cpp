@@ -532,6 +532,19 @@ TEST_F(Recorder, writesAWholeTextThatIsTypedAnew)
     }
 }
 
+TEST_F(Recorder, typingThatBeganBeforeGoesOn)
+{
+    auto *pane = static_cast<KVPane *>(static_cast<KVDocumentWindow *>(presentation->documentWindows()->activeWindow())->GetPaneByKind(SlideView));
+    run(QStringLiteral("f"), QStringLiteral("function f() { Application.ActivePresentation.Slides(1).Shapes.Title.TextFrame.TextRange.Select() }"));
+    pane->Activate();
+    pane->OnWideChar('Y');
+    ASSERT_EQ(S_OK, engine->startRecording());
+    for (const char letter : { 'o', 'r', 'k' })
+        pane->OnWideChar(letter);
+    const QString text = engine->stopRecording(QStringLiteral("Recorded"));
+    EXPECT_TRUE(text.contains(QLatin1String("ork\""))) << qPrintable(text);
+}
+
 TEST_F(Recorder, writesWhatHappensInsideOfGroups)
 {
     const QString script = QStringLiteral(R"(
