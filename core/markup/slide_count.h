@@ -10,7 +10,7 @@ namespace dml {
 /// Hosts of documents with slides.
 class SlideCounter {
 public:
-    virtual KPlaceholderFilter *createSlideCount() = 0; ///< with a reference
+    virtual KPlaceholderFilter *createSlideCount() = 0; ///< with a reference; null where the words tell it
 
 protected:
     ~SlideCounter() = default;

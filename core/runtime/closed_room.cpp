@@ -189,7 +189,9 @@ bool leaveFiles()
     constexpr quint32 Writes = O_WRONLY | O_RDWR | O_CREAT | O_TRUNC;
     constexpr Refusal refusals[] = {
         { __NR_openat, 2, BPF_JSET, Writes }, { __NR_openat2 }, { __NR_open_by_handle_at }, { __NR_renameat2 }, { __NR_unlinkat }, { __NR_mkdirat }, { __NR_mknodat },
-        { __NR_linkat }, { __NR_symlinkat },
+        { __NR_linkat }, { __NR_symlinkat }, { __NR_bind },
+        // which empty the folder that they work in
+        { __NR_mount }, { __NR_fsopen }, { __NR_fsmount }, { __NR_move_mount }, { __NR_open_tree }, { __NR_pivot_root }, { __NR_chroot },
 #ifdef __NR_renameat
         { __NR_renameat },
 #endif
@@ -206,7 +208,7 @@ bool leaveAllButReckoning()
     constexpr Refusal refusals[] = {
         { __NR_clone, 0, BPF_JSET, CLONE_THREAD, false }, { __NR_clone3 }, { __NR_execve }, { __NR_execveat }, { __NR_unshare }, { __NR_setns },
         { __NR_prctl, 0, BPF_JEQ, PR_SET_PDEATHSIG },
-        { __NR_socket }, { __NR_connect }, { __NR_bind }, { __NR_listen }, { __NR_sendmsg }, { __NR_sendmmsg },
+        { __NR_socket }, { __NR_connect }, { __NR_listen }, { __NR_sendmsg }, { __NR_sendmmsg },
 #ifdef __NR_fork // other machines have only those above
         { __NR_fork }, { __NR_vfork },
 #endif
@@ -441,7 +443,7 @@ void ClosedProcess::setupChildProcess()
     constexpr int NoRoom = 126;
     // Previews keep fewer seconds for themselves, and others may have less of the rest. Few bytes of a file can stand for days of silence.
     constexpr std::pair<__rlimit_resource_t, rlim_t> Most[] = { { RLIMIT_CPU, RLIM_INFINITY }, { RLIMIT_DATA, 3ul << 30 }, { RLIMIT_FSIZE, 4ul << 30 }, { RLIMIT_NOFILE, 512 },
-        { RLIMIT_SIGPENDING, 1000 } };
+        { RLIMIT_SIGPENDING, 1000 }, { RLIMIT_CORE, 0 } };
     for (const auto &[what, most] : Most) {
         rlimit present {};
         ::getrlimit(what, &present);

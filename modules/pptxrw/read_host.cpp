@@ -126,7 +126,7 @@ KPlaceholderFilter *ReadHost::createSlideNumber()
 
 KPlaceholderFilter *ReadHost::createSlideCount()
 {
-    return new KSlideCountFilter;
+    return m_presentation->isPart ? nullptr : new KSlideCountFilter; // the words tell
 }
 
 /// Copies are made under it, so it leads to no other folder.

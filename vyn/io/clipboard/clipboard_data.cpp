@@ -379,6 +379,8 @@ struct Words {
 static void addTexts(const drawing::AbstractShape *shape, Words *words, int depth = 0)
 {
     constexpr int Deepest = 50;
+    if (depth && shape->isHidden())
+        return; // nobody chose it
     if (const auto *group = dynamic_cast<const drawing::GroupShape *>(shape)) {
         for (int i = 0; depth < Deepest && i < group->childCount(); ++i)
             addTexts(group->childAt(i), words, depth + 1);

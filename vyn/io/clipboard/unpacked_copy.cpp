@@ -13,6 +13,7 @@ UnpackedCopy::UnpackedCopy(const QByteArray &package, const CopiedLinks &links)
     tv_stdptr<IKDataLayer> store;
     _zav_CreateDataLayer(store.put());
     KPresentation::create(store.get(), m_presentation.put());
+    m_presentation->isPart = true;
     tagFILTERMEDIUM medium;
     medium.kind = MediumStream;
     createStreamOnBytes(package, &medium.stream);

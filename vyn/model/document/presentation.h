@@ -128,6 +128,8 @@ public:
     bool canEdit() const { return m_rights.first != 0; }
     /// Kept by whoever reads them for its tables.
     std::shared_ptr<void> tableStyles;
+    /// Some pages or shapes that people copied: there are more slides than it has.
+    bool isPart = false;
     /// Tells open presentations apart, also those of other processes.
     const QString &identity() const { return m_identity; }
     /// What its file held: the same on all days on which people copy some of its slides. The identity of one without a file.
