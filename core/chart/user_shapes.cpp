@@ -188,6 +188,7 @@ std::unique_ptr<opc::Package> packageWith(const dml::WriteContext &page, ShapeTr
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
+    writer.reserve(kPart); // what a file calls its pictures may be anything
     Element all("c:userShapes", { { "xmlns:c", QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/chart") } });
     DrawnShapeHost host(page.host);
     opc::Relationships ways;

@@ -62,6 +62,13 @@ constexpr PartKind kParts[] = { { "rId1", "r:dm", "data", "diagramData", "diagra
     { "rId4", "r:cs", "colors", "diagramColors", "diagramColors+xml" } };
 constexpr char DrawingId[] = "rId5";
 
+/// What a file calls its pictures may be anything.
+void reserveParts(opc::PackageWriter &writer)
+{
+    for (const QString &part : { kPage, kData, kDrawing })
+        writer.reserve(part);
+}
+
 /// One or more parts written and opened again, in memory.
 template <class Write>
 std::shared_ptr<opc::Package> packageOf(Write &&write)
@@ -69,6 +76,7 @@ std::shared_ptr<opc::Package> packageOf(Write &&write)
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
+    reserveParts(writer);
     write(writer);
     return writer.finish() ? std::shared_ptr<opc::Package>(opc::Package::fromBytes(buffer.data())) : nullptr;
 }
@@ -802,6 +810,7 @@ QByteArray Diagram::packageWith(const Element &drawing)
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
+    reserveParts(writer);
     opc::Relationships ways;
     Element ids("dgm:relIds");
     const QByteArray contents[] = { model.write(), layout.document(), style.document(), colors.document() };

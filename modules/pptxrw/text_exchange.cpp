@@ -132,6 +132,7 @@ QByteArray writeTextPiece(KPresentation *presentation, const std::vector<TxPart>
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter package(&buffer);
+    package.reserve(kPart);
     xml::Writer out;
     dml::WriteContext c { out, &package, kPart };
     c.fonts = fonts.get();
