@@ -451,17 +451,6 @@ HRESULT KSlideHeaderFooter::setText(PlaceholderType type, const WCHAR *text)
 
 // --- The date
 
-BOOL KSlideHeaderFooter::GetTodayDateFlag()
-{
-    VynIndividualShape *shape = find(PlaceholderDate);
-    if (!shape) {
-        const auto next = followed(PlaceholderDate);
-        return next && next->GetTodayDateFlag();
-    }
-    AbstractTextStream *stream = streamOf(shape);
-    return stream && stream->GetPlaceholderCount() > 0;
-}
-
 /// The run of the first date field; negative without one.
 static int dateFieldRun(AbstractTextStream *stream, int *position, zav::KPropertyBagRef *format)
 {
@@ -477,6 +466,19 @@ static int dateFieldRun(AbstractTextStream *stream, int *position, zav::KPropert
             return run;
     }
     return -1;
+}
+
+BOOL KSlideHeaderFooter::GetTodayDateFlag()
+{
+    VynIndividualShape *shape = find(PlaceholderDate);
+    if (!shape) {
+        const auto next = followed(PlaceholderDate);
+        return next && next->GetTodayDateFlag();
+    }
+    AbstractTextStream *stream = streamOf(shape);
+    int position = 0;
+    zav::KPropertyBagRef format;
+    return stream && dateFieldRun(stream, &position, &format) >= 0;
 }
 
 static int formatOfFieldType(int type)
