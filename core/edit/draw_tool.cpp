@@ -112,8 +112,8 @@ ShapeCreateShareInfo *DrawTool::tool()
         manager ? dynamic_cast<ShapeCreateShareInfo *>(manager->activeShareInfo(ShareDrawingTools)) : nullptr;
     if (!active || active->type() == ShareAddSignature || !m_host->canEdit())
         return nullptr;
-    if (!m_drawing)
-        InitHost(m_canvas, m_host);
+    if (!m_busy)
+        InitHost(m_canvas, m_host); // the chart in which people drew last may be gone
     listenTo(active);
     return m_drawing ? active : nullptr;
 }
@@ -126,10 +126,8 @@ HRESULT DrawTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
     if (!active)
         return NotHandled;
     setPointer(x, y);
-    if (event == MousePress && !m_busy) {
-        InitHost(m_canvas, m_host);
+    if (event == MousePress && !m_busy)
         m_drawing = m_drawing->drawingAt(m_host->mapPt2DestLayer(m_drawing, QPointF(x, y)));
-    }
     const QPointF point = m_host->mapPt2DestLayer(m_drawing, QPointF(x, y));
     const Way way = wayOf(active);
     switch (event) {

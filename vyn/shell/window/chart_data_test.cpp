@@ -7,6 +7,8 @@
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
 #include "core/markup/package.h"
 #include "core/runtime/texts.h"
@@ -849,4 +851,27 @@ TEST_F(ChartDataTest, ticksHideSeriesAndBringThemBack)
         EXPECT_EQ(isShown, chart::isSeriesShown(charts::active()->chart()->shown(), 0));
     }
     closePopups();
+}
+
+// The next move of the pointer ended the program.
+TEST_F(FrontTest, aChartMayGoAfterPeopleDrewInIt)
+{
+    const VynShapeTree *shapes = second->coreDocument()->slides()->item(0)->getShapeTree();
+    const int before = shapes->childCount();
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    settle();
+    QWidget *view = window->currentView();
+    CommandValue rectangle { int(drawing::ShapeRect) };
+    runCommand(CommandCall::here(CmdDynamicShape, &rectangle));
+    drawing::ShapeTreeControl *slide = static_cast<IKVynView *>(front()->GetPaneByKind(SlideView))->GetShownShapeTreeControl();
+    const drawing::ShapeVisual *chart = slide->visualOf(charts::active()->chart()->frame());
+    press(view, chart->calcTransFromCurrent2Device().mapRect(chart->rect()).center().toPoint());
+    ASSERT_EQ(before + 1, shapes->childCount()) << "it lies in the chart";
+    while (shapes->childCount() > before)
+        ASSERT_EQ(S_OK, runCommand(CommandCall::here(CmdUndo)));
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} })); // nobody can bring back the other one
+    runCommand(CommandCall::here(CmdDynamicShape, &rectangle));
+    const QPoint middle = view->rect().center();
+    QMouseEvent move(QEvent::MouseMove, middle, view->mapToGlobal(middle), Qt::NoButton, {}, {});
+    QCoreApplication::sendEvent(view, &move);
 }
