@@ -398,6 +398,17 @@ TEST(DmlShapes, oldDiagramsAreSeen)
     EXPECT_EQ(2, copy.finish().count("<p:sp>"));
 }
 
+// Prices that people typed into two such groups changed places when they saved.
+TEST(DmlShapes, groupsAreSeenWhereTheyAreSaved)
+{
+    const QByteArray shape = "<p:sp><p:spPr><a:xfrm><a:off x='0' y='914400'/><a:ext cx='914400' cy='914400'/></a:xfrm><a:prstGeom prst='rect'/></p:spPr></p:sp>";
+    Drawing drawing;
+    drawing.read("<p:sld xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main' xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main'>"
+                 "<p:cSld><p:spTree><p:grpSp><p:grpSpPr><a:xfrm><a:off x='0' y='0'/><a:ext cx='1' cy='0.6'/><a:chOff x='0' y='0'/><a:chExt cx='1' cy='1.4'/></a:xfrm></p:grpSpPr>"
+            + shape + "</p:grpSp></p:spTree></p:cSld></p:sld>");
+    EXPECT_EQ(QRectF(0, 914400, 914400, 914400), seenPlace(*static_cast<GroupShape *>(drawing.tree->childAt(0))->childAt(0)));
+}
+
 // Reading it never ended.
 TEST(DmlShapes, diagramsThatHoldThemselvesAreSeen)
 {

@@ -683,6 +683,7 @@ struct PackageWriter::Data {
     int waitingBytes = 0;
     std::deque<QFuture<std::vector<Packed>>> batches;
     QSet<QString> names, reserved;
+    QStringList fixed; ///< beginnings
     QSet<QString> ofAll; ///< what leads to all others
     QHash<QString, int> lastNumbers; // by name pattern
     std::map<zbase::ByteSourcePtr, QString> shared; // keeps them: another one at the same place would be taken for them
@@ -804,7 +805,10 @@ static QString allowedName(const QString &part)
 
 QString PackageWriter::freeNameLike(const QString &wanted)
 {
-    const QString part = allowedName(wanted);
+    QString part = allowedName(wanted);
+    const QStringList &fixed = m_data->fixed;
+    if (std::any_of(fixed.begin(), fixed.end(), [&part](const QString &begin) { return part.startsWith(begin, Qt::CaseInsensitive); }))
+        part = QLatin1String("ppt/kept/") + part.section(QLatin1Char('/'), -1);
     if (!has(part))
         return part;
     const int dot = part.lastIndexOf(QLatin1Char('.'));
@@ -893,6 +897,8 @@ bool PackageWriter::has(const QString &part) const
 {
     return m_data->names.contains(part.toLower()) || m_data->reserved.contains(part.toLower());
 }
+
+void PackageWriter::keepFromCopies(const QStringList &beginnings) { m_data->fixed = beginnings; }
 
 bool PackageWriter::reserve(const QString &part)
 {

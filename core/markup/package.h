@@ -131,6 +131,8 @@ public:
     bool has(const QString &part) const;
     /// Nobody else gets the name, though the part is added later. False when it is taken.
     bool reserve(const QString &part);
+    /// Copied parts take no names that begin like these: who writes parts of fixed names can't know what others called theirs.
+    void keepFromCopies(const QStringList &beginnings);
     /// The name itself or the next free one like it: "image7.png", "image8.png".
     QString freeNameLike(const QString &part);
     /// `pattern` with the first free number: "ppt/media/image%1.png".

@@ -81,13 +81,15 @@ void readTransform(ReadContext &c, ShapeLook &look)
         look.transform.setRotation(angle(xml, "rot"_x));
     look.transform.setHorizontalFlipped(xml.boolean("flipH"_x));
     look.transform.setVerticalFlipped(xml.boolean("flipV"_x));
-    const auto size = [&xml] { return QSizeF(std::max(0.0, length(xml, "cx"_x)), std::max(0.0, length(xml, "cy"_x))); };
+    // As it will be written: a group of half a unit would show its shapes elsewhere by then.
+    const auto whole = [&xml](uint64_t name) { return double(lengthOut(length(xml, name))); };
+    const auto size = [&whole] { return QSizeF(std::max(0.0, whole("cx"_x)), std::max(0.0, whole("cy"_x))); };
     QPointF childOffset;
     for (xml::Children child(c.xml); child.next();) {
         switch (xml.name()) {
-        case "off"_x: look.transform.setOffset({ length(xml, "x"_x), length(xml, "y"_x) }); break;
+        case "off"_x: look.transform.setOffset({ whole("x"_x), whole("y"_x) }); break;
         case "ext"_x: look.transform.setExtents(size()); break;
-        case "chOff"_x: childOffset = { length(xml, "x"_x), length(xml, "y"_x) }; break;
+        case "chOff"_x: childOffset = { whole("x"_x), whole("y"_x) }; break;
         case "chExt"_x: look.childSpace = QRectF(childOffset, size()); break;
         }
     }

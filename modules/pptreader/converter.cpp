@@ -1132,6 +1132,8 @@ ConvertedDeck convert(const Deck &deck, IBreakIO *work)
     QBuffer buffer(&converted.package);
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter package(&buffer);
+    package.keepFromCopies({ "ppt/slide", "ppt/notes", "ppt/handoutMasters/", "ppt/theme/theme", "ppt/comment", "ppt/presentation.xml", "ppt/tableStyles.xml", "ppt/presProps.xml",
+        "ppt/viewProps.xml", "ppt/vbaProject.bin", "ppt/media/sound", "docProps/" });
     KPresentImporter converter(deck, package);
     converter.run(work);
     converted.animations = converter.oldAnimations();
