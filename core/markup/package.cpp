@@ -542,11 +542,16 @@ const Relationships &Package::relationships(const QString &part) const
     for (xml::Children child(reader); child.next();) {
         Relationship relationship { reader.string("Id"_x), reader.string("Type"_x), reader.string("Target"_x),
             reader.code("TargetMode"_x) == "External"_x };
-        if (!relationship.external)
+        if (!relationship.external) {
             relationship.target = resolveTarget(part, relationship.target);
-        else if (relationship.type.endsWith(QLatin1String("/hyperlink")) && isRelativeLink(relationship.target) && !relationship.target.startsWith(QLatin1Char('#')))
+            if (const ZipEntry *entry = m_data->find(relationship.target)) // in whatever case
+                relationship.target = entry->name;
+        } else if (relationship.type.endsWith(QLatin1String("/hyperlink")) && isRelativeLink(relationship.target) && !relationship.target.startsWith(QLatin1Char('#'))) {
             relationship.target = m_data->fromBase(relationship.target);
-        if (relationship.target.count(QLatin1Char('/')) > MostNames && !relationship.target.startsWith(QLatin1String("data:")))
+        }
+        const bool isEndless = relationship.target.count(QLatin1Char('/')) > MostNames && !relationship.target.startsWith(QLatin1String("data:"));
+        // A list of relationships is no part of its own. Written back as one, it would take the place of another part's list.
+        if (isEndless || (!relationship.external && relationship.target.endsWith(QLatin1String(".rels"), Qt::CaseInsensitive)))
             relationship.target.clear();
         at->second.append(relationship);
     }

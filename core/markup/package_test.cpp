@@ -200,6 +200,24 @@ TEST(Package, targetsStayInside)
     EXPECT_EQ(QStringList { "_rels/.rels" }, package->partNames());
 }
 
+// Saved again, such a part took the place of the list, and all slides were gone.
+TEST(Package, waysLeadToPartsAlone)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    writer.add("ppt/Theme.xml", "application/xml", "<a/>");
+    opc::Relationships ways;
+    ways.append({ "rId1", "theme", "ppt/theme.xml" });
+    ways.append({ "rId2", "theme", "ppt/_rels/presentation.xml.rels" });
+    writer.add("ppt/presentation.xml", "application/xml", "<a/>");
+    writer.setRelationships("ppt/presentation.xml", ways);
+    ASSERT_TRUE(writer.finish());
+    const auto package = Package::fromBytes(buffer.data());
+    EXPECT_EQ("ppt/Theme.xml", package->relationships("ppt/presentation.xml").find("rId1")->target.toStdString());
+    EXPECT_EQ("", package->relationships("ppt/presentation.xml").find("rId2")->target.toStdString());
+}
+
 TEST(Package, tellsOldPresentationsFromDamagedOnes)
 {
     const struct {

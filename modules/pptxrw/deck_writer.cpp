@@ -89,6 +89,8 @@ DeckWriter::DeckWriter(KPresentation *presentation, opc::PackageWriter &package)
 
 dml::WriteContext DeckWriter::context(xml::Writer &out, const QString &part, const zav::RawParts *raw)
 {
+    if (!part.isEmpty())
+        m_package.reserve(part); // pictures may have any name in a file, and keep it
     dml::WriteContext c { out, &m_package, part };
     c.fonts = m_fonts.get();
     c.host = &m_host;

@@ -340,7 +340,7 @@ public:
                 break;
             // Other programs follow this one when people click.
             tv_stdptr<vynoldapi::ActionSetting> over;
-            if (SUCCEEDED(settings->Item(UnderPointer, over.put())) && ::linkOf(over.get()).jump == LinkValue::ToAddress)
+            if (SUCCEEDED(settings->Item(UnderPointer, over.put())) && !::linkOf(over.get()).address.isEmpty())
                 over->put_Action(0);
         }
         return hr;

@@ -322,7 +322,11 @@ void KActionPage::read(vynoldapi::ActionSetting *setting)
     m_addressBefore = address();
 }
 
-QString KActionPage::address() const { return m_kind->checkedId() == GoesTo && m_link.jump == OpenLink ? m_link.address : QString(); }
+QString KActionPage::address() const
+{
+    const int kind = m_kind->checkedId();
+    return kind == RunsProgram ? m_program->text() : kind == GoesTo && m_link.jump == OpenLink ? m_link.address : QString();
+}
 
 void KActionPage::goNowhere() { m_kind->button(Nothing)->setChecked(true); }
 

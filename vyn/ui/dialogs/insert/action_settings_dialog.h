@@ -20,7 +20,7 @@ public:
     void read(vynoldapi::ActionSetting *setting);
     HRESULT write(vynoldapi::ActionSetting *setting);
     bool isEmpty() const;
-    QString address() const; ///< that it goes to, outside of the presentation
+    QString address() const; ///< of what it opens, outside of the presentation
     bool hasNewAddress() const { return address() != m_addressBefore; }
     void goNowhere();
 
