@@ -158,7 +158,7 @@ static QHash<QString, Stamp> s_known;
 static QHash<QString, ReadContents::Digest> s_opened;
 
 /// Which document each of them is, by its life: all versions of it bear the same.
-static QHash<QString, QString> s_documents;
+static QHash<QString, QStringList> s_documents;
 
 static QString groupOfContents(const QByteArray &digest) { return kGroup + QLatin1Char('/') + QString::fromLatin1(digest); }
 
@@ -196,7 +196,7 @@ void Gate::opened(IKDocument *document, const ReadContents::Digest &contents)
 {
     if (auto *presentation = dynamic_cast<KVPresentation *>(document)) {
         s_opened[presentation->coreDocument()->identity()] = contents;
-        s_documents[presentation->coreDocument()->identity()] = ownDocument(presentation->properties(CustomProperties));
+        s_documents[presentation->coreDocument()->identity()] = ownDocuments(presentation->properties(CustomProperties));
     }
 }
 
@@ -309,8 +309,8 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
         return;
     store.setValue(group, kFile, placeOf(asker.m_path));
     store.setValue(group, kSize, QFileInfo(written).size());
-    if (const QString document = s_documents.value(asker.m_life); asker.m_inside.isEmpty() && !document.isEmpty())
-        store.setValue(group, kDocument, document);
+    if (const QStringList documents = s_documents.value(asker.m_life); asker.m_inside.isEmpty() && !documents.isEmpty())
+        store.setValue(group, kDocument, documents.last());
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         if (answer.key() != nameOfMeanings())
             store.setValue(group, answer.key(), answer.value());
@@ -415,13 +415,13 @@ static Gate::Answers answersOfFormerName(const QString &path)
 }
 
 /// Films and sounds. Colleagues correct people's own talk and mail it back. Who never had that can't know which document it is.
-static QStringList mediaOfVersions(const QString &document)
+static QStringList mediaOfVersions(const QStringList &documents)
 {
     KSettingsStore &store = KSettingsStore::user();
     QStringList files;
-    for (const QString &name : document.isEmpty() ? QStringList() : store.subgroups(kGroup)) {
+    for (const QString &name : documents.isEmpty() ? QStringList() : store.subgroups(kGroup)) {
         const QString group = kGroup + QLatin1Char('/') + name;
-        if (store.value(group, kDocument).toString() == document)
+        if (documents.contains(store.value(group, kDocument).toString()))
             files += only({ Wish::ReadFile, Wish::ShowFile }, storedIn(group)).values();
     }
     const auto isOther = [](const QString &file) {
@@ -453,10 +453,10 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
         else if (wish == Wish::ShowFile)
             known.shown.append(answer.value());
     }
-    const QString document = asker.m_inside.isEmpty() ? s_documents.value(asker.m_life) : QString();
-    if (!document.isEmpty() && !known.allowed.isEmpty() && hasAnswers(asker.m_path)) // earlier versions didn't note it
-        KSettingsStore::user().setValue(asker.group(), kDocument, document);
-    known.shown += mediaOfVersions(document);
+    const QStringList documents = asker.m_inside.isEmpty() ? s_documents.value(asker.m_life) : QStringList();
+    if (!documents.isEmpty() && !known.allowed.isEmpty() && hasAnswers(asker.m_path)) // earlier versions didn't note it
+        KSettingsStore::user().setValue(asker.group(), kDocument, documents.last());
+    known.shown += mediaOfVersions(documents);
     return known;
 }
 

@@ -46,29 +46,31 @@ static QString textOf(IKDocumentProperties *custom, const char16_t *name)
 
 QString integrityCheckValue(IKDocumentProperties *custom) { return textOf(custom, kIntegrityCheckValue); }
 
-/// The same for all versions of a document: its first number, and one of each computer that saved it since.
+/// Its first number, and one for each name that it was saved under since. Older versions lack the later ones.
 static QStringList numbersOfVersions(IKDocumentProperties *custom)
 {
     const QString first = textOf(custom, kFirstDocument);
     return (first.isEmpty() ? integrityCheckValue(custom) : first).split(QLatin1Char(' '), Qt::SkipEmptyParts);
 }
 
-QString ownDocument(IKDocumentProperties *custom)
+QStringList ownDocuments(IKDocumentProperties *custom)
 {
-    const QStringList numbers = numbersOfVersions(custom);
-    const auto own = std::find_if(numbers.begin(), numbers.end(), isOwnNumber);
-    return own == numbers.end() ? QString() : *own;
+    QStringList numbers = numbersOfVersions(custom);
+    numbers.erase(std::remove_if(numbers.begin(), numbers.end(), [](const QString &number) { return !isOwnNumber(number); }), numbers.end());
+    return numbers;
 }
 
 void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind)
 {
     WCHAR text[64] {};
-    const bool isKept = kind == StampSaved && !integrityCheckValue(custom).isEmpty(), isKnown = kind != StampNew && !ownDocument(custom).isEmpty();
-    if (!custom || (isKept && isKnown) || FAILED(_zav_CreateIntegrityCheckValueGuid(text, kind)))
+    const bool isKept = kind == StampSaved && !integrityCheckValue(custom).isEmpty(), isKnown = isKept && !ownDocuments(custom).isEmpty();
+    if (!custom || isKnown || FAILED(_zav_CreateIntegrityCheckValueGuid(text, kind)))
         return;
     const QString number = sealed(QString::fromUtf16(text), ownSecret());
+    constexpr int MostVersions = 50;
     QStringList versions = kind == StampNew ? QStringList() : numbersOfVersions(custom);
-    if (!isKnown && !versions.isEmpty())
+    versions = versions.mid(std::max(0, versions.size() - MostVersions));
+    if (!versions.isEmpty())
         versions.append(number);
     if (!isKept)
         custom->Add(kIntegrityCheckValue, KVariant(number));

@@ -11,8 +11,9 @@ enum IntegrityStamp { StampNew = 1, StampSaved = 2, StampSavedAs = 3 };
 void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind);
 /// Empty without one.
 QString integrityCheckValue(IKDocumentProperties *custom);
-/// The same for all versions of a document that was once saved on this computer, also for those of colleagues. Empty for any other: nobody can make it up.
-QString ownDocument(IKDocumentProperties *custom);
+/// The numbers that a document got whenever people saved it on this computer under another name, the latest last. Versions of colleagues bear them,
+/// too, but nobody can make one up.
+QStringList ownDocuments(IKDocumentProperties *custom);
 
 /// Language and version of the program that saved it last.
 void stampBuildVersion(IKDocumentProperties *custom);

@@ -389,22 +389,23 @@ TEST(Presentations, DocumentsAreTheSameOnlyToTheirOwners)
     };
     const QString colleagues = QStringLiteral("{11111111-2222-3333-4444-555555555555}");
     const auto own = saved({}, { StampNew });
-    const QString document = ownDocument(own.get());
-    EXPECT_EQ(integrityCheckValue(own.get()), document);
+    const QString first = integrityCheckValue(own.get());
+    EXPECT_EQ(QStringList(first), ownDocuments(own.get()));
     stampIntegrityCheckValue(own.get(), StampSavedAs);
-    stampIntegrityCheckValue(own.get(), StampSavedAs);
+    const QString second = integrityCheckValue(own.get());
+    EXPECT_NE(first, second) << "who got the first one doesn't know what came later";
     own->Add(u"ICV", KVariant(colleagues)); // he saved it under another name
-    EXPECT_EQ(document, ownDocument(own.get()));
+    EXPECT_EQ((QStringList { first, second }), ownDocuments(own.get()));
 
-    EXPECT_EQ("", ownDocument(saved(colleagues, {}).get()).toStdString()) << "what a stranger mails";
+    EXPECT_TRUE(ownDocuments(saved(colleagues, {}).get()).isEmpty()) << "what a stranger mails";
     for (const IntegrityStamp step : { StampSaved, StampSavedAs }) {
         const auto kept = saved(colleagues, { step });
-        const QString known = ownDocument(kept.get());
-        EXPECT_FALSE(known.isEmpty() || known == document);
+        const QStringList known = ownDocuments(kept.get());
+        EXPECT_EQ(1, known.size());
         kept->Add(u"ICV", KVariant(colleagues));
-        EXPECT_EQ(known, ownDocument(kept.get())) << "it comes back";
+        EXPECT_EQ(known, ownDocuments(kept.get())) << "it comes back";
         stampIntegrityCheckValue(kept.get(), StampSaved);
-        EXPECT_EQ(known, ownDocument(kept.get()));
+        EXPECT_EQ(known, ownDocuments(kept.get()));
         EXPECT_EQ(colleagues, integrityCheckValue(kept.get()));
     }
 }

@@ -222,17 +222,22 @@ HRESULT KNotesPage::ensureNotesBody()
     return S_OK;
 }
 
-/// Of several, one that is read on paper.
+/// Of several, the one of which most is read on paper.
 VynIndividualShape *KNotesPage::placeOfText()
 {
-    RECT paper {};
-    getPageBounds(&paper);
-    VynIndividualShape *first = GetPlaceholderShape(this, PlaceholderBody);
-    for (VynIndividualShape *shape : first ? slidePlaceholders(this) : std::vector<VynIndividualShape *>()) {
-        if (shape->placeholderType() == PlaceholderBody && drawing::seenPlace(*shape).intersects(QRectF(0, 0, paper.right * EmuPerTwip, paper.bottom * EmuPerTwip)))
-            return shape;
+    RECT size {};
+    getPageBounds(&size);
+    const QRectF paper(0, 0, size.right * EmuPerTwip, size.bottom * EmuPerTwip);
+    double most = -1;
+    VynIndividualShape *found = nullptr;
+    for (VynIndividualShape *shape : slidePlaceholders(this)) {
+        const QRectF seen = shape->placeholderType() == PlaceholderBody ? drawing::seenPlace(*shape) & paper : QRectF();
+        if (shape->placeholderType() == PlaceholderBody && seen.width() * seen.height() > most) {
+            most = seen.width() * seen.height();
+            found = shape;
+        }
     }
-    return first;
+    return found;
 }
 
 HRESULT KNotesPage::getPageBounds(RECT *out)

@@ -62,9 +62,19 @@ ISlide *slideOfNumber(IPresentation *presentation, int number)
     return slide.get();
 }
 
+static QString titleIn(ISlideBase *slide, QString (*wordsOf)(AbstractShape *))
+{
+    for (VynIndividualShape *title : titlesOf(slide)) {
+        const QString text = wordsOf(title).simplified();
+        if (!text.isEmpty())
+            return text;
+    }
+    return {};
+}
+
 QString markOfSlide(ISlide *slide)
 {
-    QString content = getSlideTitleText(slide);
+    QString content = titleIn(slide, shapeText); // numbers of pages in it change
     const auto inPoints = [](double emu) { return qRound(emu / EmuPerPoint); }; // other programs round them
     for (const AbstractShape *shape : slide && content.isEmpty() ? collectSlideShapes(slide, [](AbstractShape *) { return true; }) : std::vector<AbstractShape *>()) {
         const QRectF place = drawing::placeOf(*shape);
@@ -199,15 +209,7 @@ std::vector<VynIndividualShape *> titlesOf(ISlideBase *slide)
     return titles;
 }
 
-QString getSlideTitleText(ISlideBase *slide)
-{
-    for (VynIndividualShape *title : titlesOf(slide)) {
-        const QString text = seenWords(title).simplified();
-        if (!text.isEmpty())
-            return text;
-    }
-    return {};
-}
+QString getSlideTitleText(ISlideBase *slide) { return titleIn(slide, seenWords); }
 
 static AbstractTextStream *textIn(AbstractShape *shape)
 {
