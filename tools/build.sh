@@ -22,4 +22,6 @@ fi
 # A copied folder brings a configuration that leads to the original.
 grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "build/$preset/CMakeCache.txt" || rm -f "build/$preset/CMakeCache.txt" "build/$preset/build.ninja"
 [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >"$log" || { cat "$log"; exit 1; }
+# A compiler that was disturbed may have named no headers. No change of these would ever reach such an object, and programs with old and new ones crash.
+(cd "build/$preset" && ninja -t deps | sed -n 's/: #deps 0,.*//p' | xargs -r rm -f)
 ninja -C "build/$preset" ${JOBS:+-j "$JOBS"} --quiet
