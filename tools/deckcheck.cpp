@@ -139,7 +139,7 @@ QByteArray Deck::bytes()
 static QString difference(const QByteArray &before, const QByteArray &after)
 {
     const auto old = opc::Package::fromBytes(before), now = opc::Package::fromBytes(after);
-    for (const QString &part : old && now ? old->partNames() + now->partNames() : QStringList()) {
+    for (const QString &part : old && now ? old->namesWithLists() + now->namesWithLists() : QStringList()) {
         const QByteArray was = old->read(part), is = now->read(part);
         const int at = int(std::mismatch(was.begin(), was.end(), is.begin(), is.end()).first - was.begin());
         if (was != is) {

@@ -39,7 +39,7 @@ TEST(ChartTemplate, keepsTheLookAndNothingThatTheChartTells)
     ASSERT_EQ(S_OK, saveTemplate(chart, path));
     const auto package = opc::Package::open(path);
     ASSERT_TRUE(package);
-    for (const QString &part : package->partNames())
+    for (const QString &part : package->namesWithLists())
         EXPECT_FALSE(package->read(part).contains("Secret")) << package->read(part).constData();
     const std::unique_ptr<Node> look = readTemplate(path);
     ASSERT_TRUE(look);

@@ -668,8 +668,7 @@ QByteArray Workbook::write() const
     };
     for (const QString &part : old->partNames()) {
         const auto sheet = std::find_if(named.m_sheets.begin(), named.m_sheets.end(), [&](const Sheet &each) { return each.part == part; });
-        if (part.endsWith(QLatin1String("calcChain.xml")) || part.endsWith(QLatin1String(".rels"))
-            || part == QLatin1String("[Content_Types].xml") || (picture && picture->target == part))
+        if (part.endsWith(QLatin1String("calcChain.xml")) || (picture && picture->target == part))
             continue;
         const QString type = old->contentType(part);
         if (sheet != named.m_sheets.end() && sheet->changed)

@@ -61,7 +61,7 @@ bool writeFlat(const Package &package, QIODevice *device)
     bool isGood = write(QByteArray(kDeclaration)
         + "<?mso-application progid=\"PowerPoint.Show\"?>\n"
           "<pkg:package xmlns:pkg=\"http://schemas.microsoft.com/office/2006/xmlPackage\">");
-    for (const QString &name : package.partNames()) {
+    for (const QString &name : package.namesWithLists()) {
         const QString type = package.contentType(name);
         if (name == QLatin1String("[Content_Types].xml"))
             continue;

@@ -511,11 +511,19 @@ std::unique_ptr<Package> Package::fromBytes(const QByteArray &bytes, PackageFaul
     return package;
 }
 
-QStringList Package::partNames() const
+QStringList Package::namesWithLists() const
 {
     QStringList names;
     for (const ZipEntry &entry : m_data->archive->entries())
         names.append(entry.name);
+    return names;
+}
+
+QStringList Package::partNames() const
+{
+    QStringList names = namesWithLists();
+    const auto isList = [](const QString &name) { return name == kContentTypes || suffixOf(name) == QLatin1String("rels"); };
+    names.erase(std::remove_if(names.begin(), names.end(), isList), names.end());
     return names;
 }
 
@@ -689,6 +697,7 @@ struct PackageWriter::Data {
     std::deque<QFuture<std::vector<Packed>>> batches;
     QSet<QString> names, reserved;
     QStringList fixed; ///< beginnings
+    bool hasTwoOfAName = false;
     QSet<QString> ofAll; ///< what leads to all others
     QHash<QString, int> lastNumbers; // by name pattern
     std::map<zbase::ByteSourcePtr, QString> shared; // keeps them: another one at the same place would be taken for them
@@ -703,8 +712,10 @@ struct PackageWriter::Data {
     }
     bool enter(const QString &part, const QString &contentType)
     {
-        if (names.contains(part.toLower()))
+        if (names.contains(part.toLower())) {
+            hasTwoOfAName = true;
             return false;
+        }
         names.insert(part.toLower());
         reserved.remove(part.toLower());
         const QString suffix = suffixOf(part);
@@ -1003,7 +1014,7 @@ bool PackageWriter::finish()
         const Packed packed = pack(part.name, bytes);
         zip.add(packed.entry, packed.bytes);
     }
-    return zip.finish();
+    return zip.finish() && !m_data->hasTwoOfAName;
 }
 
 }

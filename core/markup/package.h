@@ -81,7 +81,9 @@ public:
     static std::unique_ptr<Package> fromAccess(const std::shared_ptr<RandomAccess> &file, PackageFault &fault);
     ~Package();
 
+    /// What `relationships` and `contentType` answer lies in lists, which are no parts.
     QStringList partNames() const;
+    QStringList namesWithLists() const;
     bool has(const QString &part) const;
     QString contentType(const QString &part) const;
     /// Those of a part; of the package itself for an empty name.
@@ -116,6 +118,7 @@ public:
     explicit PackageWriter(QIODevice *device);
     ~PackageWriter();
 
+    /// Each name once: the file fails that would have another part in its place.
     void add(const QString &part, const QString &contentType, const QByteArray &bytes);
     /// A part of an open package is copied as it lies there, without unpacking.
     void add(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes);
@@ -138,7 +141,7 @@ public:
     /// `pattern` with the first free number: "ppt/media/image%1.png".
     QString freeName(const QString &pattern);
 
-    /// Writes the file. False when the device failed or a part's bytes can no longer be had.
+    /// Writes the file. False when the device failed, a part's bytes can no longer be had or two parts had one name.
     bool finish();
 
 private:

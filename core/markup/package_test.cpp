@@ -103,11 +103,21 @@ TEST(Package, namesWithAccentsAreSoForOldPrograms)
     EXPECT_EQ(0100644, qFromLittleEndian<quint32>(zip.constData() + central + 38) >> 16) << "its owner may read it";
 }
 
+TEST(Package, failsRatherThanLeaveOutAPartWhoseNameIsTaken)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    PackageWriter writer(&buffer);
+    writer.add("ppt/slides/slide1.xml", kXml, "<theirs/>");
+    writer.add("ppt/Slides/slide1.xml", kXml, "<own/>");
+    EXPECT_FALSE(writer.finish());
+}
+
 TEST(Package, isReadAsItWasWritten)
 {
     const auto package = Package::fromBytes(smallPackage());
     ASSERT_TRUE(package);
-    EXPECT_EQ("[Content_Types].xml", package->partNames().first());
+    EXPECT_EQ("[Content_Types].xml", package->namesWithLists().first());
     EXPECT_EQ("<s/>", package->read("PPT/slides/Slide1.xml")) << "names don't tell cases apart";
     EXPECT_EQ("type/slide", package->contentType("ppt/slides/slide1.xml"));
     EXPECT_EQ("image/png", package->contentType("ppt/media/image 1.png"));
@@ -197,7 +207,7 @@ TEST(Package, targetsStayInside)
 
     const auto package = Package::fromBytes(zipOf("a/../../evil.xml", 4, opc::deflated("<a/>")));
     ASSERT_TRUE(package);
-    EXPECT_EQ(QStringList { "_rels/.rels" }, package->partNames());
+    EXPECT_EQ(QStringList { "_rels/.rels" }, package->namesWithLists());
 }
 
 // Saved again, such a part took the place of the list, and all slides were gone.
@@ -251,7 +261,7 @@ TEST(Package, cutOffAnywhereGivesWhatIsLeftOrAReason)
         if (!package)
             continue;
         EXPECT_TRUE(package->isCutOff()) << length;
-        for (const QString &part : package->partNames())
+        for (const QString &part : package->namesWithLists())
             package->read(part);
         sawRescue |= package->read("ppt/slides/slide1.xml") == slide;
     }

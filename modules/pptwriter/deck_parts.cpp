@@ -143,7 +143,7 @@ QByteArray DeckParts::withoutShared(const QByteArray &bytes, uint32_t object, co
     out.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&out);
     for (const QString &part : parts) {
-        if (gone.contains(part) || part.endsWith(QLatin1String(".rels")) || part.startsWith(QLatin1Char('[')))
+        if (gone.contains(part))
             continue;
         writer.add(part, package->contentType(part), opc::wholeSource(*package, part, m_apart));
         writer.setRelationships(part, part == main->target ? ways : package->relationships(part));

@@ -556,8 +556,6 @@ static QByteArray withoutDrawings(const QByteArray &deck)
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
     for (const QString &part : package->partNames()) {
-        if (part.endsWith(".rels") || part.startsWith('['))
-            continue;
         const QByteArray type = package->contentType(part).toLatin1();
         writer.add(part, type, type.contains("diagramDrawing") ? QByteArray("<drawing/>") : package->read(part).replace("urn:vyn:diagram:colors:", "urn:others:"));
         writer.setRelationships(part, package->relationships(part));

@@ -110,7 +110,7 @@ std::string difference(const QByteArray &a, const QByteArray &b)
     const auto first = opc::Package::fromBytes(a), second = opc::Package::fromBytes(b);
     if (!first || !second)
         return "no package";
-    for (const QString &part : first->partNames() + second->partNames()) {
+    for (const QString &part : first->namesWithLists() + second->namesWithLists()) {
         if (first->read(part) != second->read(part))
             return part.toStdString();
     }
@@ -668,7 +668,7 @@ TEST(DeckWriter, namesNobodyWhoIsGone)
     const auto names = [&p](const char *name) {
         const auto saved = opc::Package::fromBytes(savedBytes(p));
         int count = 0;
-        for (const QString &part : saved->partNames())
+        for (const QString &part : saved->namesWithLists())
             count += saved->read(part).contains(name);
         return count;
     };
@@ -891,7 +891,7 @@ TEST(DeckWriter, nothingLeadsToWhatWasDeleted)
     EXPECT_FALSE(markup.contains("hlinkClick"));
     EXPECT_FALSE(package->relationships(slide).first("slide"));
     EXPECT_EQ("other", related(*package, slide, "unheardOf")) << "of a slide that changed, too";
-    for (const QString &part : package->partNames())
+    for (const QString &part : package->namesWithLists())
         EXPECT_FALSE(package->read(part).contains("id=\"77\"")) << "whoever gets the file could read it in " << qPrintable(part);
 }
 

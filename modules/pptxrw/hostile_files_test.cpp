@@ -679,7 +679,7 @@ TEST_F(HostileDecks, doNothingUnasked)
         opened->Close(VARIANT_FALSE);
         const auto package = opc::Package::open(copy);
         ASSERT_TRUE(package) << c.name;
-        for (const QString &part : package->partNames()) {
+        for (const QString &part : package->namesWithLists()) {
             const QImage seen = QImage::fromData(package->read(part)); // the small one of the first slide shows it, too
             const QRgb middle = seen.isNull() ? 0 : seen.pixel(seen.rect().center());
             const bool showsIt = qGreen(middle) > 200 && qRed(middle) < 100;

@@ -124,7 +124,7 @@ struct SlidesApi : testing::Test {
         EXPECT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
         const auto package = opc::Package::open(path);
         Parts parts;
-        for (const QString &name : package ? package->partNames() : QStringList()) {
+        for (const QString &name : package ? package->namesWithLists() : QStringList()) {
             if (!name.startsWith(QLatin1String("docProps")))
                 parts.insert(name, package->read(name));
         }

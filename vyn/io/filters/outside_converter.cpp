@@ -185,8 +185,6 @@ static HRESULT prepareForSuite(const QString &file, const QString &root)
     opc::PackageWriter writer(&copy);
     writer.setRelationships({}, package->relationships({}));
     for (const QString &part : parts) {
-        if (part.endsWith(QLatin1String(".rels")) || part.startsWith(QLatin1Char('[')))
-            continue;
         writer.add(part, package->contentType(part), changed.contains(part) ? zbase::byteSource(changed.value(part)) : package->source(part));
         writer.setRelationships(part, movedInto(root, package->relationships(part)));
     }

@@ -709,8 +709,6 @@ TEST_F(ChartDataTest, numbersPastedIntoHiddenRowsAreSeen)
         buffer.open(QIODevice::WriteOnly);
         opc::PackageWriter writer(&buffer);
         for (const QString &part : old->partNames()) {
-            if (part.endsWith(QLatin1String(".rels")) || part == QLatin1String("[Content_Types].xml"))
-                continue;
             writer.add(part, old->contentType(part), old->read(part).replace("<row r=\"2\">", "<row r=\"2\" hidden=\"1\">"));
             writer.setRelationships(part, old->relationships(part));
         }
