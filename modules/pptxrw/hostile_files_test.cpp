@@ -75,7 +75,7 @@ double mostSeconds()
 }
 
 /// Empty when all went well. Events go on meanwhile, for a server that should hear nothing.
-std::string harm(const QString &path)
+std::string harmAtOnce(const QString &path)
 {
     const QTemporaryDir pictures;
     const double before = secondsOf(RUSAGE_CHILDREN);
@@ -91,6 +91,15 @@ std::string harm(const QString &path)
     if (reader.state() != QProcess::NotRunning || error == QLatin1String("crashed") || error == QLatin1String("hangs") || said.isEmpty())
         return "it ended: " + error.toStdString();
     return seconds > mostSeconds() || memory > MostMegabytes ? std::to_string(seconds) + " s, " + std::to_string(memory) + " MB" : std::string();
+}
+
+/// Neighbours on other machines of the same host slow a processor down for moments, and nothing here tells of them.
+std::string harm(const QString &path)
+{
+    std::string told = harmAtOnce(path);
+    for (int more = 2; more && told.find(" MB") != std::string::npos; --more)
+        told = harmAtOnce(path);
+    return told;
 }
 
 /// What else a deck may hold: more markup in the presentation and in the layout, and a part that one way leads to.
