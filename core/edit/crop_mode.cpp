@@ -39,6 +39,8 @@ protected:
 
     int grabAt(const QPointF &point) override
     {
+        if (m_frame.isEmpty())
+            return None; // it shows no part of the picture
         const double near = onScreen(Grab);
         for (int i = 0; i < 8; ++i) {
             const QPointF away = handle(i) - point;

@@ -29,6 +29,8 @@ public:
     }
     HRESULT draw(zpt::PainterExt *painter) override
     {
+        if (!m_tool->isAlive())
+            return S_OK;
         painter->setTransform(m_tool->m_drawing->getLayerTransform(), true);
         painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
         m_tool->draw(painter);
@@ -79,7 +81,7 @@ HRESULT DragTool::StartFromHit(const ZAV_HitTest &hit, ZAV_MouseEvent event, ZAV
 
 HRESULT DragTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
-    if (!m_active)
+    if (!goesOn())
         return NotHandled;
     track(event, x, y);
     setPointer(x, y);
@@ -106,8 +108,7 @@ HRESULT DragTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
         break;
     }
     case MouseRightPress:
-        OnLeaveUIL();
-        GetUilControl()->LeaveLocalUil(0);
+        cancel();
         break;
     default:
         break;
@@ -118,9 +119,8 @@ HRESULT DragTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
 HRESULT DragTool::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
     if (event == KeyDown && key == KeyEscape) {
-        OnLeaveUIL();
-        GetUilControl()->LeaveLocalUil(0);
-    } else if (key == KeyShift || key == KeyCtrl || key == KeyAlt) {
+        cancel();
+    } else if ((key == KeyShift || key == KeyCtrl || key == KeyAlt) && goesOn()) {
         // The result changes with the keys, also while the pointer rests.
         m_keys = shift;
         update(lastPointer(), shift);
@@ -132,9 +132,8 @@ HRESULT DragTool::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift
 HRESULT DragTool::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
 {
     if (code == ViewDeactivated) {
-        OnLeaveUIL();
-        GetUilControl()->LeaveLocalUil(0);
-    } else if (code == ScrollRepeat && m_active) {
+        cancel();
+    } else if (code == ScrollRepeat && goesOn()) {
         // The view has moved below the resting pointer.
         POINT point { int(w), int(l) };
         IKViewportService *viewport = m_drawing->getViewPortService();
@@ -157,14 +156,26 @@ bool DragTool::dragOut()
     if (!drag)
         return false;
     const zbase::tv_stdptr<IKMsgHandler> alive(this);
-    OnLeaveUIL();
-    GetUilControl()->LeaveLocalUil(0);
+    cancel();
     drag->setMimeData(data.release());
     const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
     // Other programs only get copies, and what came back is where it was dropped.
     if (action == Qt::MoveAction && drag->target() && drag->target() != drag->source())
         m_drawing->exec(nullptr, CmdDeleteObject, OLECMDEXECOPT_DODEFAULT, nullptr);
     return true;
+}
+
+bool DragTool::goesOn()
+{
+    if (m_active && !isAlive())
+        cancel();
+    return m_active;
+}
+
+void DragTool::cancel()
+{
+    OnLeaveUIL();
+    GetUilControl()->LeaveLocalUil(0);
 }
 
 void DragTool::finish()

@@ -26,6 +26,8 @@ public:
 protected:
     /// False: nothing here can be dragged.
     virtual bool begin(const ZAV_HitTest &hit) = 0;
+    /// Scripts and other windows may delete what is being dragged: false ends the drag.
+    virtual bool isAlive() const { return true; }
     /// The pointer is here now; twips of the drawing.
     virtual void update(const QPointF &point, ZAV_ShiftState shift) = 0;
     /// Draws the result; the painter stands in twips of the drawing.
@@ -43,6 +45,8 @@ protected:
 
 private:
     class Band;
+    bool goesOn();
+    void cancel();
     void finish();
     bool dragOut();
 

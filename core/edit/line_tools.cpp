@@ -19,7 +19,8 @@ using namespace drawing;
 
 namespace {
 
-class AdjustTool : public DragTool {
+/// Works on the one shape that was hit.
+class OneShapeTool : public DragTool {
 public:
     using DragTool::DragTool;
 
@@ -28,7 +29,23 @@ protected:
     {
         m_shape = shapeOf(static_cast<IKShape *>(hit.data));
         m_visual = m_drawing->visualOf(m_shape.get());
-        if (!m_visual)
+        return m_visual;
+    }
+    bool isAlive() const override { return m_shape->shapeTree() == m_drawing->getShapeTree() && m_drawing->visualOf(m_shape.get()) == m_visual; }
+    void ended() override { m_shape = {}; }
+
+    ObjectRef<AbstractShape> m_shape;
+    ShapeVisual *m_visual = nullptr;
+};
+
+class AdjustTool : public OneShapeTool {
+public:
+    using OneShapeTool::OneShapeTool;
+
+protected:
+    bool begin(const ZAV_HitTest &hit) override
+    {
+        if (!OneShapeTool::begin(hit))
             return false;
         const ShapeHandles handles(m_visual, m_drawing->zoom(), true);
         const ShapeHandles::Handle *handle = handles.at(m_from);
@@ -74,26 +91,21 @@ protected:
     {
         return NamedText("Adjust Object").characters();
     }
-    void ended() override { m_shape = {}; }
 
 private:
-    ObjectRef<AbstractShape> m_shape;
-    ShapeVisual *m_visual = nullptr;
     int m_handle = -1;
     QPointF m_grip;
     AdjustValues m_values;
 };
 
-class LineEndTool : public DragTool {
+class LineEndTool : public OneShapeTool {
 public:
-    using DragTool::DragTool;
+    using OneShapeTool::OneShapeTool;
 
 protected:
     bool begin(const ZAV_HitTest &hit) override
     {
-        m_shape = shapeOf(static_cast<IKShape *>(hit.data));
-        m_visual = m_drawing->visualOf(m_shape.get());
-        if (!m_visual || m_shape->testLock(LockResize))
+        if (!OneShapeTool::begin(hit) || m_shape->testLock(LockResize))
             return false;
         const int code = int(hit.code & 0xFF);
         m_atEnd = code == HitConnectorEnd || code == HitBottomRight;
@@ -147,14 +159,12 @@ protected:
     }
     void ended() override
     {
-        m_shape = {};
+        OneShapeTool::ended();
         m_docks.reset();
         m_snapper.reset();
     }
 
 private:
-    ObjectRef<AbstractShape> m_shape;
-    ShapeVisual *m_visual = nullptr;
     bool m_atEnd = false;
     QPointF m_fixed, m_moving;
     std::unique_ptr<DockFinder> m_docks;

@@ -422,6 +422,24 @@ TEST_F(ShapeEditing, anAdjustmentOnAnotherHandleIsTakenWhereItIsSeen)
     }
 }
 
+TEST_F(ShapeEditing, whatIsDraggedMayGoMeanwhile)
+{
+    const struct { PresetShapeType type; QPointF from; } cases[] = { { ShapeRoundRect, { 2000 + 2000 / 6.0, 2000 } }, { ShapeLine, { 2000, 2000 } }, { ShapeLine, { 4000, 4000 } },
+        { ShapeRect, { 4000, 4000 } }, { ShapeRect, { 3000, 3000 } } };
+    for (const auto &c : cases) {
+        AbstractShape *shape = add(c.type, { 2000, 2000, 2000, 2000 });
+        control->shapeSelection()->selectModel(shape, ReplaceSelection);
+        press(c.from.x(), c.from.y());
+        dragTo(3500, 2500);
+        const int steps = document->tool->GetUndoCount();
+        control->getShapeTree()->removeChild(shape);
+        dragTo(3000, 2600);
+        pane->onKeyboard(KeyDown, KeyShift, ShiftKey);
+        release();
+        EXPECT_EQ(steps, document->tool->GetUndoCount()) << c.type;
+    }
+}
+
 TEST_F(ShapeEditing, theLineAroundTextIsGrabbedFromBothSides)
 {
     AbstractTextFrame *frame = below->makeTextFrame();

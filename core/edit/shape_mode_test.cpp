@@ -127,6 +127,24 @@ TEST_F(ShapeModes, aRatioIsThatOfWhatIsSeen)
     EXPECT_NEAR(2000 * 2 / 3.0, place(scan).height(), 1);
 }
 
+// From files, or pressed flat by hand.
+TEST_F(ShapeModes, nothingIsCutFromAPictureWithoutAnArea)
+{
+    const struct { QSizeF size; QPointF handle; } cases[] = { { { 0, 2000 }, { 2000, 3000 } }, { { 4000, 0 }, { 4000, 2000 } }, { { 0, 0 }, { 2000, 2000 } } };
+    for (const auto &c : cases) {
+        AbstractShape *picture = addPicture({ { 2000, 2000 }, c.size });
+        for (const ZAV_ShiftState keys : { 0, int(ShiftKey) }) {
+            control->shapeSelection()->selectModel(picture, ReplaceSelection);
+            run(shapes, 41121);
+            drag(c.handle, c.handle + QPointF(1000, 1000), keys);
+            run(shapes, CmdPictureScaleCrop, 101);
+            EXPECT_TRUE(near({}, picture->picture().sourceRectangle()));
+            EXPECT_EQ(QRectF({ 2000, 2000 }, c.size), place(picture));
+        }
+        picture->getParent()->removeChild(picture);
+    }
+}
+
 TEST_F(ShapeModes, everyCornerTurnsAShape)
 {
     AbstractShape *shape = add(ShapeRect, { 2000, 2000, 2000, 2000 });

@@ -609,6 +609,7 @@ Operand Reader::apply(const Fragment &name, const KPropertyBagRef &format, bool 
 
 Operand Reader::nary()
 {
+    const Depth depth(m_depth); // a sum of sums
     const Token sign = m_tokens[m_at++];
     const size_t behindSign = m_at;
     Fragment limits[2];
@@ -626,7 +627,7 @@ Operand Reader::nary()
         limits[which] = limit.argument();
         has[which] = true;
     }
-    if (!has[0] && !has[1] && next() != ItsOperand) {
+    if (depth.isTooDeep() || (!has[0] && !has[1] && next() != ItsOperand)) {
         m_at = behindSign;
         return Operand::of(cells(sign), false);
     }

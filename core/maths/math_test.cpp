@@ -517,10 +517,8 @@ TEST(Equations, damagedOnesNeitherHurtNorHang)
         EXPECT_GE(layout->lineCount(), 1);
         textOf(linearize(buildUp(made)));
     }
-    QString deep;
-    for (int i = 0; i < 5000; ++i)
-        deep += QStringLiteral("(√");
-    buildUp(deep, zav::KPropertyBagRef(getDefaultTextPropTable()));
+    for (const char *sign : { "(√", "∑_1", "sin ", "x/(", "√", "⏞(", "_1^2 " })
+        buildUp(QString::fromUtf8(sign).repeated(20000), zav::KPropertyBagRef(getDefaultTextPropTable()));
     // Each bracket is a script of nothing.
     buildUp(QStringLiteral("_(").repeated(40) + QString(40, QLatin1Char(')')), zav::KPropertyBagRef(getDefaultTextPropTable()));
 }

@@ -264,7 +264,8 @@ QString KVynPdfExporter::documentOf(drawing::AbstractShape *shape)
     const QFileInfo about(file.name);
     const bool isPdf = !about.suffix().compare(QLatin1String("pdf"), Qt::CaseInsensitive);
     static const QStringList packages { "pptx", "pptm", "ppsx", "ppsm", "potx", "potm" };
-    const bool isPresentation = packages.contains(about.suffix(), Qt::CaseInsensitive);
+    constexpr int Deepest = 4; // files may lie in each other without end
+    const bool isPresentation = m_depth < Deepest && packages.contains(about.suffix(), Qt::CaseInsensitive);
     if (file.bytes.isEmpty() || (!isPdf && !isPresentation))
         return {};
     if (!m_attached)
@@ -283,7 +284,9 @@ QString KVynPdfExporter::documentOf(drawing::AbstractShape *shape)
         tv_stdptr<IPrintOption> options;
         if (inner.get() && SUCCEEDED(inner.get()->getPrintOptions(options.put())))
             options->setPrintHidden(0);
-        const bool isDone = inner.slide() && SUCCEEDED(KVynPdfExporter(inner.get()).ExportOfdFile(path, job, nullptr));
+        KVynPdfExporter exporter(inner.get());
+        exporter.m_depth = m_depth + 1;
+        const bool isDone = inner.slide() && SUCCEEDED(exporter.ExportOfdFile(path, job, nullptr));
         return isDone ? path : QString();
     }
     QFile copy(path);

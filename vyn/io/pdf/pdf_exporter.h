@@ -54,6 +54,7 @@ private:
     PdfSettings m_settings;
     IKPdfExportNotify *m_sink = nullptr;
     int m_status = 0, m_phase = 0;
+    int m_depth = 0; ///< of presentations that this one lies in
     bool m_stopped = false, m_isOfd = false;
     std::unique_ptr<TemporaryFolder> m_attached; ///< files that wait for the document
 };

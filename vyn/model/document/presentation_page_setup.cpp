@@ -2,6 +2,8 @@
 
 #include "vyn/model/document/presentation.h"
 
+#include <algorithm>
+
 using Setup = DKPageSetup;
 
 template <class T>
@@ -62,7 +64,9 @@ HRESULT KPageSetupPart::getFirstSlideNumber(int *out)
 }
 HRESULT KPageSetupPart::setFirstSlideNumber(int number)
 {
-    return set(Setup::FirstSlideNumber, number);
+    // Files may begin where no further number comes.
+    constexpr int Farthest = 1000000;
+    return set(Setup::FirstSlideNumber, std::clamp(number, -Farthest, Farthest));
 }
 HRESULT KPageSetupPart::getNotesWidth(float *out)
 {

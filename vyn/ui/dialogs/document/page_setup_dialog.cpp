@@ -310,10 +310,11 @@ void KxPageSetupDlg::accept()
     IPresentation *presentation = m_presentation ? m_presentation->model() : nullptr;
     if (!presentation)
         return reject();
-    if (!m_slides->checkSize() || !m_paper->checkSize())
+    // Other programs' posters are a hair wider than what can be chosen here, and stay so.
+    const bool isResized = !isSame(m_slides->size(), m_slidesBefore), isPaperOther = !isSame(m_paper->size(), m_paperBefore);
+    if ((isResized && !m_slides->checkSize()) || (isPaperOther && !m_paper->checkSize()))
         return;
     ScaleSlideMode mode = ScaleSlideMode::EnsureFit;
-    const bool isResized = !isSame(m_slides->size(), m_slidesBefore);
     if (isResized && !askScaleMode(&mode))
         return;
     IPageSetup *setup = presentation->pageSetup();
@@ -322,7 +323,7 @@ void KxPageSetupDlg::accept()
         return QSizeF(qRound(centimetres.width() * TwipsPerCm), qRound(centimetres.height() * TwipsPerCm));
     };
     // Slides last: their old size brings back all that changes with them.
-    if (!isSame(m_paper->size(), m_paperBefore))
+    if (isPaperOther)
         resizePaper(presentation, twips(m_paper->size()));
     if (isResized && resizeSlidesWithBox(presentation, twips(m_slides->size()), mode) != S_OK)
         return reject();

@@ -2,6 +2,7 @@
 #include "core/app/widgets/combo_box.h"
 #include "core/app/widgets/unit_edit.h"
 #include "vyn/application/application.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/document/page_setup_dialog.h"
@@ -81,4 +82,15 @@ TEST_F(PageSetupTest, slidesChangeOnlyWhenTheirSizeDoes)
     other.accept();
     EXPECT_EQ(QDialog::Accepted, other.result());
     EXPECT_EQ(11339, slideSize(second->model()).width());
+}
+
+TEST_F(PageSetupTest, postersOfOtherProgramsKeepTheirWidth)
+{
+    constexpr float Widest = 56 * 1440;
+    second->model()->pageSetup()->setSlideWidth(Widest);
+    KxPageSetupDlg dialog;
+    open(dialog);
+    dialog.accept();
+    EXPECT_EQ(QDialog::Accepted, dialog.result());
+    EXPECT_EQ(Widest, slideSize(second->model()).width());
 }

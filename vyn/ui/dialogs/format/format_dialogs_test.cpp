@@ -133,6 +133,12 @@ TEST_F(FormatDialogsTest, shapesTakeTheirFillAndWords)
     frame->get_TextRange(text.put());
     text->get_Text(words.put());
     EXPECT_EQ("Two\rlines", words.toQString());
+    shapes()->AddLine(0, 0, 50, 50, box.put());
+    box->Select(KVariant(true));
+    EXPECT_EQ(E_FAIL, run(CmdEditWordArtText, [&](QDialog *dialog) {
+        dialog->findChild<QPlainTextEdit *>()->setPlainText("It has no words");
+        dialog->accept();
+    }));
 }
 
 TEST_F(FormatDialogsTest, cancelTakesBackWhatASliderChanged)

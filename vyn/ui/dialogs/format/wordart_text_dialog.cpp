@@ -72,7 +72,7 @@ HRESULT KxEditWordArtTextDlg::dialogUpdate()
 {
     const TextTarget text = texts();
     if (!text.isAlive())
-        return S_FALSE;
+        return E_FAIL; // an object, a picture
     // Paragraph ends and line breaks are lines here.
     QString plain = text.text(), family;
     plain.replace(QLatin1Char('\r'), QLatin1Char('\n')).replace(QLatin1Char('\v'), QLatin1Char('\n'));

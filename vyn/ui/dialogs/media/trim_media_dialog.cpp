@@ -54,6 +54,7 @@ KxTrimMediaDlg::KxTrimMediaDlg(QWidget *parent)
 
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     m_ok = buttons->button(QDialogButtonBox::Ok);
+    m_ok->setEnabled(false); // without the length, all that was cut off would come back
     connect(buttons, &QDialogButtonBox::accepted, this, &KxTrimMediaDlg::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(m_slider, &Slider::moved, this, &KxTrimMediaDlg::handleMoved);

@@ -81,6 +81,17 @@ TEST_F(PrintPanelTest, readsWhatPeopleType)
     EXPECT_TRUE(KPrintRangeParser(presentation, QStringLiteral("5-14")).parseAndApply(false));
 }
 
+// To choose slides ended the program, or went on for ever.
+TEST_F(PrintPanelTest, numbersOfSlidesGoUpWhereverAFileBegins)
+{
+    for (const int begin : { INT_MAX, INT_MAX - 9, INT_MIN }) {
+        presentation->coreDocument()->pageSetup()->setFirstSlideNumber(begin);
+        const auto [first, last] = slideNumbers(presentation);
+        ASSERT_TRUE(first < last && last < INT_MAX) << begin;
+        EXPECT_EQ(9, last - first);
+    }
+}
+
 TEST_F(PrintPanelTest, ticksSlidesOfAText)
 {
     EXPECT_EQ(tickedSlides(presentation, QStringLiteral("8-5,2,6")), QVector<int>({ 2, 5, 6, 7, 8 }));
