@@ -1,6 +1,7 @@
 #include "core/base/budget.h"
 #include "core/base/working_time_for_tests.h"
 #include "core/drawing/document_for_tests.h"
+#include "core/maths/function_edit.h"
 #include "core/maths/math_editor.h"
 #include "core/maths/math_symbols.h"
 #include "core/text/text_frame.h"
@@ -451,6 +452,22 @@ TEST(Equations, editsKeepThemWholeAndUndoBringsThemBack)
     while (box.document->tool->GetUndoCount() > 1)
         box.document->tool->Undo(0, 1);
     EXPECT_EQ("ab", box.shown().toStdString());
+}
+
+// Programs that write equations from their source name all columns that it had room for.
+TEST(Equations, matricesWithNamesForMoreColumnsGrowByOne)
+{
+    TextBox box;
+    TestStep step(*box.document);
+    MathEditor editor(box.frame);
+    TxBeanGCPRange caret { 1, 0 };
+    ASSERT_EQ(S_OK, editor.insert(caret, QStringLiteral("\\matrix(1&2@3&4)")));
+    const auto tree = [&] { return box.frame->mathMgr()->tree(box.frame->mathMgr()->equations().first()); };
+    const List before = tree();
+    FunctionEdit { editor, before.nodes.front(), 0 }.set("mcs", QStringLiteral("left*1,center*4"));
+    const List named = tree();
+    EXPECT_EQ(S_OK, (FunctionEdit { editor, named.nodes.front(), 0 }.insertColumn(1)));
+    EXPECT_EQ(3, tree().nodes.front().columns());
 }
 
 TEST(Equations, keepTheirFormWhenTheirRunsAreFormattedOneByOne)

@@ -138,7 +138,7 @@ QStringList Node::columnSides() const
     }
     while (sides.size() < columns())
         sides.append(QStringLiteral("center"));
-    return sides;
+    return sides.mid(0, columns()); // files may name more
 }
 
 int Node::columns() const
