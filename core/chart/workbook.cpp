@@ -45,6 +45,14 @@ const QHash<int, QString> &knownPatterns()
     return patterns;
 }
 
+constexpr int PlainDate = 14;
+
+/// Days and times that East Asian and Thai files name by number alone. What they look like depends on the language.
+bool isDateOfRegion(int pattern)
+{
+    return (pattern >= 27 && pattern <= 36) || (pattern >= 50 && pattern <= 58) || (pattern >= 71 && pattern <= 81);
+}
+
 /// "AB12" from 0; false for anything else.
 bool readPlace(const QString &text, int *row, int *column)
 {
@@ -1465,14 +1473,16 @@ QString Workbook::formatOf(const Cell &cell) const
     const QString own = m_patterns.value(number);
     if (!own.isEmpty())
         return own;
-    QString known = knownPatterns().value(number, QStringLiteral("General"));
+    QString known = knownPatterns().value(isDateOfRegion(number) ? PlainDate : number, QStringLiteral("General"));
     return known.startsWith(QLatin1String("m/d/")) ? known.replace(QLatin1String("m/d/yyyy"), plainDatePattern(currentLocale())) : known;
 }
 
-bool Workbook::hasPlainDate(const Cell &cell) const
+bool Workbook::mayLookLike(const Cell &cell, const QString &pattern) const
 {
-    constexpr int PlainDate = 14;
-    return size_t(cell.style) < m_styles.size() && m_styles[size_t(cell.style)].pattern == PlainDate;
+    const int number = size_t(cell.style) < m_styles.size() ? m_styles[size_t(cell.style)].pattern : 0;
+    if (number == PlainDate)
+        return pattern.contains(QLatin1String("yy")) && pattern != QLatin1String("m/d/yyyy");
+    return isDateOfRegion(number) && !m_patterns.contains(number) && !pattern.isEmpty() && pattern != QLatin1String("General");
 }
 
 void Workbook::setFormat(const Range &cells, const QString &pattern)

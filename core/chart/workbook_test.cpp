@@ -379,7 +379,8 @@ static QByteArray foreignBook(const QByteArray &rows
     = "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"B1\" t=\"s\"><v>1</v></c></row>"
       "<row r=\"2\"><c r=\"B2\" s=\"1\"><f>1+1</f><v>2</v></c></row>",
     const QByteArray &columns = {}, const QByteArray &chart = {}, const QByteArray &names = {},
-    const QByteArray &table = "ref=\"A1:B2\"><tableColumns count=\"2\"><tableColumn id=\"1\" name=\"North\"/><tableColumn id=\"2\" name=\"Sum\"/></tableColumns></table>")
+    const QByteArray &table = "ref=\"A1:B2\"><tableColumns count=\"2\"><tableColumn id=\"1\" name=\"North\"/><tableColumn id=\"2\" name=\"Sum\"/></tableColumns></table>",
+    const QByteArray &thirdFormat = "0")
 {
     const QByteArray space = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
                              "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
@@ -406,7 +407,8 @@ static QByteArray foreignBook(const QByteArray &rows
             { "calcChain", "xl/calcChain.xml" }, { "worksheet", "xl/worksheets/sheet2.xml" } });
     add("xl/sharedStrings.xml", "<sst " + space + "><si><r><t>Nor</t></r><r><t>th</t></r><rPh><t>x</t></rPh></si><si><t>Sum</t></si></sst>");
     add("xl/styles.xml", "<styleSheet " + space + "><numFmts><numFmt numFmtId=\"170\" formatCode=\"0.0 &quot;kg&quot;\"/></numFmts>"
-                                                  "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\" fillId=\"3\"><protection/></xf></cellXfs></styleSheet>");
+                                                  "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\" fillId=\"3\"><protection/></xf>"
+                                                  "<xf numFmtId=\"" + thirdFormat + "\"/></cellXfs></styleSheet>");
     add("xl/calcChain.xml", "<calcChain " + space + "/>");
     add("xl/worksheets/sheet1.xml", "<worksheet " + space + "><dimension ref=\"A1:B2\"/><cols><col min=\"1\" max=\"1\" width=\"30\"/>" + columns + "</cols><sheetData>"
             + rows + "</sheetData><tableParts count=\"1\"/></worksheet>");
@@ -472,6 +474,21 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     book.set(QStringLiteral("Data"), 0, 1, QString());
     const QByteArray table = opc::Package::fromBytes(book.write())->read(QStringLiteral("xl/tables/table1.xml"));
     EXPECT_TRUE(table.contains("ref=\"A1:A2\"") && table.count("<tableColumn ") == 1 && table.endsWith("</tableColumns></table>")) << table.constData();
+}
+
+// All days below the chart became 46162 and the like with the first number that people changed.
+TEST(ChartWorkbook, daysOfEastAsianFilesLookAsBefore)
+{
+    for (const auto &[number, pattern] : { std::pair("57", "yyyy\"\u5E74\"m\"\u6708\""), std::pair("32", "h\"\u65F6\"mm\"\u5206\""), std::pair("27", "General"), std::pair("1", "yyyy") }) {
+        const QByteArray file = foreignBook("<row r=\"2\"><c r=\"A2\" s=\"2\"><v>46162</v></c></row>", {}, {}, {}, "/>", number);
+        Workbook book;
+        ASSERT_TRUE(book.read(file));
+        Node data("c:cat");
+        data.make("c:numRef/c:numCache/c:formatCode")->setText(QString::fromUtf8(pattern));
+        takeOver(data, book, { { QStringLiteral("Data"), 1, 0, 1, 0 } }, true);
+        const QString after = data.find("c:numRef/c:numCache/c:formatCode")->text();
+        EXPECT_EQ(QByteArray(number) == "27" ? "m/d/yyyy" : QByteArray(number) == "1" ? "0" : pattern, after.toStdString());
+    }
 }
 
 // Saving a chart with one changed number never ended.
