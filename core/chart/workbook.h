@@ -152,11 +152,12 @@ private:
     struct Sheet {
         QString name, part;
         std::shared_ptr<Cells> cells;
-        bool changed = false;
+        bool changed = false, typed = false; ///< by whatever; by people
         std::set<int> hiddenRows {}, hiddenColumns {};
     };
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);
+    Cells &follow(const QString &name); ///< what people changed elsewhere
     void readStyles(const QByteArray &markup);
     int lastPattern() const;
     QByteArray withNewStyles(const QByteArray &styles) const;
