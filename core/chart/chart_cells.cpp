@@ -216,10 +216,8 @@ void takeOver(Node &data, const Workbook &book, const std::vector<Range> &ranges
     }
     // No file tells how the system writes dates, but the chart knows how its dates were written.
     const Node *old = data.find("c:numRef/c:numCache/c:formatCode");
-    const QString oldFormat = old && old->text().contains(QLatin1String("yy")) && old->text() != QLatin1String("m/d/yyyy") ? old->text() : QString();
-    const auto formatOf = [&](const Cell &cell) {
-        return book.hasPlainDate(cell) && !oldFormat.isEmpty() ? oldFormat : book.formatOf(cell);
-    };
+    const QString oldFormat = old ? old->text() : QString();
+    const auto formatOf = [&](const Cell &cell) { return book.mayLookLike(cell, oldFormat) ? oldFormat : book.formatOf(cell); };
     QStringList values;
     QStringList formats;
     for (const Cell *cell : cells) {

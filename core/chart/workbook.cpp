@@ -1,6 +1,8 @@
 #include "core/chart/workbook.h"
 
+#include "core/chart/around_cells.h"
 #include "core/chart/cell_formula.h"
+#include "core/chart/markup_node.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 #include "core/runtime/typed_date.h"
@@ -43,6 +45,14 @@ const QHash<int, QString> &knownPatterns()
         { 39, QStringLiteral("#,##0.00;(#,##0.00)") }, { 40, QStringLiteral("#,##0.00;[Red](#,##0.00)") }, { 45, QStringLiteral("mm:ss") },
         { 46, QStringLiteral("[h]:mm:ss") }, { 47, QStringLiteral("mm:ss.0") }, { 48, QStringLiteral("##0.0E+0") }, { 49, QStringLiteral("@") } };
     return patterns;
+}
+
+constexpr int PlainDate = 14;
+
+/// Days and times that East Asian and Thai files name by number alone. What they look like depends on the language.
+bool isDateOfRegion(int pattern)
+{
+    return (pattern >= 27 && pattern <= 36) || (pattern >= 50 && pattern <= 58) || (pattern >= 71 && pattern <= 81);
 }
 
 /// "AB12" from 0; false for anything else.
@@ -381,9 +391,8 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
             row = place.first;
             rows += "<row r=\"" + QByteArray::number(row + 1) + (sheet.hiddenRows.count(row) ? "\" hidden=\"1\">" : "\">");
         }
-        rows += "<c r=\"" + Range::columnName(place.second).toLatin1() + QByteArray::number(row + 1) + '"';
-        if (cell.style)
-            rows += " s=\"" + QByteArray::number(cell.style) + '"';
+        // Other programs take another style where a cell names none.
+        rows += "<c r=\"" + Range::columnName(place.second).toLatin1() + QByteArray::number(row + 1) + "\" s=\"" + QByteArray::number(cell.style) + '"';
         const QByteArray formula = cell.formula.isEmpty() ? QByteArray() : "<f>" + escaped(cell.formula) + "</f>";
         if (cell.isError()) {
             rows += " t=\"e\">" + formula + "<v>" + escaped(cell.text) + "</v></c>";
@@ -413,7 +422,12 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
         return sheetMarkup(sheet, {}, shared);
     QString before = text.left(match.capturedStart());
     before.remove(size);
-    return withColumnsShown(before, sheet.hiddenColumns).toUtf8() + rows + text.midRef(match.capturedEnd()).toUtf8();
+    const QString noRows = QStringLiteral("<sheetData/>");
+    const auto around = Node::parse((withColumnsShown(before, sheet.hiddenColumns) + noRows + text.midRef(match.capturedEnd())).toUtf8());
+    if (!around)
+        return sheetMarkup(sheet, {}, shared);
+    uncoverCells(*around, *sheet.cells);
+    return around->toMarkup().replace(noRows.toLatin1(), rows);
 }
 
 /// From 1 on, each in other blanks, as nobody is to see them in the chart.
@@ -646,21 +660,34 @@ QByteArray Workbook::write() const
         return !isOfOtherFile && (ranges.empty() || !std::all_of(ranges.begin(), ranges.end(), isUnchanged));
     };
     // The order of calculations names cells whose formula may be gone; it is made anew when it is missing. So is the small picture
-    // of the first sheet, which shows what was replaced.
-    const auto withoutOld = [hasChanged](const opc::Relationships &all) {
+    // of the first sheet, which shows what was replaced. Pivot tables would fill the cells anew with what they know.
+    const auto withoutOld = [&](const QString &part) {
+        const bool areNewCells = std::any_of(m_sheets.begin(), m_sheets.end(), [&](const Sheet &sheet) { return sheet.changed && sheet.part == part; });
         opc::Relationships ways;
-        for (const opc::Relationship &way : all) {
-            if (!opc::Relationships::isType(way, "calcChain") && !(hasChanged && opc::Relationships::isType(way, "thumbnail")))
+        for (const opc::Relationship &way : old->relationships(part)) {
+            if (!opc::Relationships::isType(way, "calcChain") && !(hasChanged && opc::Relationships::isType(way, "thumbnail"))
+                && !(areNewCells && opc::Relationships::isType(way, "pivotTable")))
                 ways.append(way);
         }
         return ways;
     };
+    const auto isTyped = [&](const QString &id) {
+        const opc::Relationship *way = old->relationships(book->target).find(id);
+        return way && std::any_of(m_sheets.begin(), m_sheets.end(), [&](const Sheet &sheet) { return sheet.typed && sheet.part == way->target; });
+    };
     const opc::Relationship *picture = hasChanged ? old->relationships(QString()).first("thumbnail") : nullptr;
     Workbook named = *this;
-    QHash<QString, QByteArray> tables;
+    QHash<QString, QByteArray> besides; ///< parts that belong to changed sheets
     for (const Sheet &sheet : m_sheets) {
-        for (const opc::Relationship *way : sheet.changed ? old->relationships(sheet.part).all("table") : std::vector<const opc::Relationship *>())
-            tables[way->target] = withColumnNames(old->read(way->target), named.edit(sheet.name), [this](const Cell &cell) { return shownText(cell); });
+        if (!sheet.changed)
+            continue;
+        const opc::Relationships &ways = old->relationships(sheet.part);
+        for (const opc::Relationship *way : ways.all("table"))
+            besides[way->target] = withColumnNames(old->read(way->target), named.edit(sheet.name), [this](const Cell &cell) { return shownText(cell); });
+        for (const opc::Relationship *way : ways.all("drawing"))
+            besides[way->target] = besideCells(old->read(way->target), rowCount(sheet.name), columnCount(sheet.name));
+        for (const opc::Relationship *way : ways.all("vmlDrawing"))
+            besides[way->target] = withHiddenNotes(old->read(way->target));
     }
     const auto add = [&](const QString &part, const QString &type, const QByteArray &changed) {
         isReadable = isReadable && (xml::isReadable(changed) || !xml::isReadable(old->read(part)));
@@ -675,19 +702,23 @@ QByteArray Workbook::write() const
             add(part, type, sheetMarkup(*sheet, old->read(part)));
         else if (hasChanged && common && common->target == part)
             add(part, type, withoutOtherTexts(old->read(part), texts));
+        else if (hasChanged && book->target == part)
+            add(part, type, withSheetsShown(old->read(part), isTyped));
+        else if (hasChanged && sheet != named.m_sheets.end())
+            add(part, type, old->read(part).replace(" tabSelected=\"1\"", "").replace(" tabSelected=\"true\"", "")); // who types into one of some selected sheets types into all
         else if (styles && styles->target == part)
-            add(part, type, withNewStyles(old->read(part)));
-        else if (tables.contains(part))
-            add(part, type, tables[part]);
+            add(part, type, hasChanged ? withoutOtherNumbers(withNewStyles(old->read(part))) : withNewStyles(old->read(part)));
+        else if (besides.contains(part))
+            add(part, type, besides[part]);
         else if (hasChanged && (type.endsWith(QLatin1String(".chart+xml")) || type.endsWith(QLatin1String(".chartex+xml"))))
             add(part, type, withoutCopies(old->read(part), showsChanges));
         else
             writer.add(part, type, old->source(part));
-        const opc::Relationships ways = withoutOld(old->relationships(part));
+        const opc::Relationships ways = withoutOld(part);
         if (!ways.isEmpty())
             writer.setRelationships(part, ways);
     }
-    writer.setRelationships(QString(), withoutOld(old->relationships(QString())));
+    writer.setRelationships(QString(), withoutOld(QString()));
     if (!isReadable) {
         Workbook cells = *this;
         cells.m_file = QByteArray();
@@ -753,6 +784,12 @@ void Workbook::show(const Range &cells)
 }
 
 Workbook::Cells &Workbook::edit(const QString &name)
+{
+    const_cast<Sheet &>(sheet(name)).typed = true;
+    return follow(name);
+}
+
+Workbook::Cells &Workbook::follow(const QString &name)
 {
     Sheet &sheet = const_cast<Sheet &>(this->sheet(name));
     if (sheet.cells.use_count() > 1)
@@ -1364,7 +1401,7 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
                 return true;
             });
             if (formula != cell.formula)
-                edit(own)[place].formula = formula;
+                follow(own)[place].formula = formula;
         }
     }
 }
@@ -1394,7 +1431,7 @@ void Workbook::calculate(const Workbook &before)
                     continue;
                 result.style = cell.style;
                 result.formula = cell.formula;
-                edit(name)[place] = result;
+                follow(name)[place] = result;
                 hasChanged = true;
             }
         }
@@ -1465,14 +1502,16 @@ QString Workbook::formatOf(const Cell &cell) const
     const QString own = m_patterns.value(number);
     if (!own.isEmpty())
         return own;
-    QString known = knownPatterns().value(number, QStringLiteral("General"));
+    QString known = knownPatterns().value(isDateOfRegion(number) ? PlainDate : number, QStringLiteral("General"));
     return known.startsWith(QLatin1String("m/d/")) ? known.replace(QLatin1String("m/d/yyyy"), plainDatePattern(currentLocale())) : known;
 }
 
-bool Workbook::hasPlainDate(const Cell &cell) const
+bool Workbook::mayLookLike(const Cell &cell, const QString &pattern) const
 {
-    constexpr int PlainDate = 14;
-    return size_t(cell.style) < m_styles.size() && m_styles[size_t(cell.style)].pattern == PlainDate;
+    const int number = size_t(cell.style) < m_styles.size() ? m_styles[size_t(cell.style)].pattern : 0;
+    if (number == PlainDate)
+        return pattern.contains(QLatin1String("yy")) && pattern != QLatin1String("m/d/yyyy");
+    return isDateOfRegion(number) && !m_patterns.contains(number) && !pattern.isEmpty() && pattern != QLatin1String("General");
 }
 
 void Workbook::setFormat(const Range &cells, const QString &pattern)

@@ -135,8 +135,8 @@ public:
     int columnCount(const QString &sheet = {}) const;
     /// The pattern of numbers; "General" when there is none.
     QString formatOf(const Cell &cell) const;
-    /// Its file leaves it to the region how the day in it is written.
-    bool hasPlainDate(const Cell &cell) const;
+    /// Whether its file leaves it to the region how the day in it is written, as with this pattern.
+    bool mayLookLike(const Cell &cell, const QString &pattern) const;
     /// Whatever else belongs to the style of a file's cells stays.
     void setFormat(const Range &cells, const QString &pattern);
     /// Whether the row or the column is hidden, as by a filter. Charts mostly leave such cells out.
@@ -152,11 +152,12 @@ private:
     struct Sheet {
         QString name, part;
         std::shared_ptr<Cells> cells;
-        bool changed = false;
+        bool changed = false, typed = false; ///< by whatever; by people
         std::set<int> hiddenRows {}, hiddenColumns {};
     };
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);
+    Cells &follow(const QString &name); ///< what people changed elsewhere
     void readStyles(const QByteArray &markup);
     int lastPattern() const;
     QByteArray withNewStyles(const QByteArray &styles) const;

@@ -379,7 +379,8 @@ static QByteArray foreignBook(const QByteArray &rows
     = "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"B1\" t=\"s\"><v>1</v></c></row>"
       "<row r=\"2\"><c r=\"B2\" s=\"1\"><f>1+1</f><v>2</v></c></row>",
     const QByteArray &columns = {}, const QByteArray &chart = {}, const QByteArray &names = {},
-    const QByteArray &table = "ref=\"A1:B2\"><tableColumns count=\"2\"><tableColumn id=\"1\" name=\"North\"/><tableColumn id=\"2\" name=\"Sum\"/></tableColumns></table>")
+    const QByteArray &table = "ref=\"A1:B2\"><tableColumns count=\"2\"><tableColumn id=\"1\" name=\"North\"/><tableColumn id=\"2\" name=\"Sum\"/></tableColumns></table>",
+    const QByteArray &thirdFormat = "0")
 {
     const QByteArray space = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
                              "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
@@ -406,11 +407,15 @@ static QByteArray foreignBook(const QByteArray &rows
             { "calcChain", "xl/calcChain.xml" }, { "worksheet", "xl/worksheets/sheet2.xml" } });
     add("xl/sharedStrings.xml", "<sst " + space + "><si><r><t>Nor</t></r><r><t>th</t></r><rPh><t>x</t></rPh></si><si><t>Sum</t></si></sst>");
     add("xl/styles.xml", "<styleSheet " + space + "><numFmts><numFmt numFmtId=\"170\" formatCode=\"0.0 &quot;kg&quot;\"/></numFmts>"
-                                                  "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\" fillId=\"3\"><protection/></xf></cellXfs></styleSheet>");
+                                                  "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\" fillId=\"3\"><protection/></xf>"
+                                                  "<xf numFmtId=\"" + thirdFormat + "\"/></cellXfs></styleSheet>");
     add("xl/calcChain.xml", "<calcChain " + space + "/>");
     add("xl/worksheets/sheet1.xml", "<worksheet " + space + "><dimension ref=\"A1:B2\"/><cols><col min=\"1\" max=\"1\" width=\"30\"/>" + columns + "</cols><sheetData>"
             + rows + "</sheetData><tableParts count=\"1\"/></worksheet>");
-    relate("xl/worksheets/sheet1.xml", { { "table", "xl/tables/table1.xml" } });
+    relate("xl/worksheets/sheet1.xml", { { "table", "xl/tables/table1.xml" }, { "drawing", "xl/drawings/drawing1.xml" }, { "pivotTable", "xl/pivotTables/pivotTable1.xml" }, { "vmlDrawing", "xl/drawings/vmlDrawing1.vml" } });
+    add("xl/drawings/vmlDrawing1.vml", "<xml xmlns:v=\"urn:v\"></xml>");
+    add("xl/pivotTables/pivotTable1.xml", "<pivotTableDefinition " + space + "/>");
+    add("xl/drawings/drawing1.xml", "<xdr:wsDr xmlns:xdr=\"http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing\"></xdr:wsDr>");
     add("xl/tables/table1.xml", "<table " + space + " id=\"1\" " + table);
     writer.finish();
     return file;
@@ -472,6 +477,78 @@ TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
     book.set(QStringLiteral("Data"), 0, 1, QString());
     const QByteArray table = opc::Package::fromBytes(book.write())->read(QStringLiteral("xl/tables/table1.xml"));
     EXPECT_TRUE(table.contains("ref=\"A1:A2\"") && table.count("<tableColumn ") == 1 && table.endsWith("</tableColumns></table>")) << table.constData();
+}
+
+// All days below the chart became 46162 and the like with the first number that people changed.
+TEST(ChartWorkbook, daysOfEastAsianFilesLookAsBefore)
+{
+    for (const auto &[number, pattern] : { std::pair("57", "yyyy\"\u5E74\"m\"\u6708\""), std::pair("32", "h\"\u65F6\"mm\"\u5206\""), std::pair("27", "General"), std::pair("1", "yyyy") }) {
+        const QByteArray file = foreignBook("<row r=\"2\"><c r=\"A2\" s=\"2\"><v>46162</v></c></row>", {}, {}, {}, "/>", number);
+        Workbook book;
+        ASSERT_TRUE(book.read(file));
+        Node data("c:cat");
+        data.make("c:numRef/c:numCache/c:formatCode")->setText(QString::fromUtf8(pattern));
+        takeOver(data, book, { { QStringLiteral("Data"), 1, 0, 1, 0 } }, true);
+        const QString after = data.find("c:numRef/c:numCache/c:formatCode")->text();
+        EXPECT_EQ(QByteArray(number) == "27" ? "m/d/yyyy" : QByteArray(number) == "1" ? "0" : pattern, after.toStdString());
+    }
+}
+
+// Whoever opened the data elsewhere read 900 in the place of people's own numbers.
+TEST(ChartWorkbook, nothingElseIsReadInPlaceOfChangedCells)
+{
+    const char *const sheet = "xl/worksheets/sheet1.xml", *const other = "xl/worksheets/sheet2.xml", *const styles = "xl/styles.xml", *const drawing = "xl/drawings/drawing1.xml",
+                      *const notes = "xl/drawings/vmlDrawing1.vml", *const workbook = "xl/workbook.xml";
+    const auto anchor = [](const char *row, const char *column, const char *what) {
+        return QByteArray("<xdr:oneCellAnchor><xdr:from><xdr:col>") + column + "</xdr:col><xdr:row>" + row + "</xdr:row></xdr:from>" + what + "</xdr:oneCellAnchor>";
+    };
+    const char *const chart = "<xdr:graphicFrame macro=\"\"/>";
+    const struct {
+        const char *part;
+        QByteArray before, markup, then; ///< what stands there before that place, and once a cell has changed
+    } cases[] = {
+        { styles, "</styleSheet>", "<dxfs><dxf><font/><numFmt numFmtId=\"9\" formatCode=\"900\"/></dxf></dxfs>", "<dxfs><dxf><font/></dxf></dxfs>" },
+        { sheet, "<tableParts", "<mergeCells count=\"3\"><mergeCell ref=\"A1:B1\"/><mergeCell ref='$A$2:B2'/><mergeCell ref=\"A3:B3\"/></mergeCells>", "<mergeCells><mergeCell ref=\"A3:B3\"/></mergeCells>" },
+        { sheet, "</worksheet>", "<extLst><ext><x:dxf xmlns:x=\"urn:x\"><x:fill/><x:numFmt/></x:dxf></ext></extLst>", "<x:dxf xmlns:x=\"urn:x\"><x:fill/></x:dxf>" },
+        { sheet, "<dimension", "<sheetViews><sheetView tabSelected=\"1\" zoomScale=\"130\"/></sheetViews>", "<sheetViews><sheetView zoomScale=\"130\"/></sheetViews>" },
+        { other, "<sheetData/>", "<sheetViews><sheetView tabSelected=\"1\"/></sheetViews>", "<sheetView/>" },
+        { workbook, "<sheets>", "<bookViews><workbookView activeTab=\"1\"/></bookViews>", "<workbookView activeTab=\"0\"/>" },
+        { workbook, " sheetId=\"1\"", " state=\"hidden\"", "<sheet name=\"Data\" sheetId=\"1\"" },
+        { workbook, " sheetId=\"2\"", " state=\"hidden\"", "<sheet name=\"Rest\" state=\"hidden\"" },
+        { drawing, "</xdr:wsDr>", anchor("1", "1", chart) + anchor("1", "2", "<xdr:sp/>") + anchor("1", "2", chart) + anchor("2", "1", chart),
+            anchor("3", "1", chart) + anchor("1", "2", chart) + anchor("2", "1", chart) },
+        { notes, "</xml>", "<v:rect><div>900<br></div></v:rect><v:shape style=\"visibility:visible\"><ClientData ObjectType=\"Note\"><Visible/><Row>1</Row></ClientData></v:shape>",
+            "relationships\"><v:shape style=\"visibility:hidden\"><ClientData ObjectType=\"Note\"><Row>1</Row></ClientData></v:shape></xml>" },
+    };
+    const auto old = opc::Package::fromBytes(foreignBook());
+    QByteArray file;
+    QBuffer buffer(&file);
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    for (const QString &part : old->partNames() + QStringList(QString())) {
+        QByteArray bytes = old->read(part);
+        for (const auto &c : cases) {
+            if (part == QLatin1String(c.part))
+                bytes.replace(c.before, c.markup + c.before);
+        }
+        if (!part.isEmpty())
+            writer.add(part, old->contentType(part), bytes);
+        writer.setRelationships(part, old->relationships(part));
+    }
+    ASSERT_TRUE(writer.finish());
+    Workbook book;
+    ASSERT_TRUE(book.read(file));
+    for (const bool isChanged : { false, true }) {
+        if (isChanged)
+            book.set(QStringLiteral("Data"), 1, 0, 4500);
+        const auto package = opc::Package::fromBytes(book.write());
+        for (const auto &c : cases) {
+            const QByteArray written = package->read(QLatin1String(c.part));
+            EXPECT_TRUE(written.contains(isChanged ? c.then : c.markup)) << c.markup.constData() << "\n" << written.constData();
+        }
+        EXPECT_EQ(isChanged, !package->relationships(QLatin1String(sheet)).first("pivotTable"));
+        EXPECT_EQ(isChanged, package->read(QLatin1String(sheet)).contains("<c r=\"A2\" s=\"0\"><v>4500</v>"));
+    }
 }
 
 // Saving a chart with one changed number never ended.

@@ -1,0 +1,20 @@
+#pragma once
+// What a workbook's file brings beside its cells. Once people have changed these, nothing there may say something else in their place.
+#include "core/chart/workbook.h"
+
+namespace chart {
+
+class Node;
+
+/// Joined cells that hide others are taken apart, and buttons go. Conditions keep their colours, but write no other numbers.
+void uncoverCells(Node &sheet, const std::map<std::pair<int, int>, Cell> &cells);
+/// Charts stay beside the first rows and columns, or come below them. Texts and pictures may reach further than they say, and go.
+QByteArray besideCells(const QByteArray &drawing, int rows, int columns);
+/// Notes open where people point at their cell. All else that old drawings lay over cells goes.
+QByteArray withHiddenNotes(const QByteArray &oldDrawing);
+/// The looks of conditions and tables no longer say how numbers are written.
+QByteArray withoutOtherNumbers(const QByteArray &styles);
+/// Sheets that people changed are no longer hidden, and the file opens with one of them. isChanged: asks for the id of a relationship.
+QByteArray withSheetsShown(const QByteArray &book, const std::function<bool(const QString &id)> &isChanged);
+
+}
