@@ -160,33 +160,6 @@ bool leaveOut(Element &element, const Names *names)
     return isChanged || element.children.size() < count;
 }
 
-/// What a shape consists of, and where that stands.
-bool isPlain(const Element &element)
-{
-    static const Names shapes { "p:spTree", "p:grpSp" }, several { "p:sp", "p:pic", "p:cxnSp", "p:graphicFrame", "p:grpSp", "a:p" }, descriptions { "p:nvSpPr", "p:nvPicPr", "p:nvCxnSpPr", "p:nvGrpSpPr", "p:nvGraphicFramePr" };
-    static const QHash<QByteArray, Names> places { { "p:spTree", { "p:cSld" } }, { "p:grpSp", shapes }, { "p:sp", shapes }, { "p:pic", shapes }, { "p:cxnSp", shapes },
-        { "p:graphicFrame", shapes }, { "p:nvGrpSpPr", shapes }, { "p:grpSpPr", shapes }, { "p:nvSpPr", { "p:sp" } }, { "p:nvPicPr", { "p:pic" } }, { "p:nvCxnSpPr", { "p:cxnSp" } },
-        { "p:nvGraphicFramePr", { "p:graphicFrame" } }, { "p:cNvPr", descriptions }, { "p:nvPr", descriptions }, { "p:ph", { "p:nvPr" } }, { "p:spPr", { "p:sp", "p:pic", "p:cxnSp" } },
-        { "p:style", { "p:sp", "p:pic", "p:cxnSp" } }, { "a:xfrm", { "p:spPr", "p:grpSpPr" } }, { "p:xfrm", { "p:graphicFrame" } }, { "p:txBody", { "p:sp" } }, { "a:txBody", { "a:tc" } },
-        { "a:bodyPr", { "p:txBody", "a:txBody" } }, { "a:lstStyle", { "p:txBody", "a:txBody" } }, { "a:p", { "p:txBody", "a:txBody" } } };
-    Names known;
-    return std::all_of(element.children.begin(), element.children.end(), [&](const Element &child) {
-        if (child.name == "p:extLst" || child.name == "a:extLst")
-            return true;
-        const auto place = places.constFind(child.name);
-        const bool isRepeated = place != places.constEnd() && !several.contains(child.name) && known.contains(child.name);
-        known.insert(child.name);
-        const bool isUsual = child.name.startsWith("p:") || child.name.startsWith("a:");
-        return isUsual && !isRepeated && (place == places.constEnd() || place->contains(element.name)) && isPlain(child);
-    });
-}
-
-}
-
-bool isPlainPage(const QByteArray &page)
-{
-    Element all = Element::parse(page);
-    return !all.isNull() && isPlain(all) && !leaveOut(all, nullptr);
 }
 
 bool coversContent(const QByteArray &extensions)

@@ -21,7 +21,4 @@ QByteArray publishedMarkup(const QByteArray &element, const Names *names = nullp
 /// Whether newer programs show a film or a camera over whatever else is in the shape with these extensions.
 bool coversContent(const QByteArray &extensions);
 
-/// Whether all that makes up the shapes of a page stands where everybody looks for it, once. Others find no more in such a page than its readers here.
-bool isPlainPage(const QByteArray &page);
-
 }

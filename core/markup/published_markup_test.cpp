@@ -51,27 +51,6 @@ TEST(PublishedMarkup, holdsNothingThatAnotherProgramCouldShow)
     }
 }
 
-// Titles that people wrote were gone elsewhere: the design, which was copied as it came, said so where nobody here looks.
-TEST(PublishedMarkup, plainPagesHaveEachPartOfAShapeInItsPlace)
-{
-    const QByteArray away = "<p:spPr><a:xfrm/></p:spPr>", p15 = "<p15:prstTrans xmlns:p15=\"http://schemas.microsoft.com/office/powerpoint/2012/main\">";
-    const struct {
-        QByteArray inside;
-        bool isPlain;
-    } cases[] = {
-        { "", true },
-        { "<p:extLst><p:ext><p14:modId xmlns:p14=\"http://schemas.microsoft.com/office/powerpoint/2010/main\"/></p:ext></p:extLst>", true },
-        { "<p:extLst><p:ext>" + away + "</p:ext></p:extLst>", false },
-        { p15 + away + "</p15:prstTrans>", false },
-        { "<p:custDataLst>" + away + "</p:custDataLst>", false },
-        { away, false },
-    };
-    for (const auto &c : cases) {
-        const QByteArray shape = "<p:sp><p:nvSpPr><p:cNvPr/><p:cNvSpPr/><p:nvPr><p:ph/></p:nvPr></p:nvSpPr>" + away + "<p:txBody><a:bodyPr/><a:p/><a:p/></p:txBody>" + c.inside + "</p:sp>";
-        EXPECT_EQ(c.isPlain, dml::isPlainPage("<p:sldLayout><p:cSld><p:spTree>" + shape + shape + "</p:spTree></p:cSld></p:sldLayout>")) << c.inside.constData();
-    }
-}
-
 // Strict programs refuse the whole file.
 TEST(PublishedMarkup, declaresWhatItRequires)
 {

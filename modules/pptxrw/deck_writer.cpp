@@ -571,28 +571,6 @@ void DeckWriter::writePage(ISlideBase *page)
     finish(c, (QByteArray("presentationml.") + kindOf(page).relation + "+xml").constData());
 }
 
-/// The list in the file has the master's layouts, with the numbers that they get now.
-static bool isLayoutListAsRead(
-    const PageOrigin &origin, const std::vector<ISlideLayout *> &layouts, const PageNames &names)
-{
-    xml::Reader reader(origin.package->read(origin.part));
-    size_t count = 0;
-    if (!reader.readRoot())
-        return false;
-    for (xml::Children child(reader); child.next();) {
-        if (reader.name() != "sldLayoutIdLst"_x)
-            continue;
-        for (xml::Children layout(reader); layout.next(); ++count) {
-            const opc::Relationship *way = origin.package->relationships(origin.part).find(reader.relation("id"_x));
-            const PageNames::Page *place = way ? names.findOrigin(origin.package.get(), way->target) : nullptr;
-            if (count >= layouts.size() || !place || place != names.find(layouts[count])
-                || int64_t(place->id) != reader.integer("id"_x))
-                return false;
-        }
-    }
-    return count == layouts.size();
-}
-
 /// Diagrams have links of their own, far below the page. Copied, they would lose them.
 static bool linksToSlide(const opc::Package &package, const QString &part, QSet<QString> &seen)
 {
@@ -633,10 +611,13 @@ static zbase::ByteSourcePtr withNumbers(zbase::ByteSourcePtr page, int number, i
     return done && xml::isReadable(changed) ? zbase::byteSource(changed) : page;
 }
 
-/// Writes the page byte for byte as it was read, but for its number. False when it has changed, or something that it leads to is
-/// gone, as in damaged files.
+/// Writes the slide or its notes byte for byte as they were read, but for their number. False when they have changed, or something
+/// that they lead to is gone, as in damaged files.
 bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const char *, QString>> &own)
 {
+    // People's own words follow the design, also where only other programs see what its file says.
+    if (page->getCategory() != CategorySlide && page->getCategory() != CategoryNotesPage)
+        return false;
     const auto &origin = page->getSlideLayer()->origin();
     // What is left of a cut off file may lack the end of a page, or the list of what it leads to.
     if (!origin || origin->package->isDamaged() || origin->digest != PageWriter::digest(m_presentation, page))
@@ -644,17 +625,10 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
     const zbase::ByteSourcePtr markup = origin->package->source(origin->part);
     if (!markup) // named by the file, which doesn't have it
         return false;
-    // People's own words follow the design, also where only other programs see what it says.
-    if (page->getCategory() != CategorySlide && page->getCategory() != CategoryNotesPage && !dml::isPlainPage(markup->read()))
-        return false;
     if ((!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part))) || (!m_keepsMacros && !markOfMacros(page).isEmpty()))
         return false;
     if (std::any_of(own.begin(), own.end(), [](const auto &part) { return part.first == kThreads && !part.second.isEmpty(); }))
         return false; // its markup has to name them
-    for (const Design &design : m_designs) {
-        if (design.master == page && !isLayoutListAsRead(*origin, design.layouts, m_names))
-            return false;
-    }
     opc::Relationships ways;
     std::vector<const char *> found;
     QSet<QString> seen;

@@ -154,7 +154,7 @@ TEST(DeckWriter, whatNobodyChangedComesBackAsItWas)
     const auto before = opc::Package::fromBytes(original), after = opc::Package::fromBytes(saved);
     ASSERT_TRUE(after);
     for (const char *part : { "sign.bin", "ppt/macros.bin", "ppt/odd/thing.bin", "ppt/odd/deep.bin", "ppt/odd/other.bin",
-             "ppt/slides/slide1.xml", "ppt/slides/slide2.xml", "ppt/layout.xml", "ppt/master.xml" }) {
+             "ppt/slides/slide1.xml", "ppt/slides/slide2.xml" }) {
         EXPECT_EQ(before->read(part), after->read(part)) << part;
         EXPECT_EQ(before->contentType(part), after->contentType(part)) << part;
     }
@@ -171,6 +171,27 @@ TEST(DeckWriter, whatNobodyChangedComesBackAsItWas)
     TestPresentation again;
     ASSERT_EQ(S_OK, readBytes(again, saved));
     EXPECT_EQ("", difference(saved, savedBytes(again, 0xFFF00002)));
+}
+
+// A sign that nobody here sees stood before people's numbers elsewhere: the file said it in ways that only others follow.
+TEST(DeckWriter, designsSayElsewhereWhatIsSeenHere)
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst></p:presentation>",
+        { { "slideMaster", "ppt/master.xml" } });
+    file.add("ppt/master.xml", "slideMaster",
+        page("sldMaster", box(2, "<p:ph type=\"title\"/>").replace("<p:spPr/>", "<p:spPr><a:xfrm><a:off x=\" 9000000\" y=\"0\"/><a:ext cx=\"100\" cy=\"100\"/></a:xfrm></p:spPr>"),
+            "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst><p:txStyles><p:titleStyle>"
+            "<a:defPPr><a:buChar char=\"9\"/></a:defPPr><a:lvl1pPr><a:buNone/></a:lvl1pPr></p:titleStyle></p:txStyles>"),
+        { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", box(2, "<p:ph type=\"title\"/>")), { { "slideMaster", "ppt/master.xml" } });
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    ASSERT_TRUE(saved);
+    const QByteArray master = related(*saved, saved->relationships({}).first("officeDocument")->target, "slideMaster");
+    EXPECT_TRUE(master.contains("text 2") && !master.contains("char=\"9\"") && !master.contains("\" 9000000\"")) << master.constData();
 }
 
 /// A chart of a kind that only newer programs know, and a thread of comments. shapes: more of them.
