@@ -35,6 +35,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fields.h"
 #include "vyn/model/text/text_fonts.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/print/print_panel.h"
@@ -288,6 +289,53 @@ TEST_F(InsertDialogsTest, aFooterForAllLeavesTheWordsOfSlideNumbers)
     EXPECT_TRUE(shapeText(number()).startsWith(words));
     EXPECT_EQ(S_OK, applyToAll("Final")) << "nothing else is touched: all are to be alike";
     EXPECT_FALSE(shapeText(number()).startsWith(words));
+}
+
+// All were "Page 2 of 3".
+TEST_F(InsertDialogsTest, aFooterForAllTellsEachSlidesOwnNumber)
+{
+    tv_stdptr<ISlide> slide;
+    for (int i = 0; i < 2; ++i) {
+        slide = {};
+        ASSERT_EQ(S_OK, newSlide(second->coreDocument(), 1, vyLayoutTitleOnly, slide.put()));
+    }
+    const auto footers = [this](ISlideBase *page) {
+        tv_stdptr<IHeaderFooter> settings;
+        page->getHeadersFooters(settings.put());
+        zbase::tv_bstr text;
+        settings->GetFooter(text.put());
+        return text.toQString().toStdString();
+    };
+    const auto applyToAll = [this](const QString &footer) {
+        return run(HeaderFooter, [footer](QDialog *dialog) {
+            QWidget *tab = dialog->findChild<QTabWidget *>()->currentWidget();
+            find<QCheckBox>(tab, "Footer")->setChecked(true);
+            for (QLineEdit *edit : tab->findChildren<QLineEdit *>()) {
+                if (edit->isEnabled() && !footer.isEmpty())
+                    edit->setText(footer);
+            }
+            find<QPushButton>(dialog, "Apply to All")->click();
+        });
+    };
+    EXPECT_EQ(S_OK, applyToAll("Page "));
+    {
+        KTransToolGuard step(&second->undo(), u"Number");
+        AbstractTextStream *text = GetPlaceholderShape(slides()->item(0), PlaceholderFooter)->textFrame()->textstream();
+        tv_stdptr<IKTextFilter> filter;
+        tv_stdptr<KPlaceholderFilter> number;
+        second->coreDocument()->getTextFilter(filter.put());
+        ASSERT_EQ(S_OK, _TxCreateSlideNum(0, filter.get(), number.put()));
+        ASSERT_EQ(S_OK, text->InsertPlaceholder(text->GetLength() - 1, number.get(), nullptr));
+        step.done = 1;
+    }
+    for (const char *words : { "", "Our page 1" }) {
+        EXPECT_EQ(S_OK, applyToAll(words));
+        const std::string before = *words ? "Our page " : "Page";
+        EXPECT_EQ(before + "1", footers(slides()->item(0)));
+        EXPECT_EQ(before + "2", footers(slides()->item(1)));
+        EXPECT_EQ(before + "3", footers(slides()->item(2)));
+        EXPECT_EQ(before + "<#>", footers(slides()->item(1)->getFollowedSlide())) << "new slides count on";
+    }
 }
 
 TEST_F(InsertDialogsTest, filesReachTheServerThatLinksLeadTo)
