@@ -412,20 +412,24 @@ TEST_F(InsertDialogsTest, whoChangesWhereAClickLeadsLeavesNoOtherAddressBehindIt
     const auto shape = box();
     tv_stdptr<vynoldapi::ActionSettings> settings;
     shape->get_ActionSettings(settings.put());
-    for (const int which : { 1, 2 }) {
-        tv_stdptr<vynoldapi::ActionSetting> setting;
-        tv_stdptr<vynoldapi::Hyperlink> link;
-        ASSERT_TRUE(settings->Item(which, setting.put()) == S_OK && setting->get_Hyperlink(link.put()) == S_OK);
-        ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(u"http://site.example/").get()));
+    for (const bool looksAtBoth : { true, false }) {
+        for (const int which : { 1, 2 }) {
+            tv_stdptr<vynoldapi::ActionSetting> setting;
+            tv_stdptr<vynoldapi::Hyperlink> link;
+            ASSERT_TRUE(settings->Item(which, setting.put()) == S_OK && setting->get_Hyperlink(link.put()) == S_OK);
+            ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(u"http://site.example/").get()));
+        }
+        const QString before = linkOf(shape.get());
+        EXPECT_EQ(S_OK, run(ActionSetting, [](QDialog *dialog) { find<QPushButton>(dialog, "OK")->click(); }));
+        EXPECT_TRUE(linkOf(shape.get()) == before && linkOf(shape.get(), 2) == before) << "looked at";
+        EXPECT_EQ(S_OK, run(ActionSetting, [=](QDialog *dialog) {
+            auto *tabs = dialog->findChild<QTabWidget *>();
+            tabs->setCurrentIndex(looksAtBoth);
+            find<QRadioButton>(tabs->widget(0), "None")->setChecked(true);
+            find<QPushButton>(dialog, "OK")->click();
+        }));
+        EXPECT_EQ(looksAtBoth ? before : "0  ", linkOf(shape.get(), 2)) << "what people saw and left there is theirs";
     }
-    const QString before = linkOf(shape.get());
-    EXPECT_EQ(S_OK, run(ActionSetting, [](QDialog *dialog) { find<QPushButton>(dialog, "OK")->click(); }));
-    EXPECT_TRUE(linkOf(shape.get()) == before && linkOf(shape.get(), 2) == before) << "looked at";
-    EXPECT_EQ(S_OK, run(ActionSetting, [](QDialog *dialog) {
-        find<QRadioButton>(dialog->findChild<QTabWidget *>()->widget(0), "None")->setChecked(true);
-        find<QPushButton>(dialog, "OK")->click();
-    }));
-    EXPECT_EQ("0  ", linkOf(shape.get(), 2).toStdString());
 }
 
 TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)
