@@ -30,6 +30,7 @@ public:
     /// The site nearest to a point, also on shapes in groups; empty when none is near.
     Dock find(const QPointF &point);
     bool hasNear() const { return m_near; }
+    bool isOn(const ShapeTreeControl *control) const { return control == m_control; }
     void paint(zpt::PainterExt *painter, const Dock &docked) const;
 
 private:

@@ -72,6 +72,7 @@ public:
 
 private:
     ShapeCreateShareInfo *tool() override;
+    void goToPointer();
     void press(const QPointF &point);
     void hover(const QPointF &point);
     void leave();
@@ -113,21 +114,27 @@ ShapeCreateShareInfo *DrawTool::tool()
     if (!active || active->type() == ShareAddSignature || !m_host->canEdit())
         return nullptr;
     if (!m_busy)
-        InitHost(m_canvas, m_host); // the chart in which people drew last may be gone
+        goToPointer();
     listenTo(active);
     return m_drawing ? active : nullptr;
+}
+
+/// The page, or the chart there in which people work. The one that was there last may be gone.
+void DrawTool::goToPointer()
+{
+    InitHost(m_canvas, m_host);
+    if (m_drawing)
+        m_drawing = m_drawing->drawingAt(m_host->mapPt2DestLayer(m_drawing, lastPointer()));
 }
 
 HRESULT DrawTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
     if (hasClosed(event, shift))
         return S_OK;
+    setPointer(x, y);
     const ShapeCreateShareInfo *active = tool();
     if (!active)
         return NotHandled;
-    setPointer(x, y);
-    if (event == MousePress && !m_busy)
-        m_drawing = m_drawing->drawingAt(m_host->mapPt2DestLayer(m_drawing, QPointF(x, y)));
     const QPointF point = m_host->mapPt2DestLayer(m_drawing, QPointF(x, y));
     const Way way = wayOf(active);
     switch (event) {
@@ -234,8 +241,7 @@ HRESULT DrawTool::OnNotify(ULONG code, ZVALUE, ZVALUE)
 
 void DrawTool::hover(const QPointF &point)
 {
-    if (!m_docks)
-        m_docks = std::make_unique<DockFinder>(m_drawing);
+    m_docks = std::make_unique<DockFinder>(m_drawing);
     m_begin = m_docks->find(point);
     if (!m_docks->hasNear())
         return leave();
@@ -379,13 +385,14 @@ QPainterPath DrawTool::outline() const
 
 HRESULT DrawTool::draw(zpt::PainterExt *painter)
 {
-    if (!m_tool || !(m_busy || m_hovers))
+    if (!(m_busy || m_hovers) || !tool())
         return S_OK;
     zpt::GraphicsStorer state(painter->painter());
     painter->setTransform(m_drawing->getLayerTransform(), true);
     painter->setRenderHint(QPainter::Antialiasing);
     if (!m_busy) {
-        m_docks->paint(painter, m_begin);
+        if (m_docks->isOn(m_drawing))
+            m_docks->paint(painter, m_begin);
         return S_OK;
     }
     const QPen pen = zpt::PainterFactory::hairLinePen(QColor(0x40, 0x40, 0x40));

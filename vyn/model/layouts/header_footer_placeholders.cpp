@@ -128,6 +128,17 @@ bool copyPlaceholderWords(const VynIndividualShape *source, VynIndividualShape *
     return true;
 }
 
+void alignFields(ISlideBase *page, ISlideBase *source)
+{
+    for (const PlaceholderType type : { PlaceholderHeader, PlaceholderFooter }) {
+        VynIndividualShape *like = GetPlaceholderShape(source, type), *own = GetPlaceholderShape(page, type);
+        if (like && own && seenWords(own) == seenWords(like) && shapeText(own) != shapeText(like))
+            copyPlaceholderWords(like, own);
+    }
+    for (ISlideBase *follower : followingSlides(page))
+        alignFields(follower, source);
+}
+
 void copyPlaceholderWithIndex(const VynIndividualShape *source, VynIndividualShape *target, uint32_t index)
 {
     Placeholder value;

@@ -37,6 +37,9 @@ void copyPlaceholderWithIndex(const VynIndividualShape *source, VynIndividualSha
 bool copyPlaceholderText(const VynIndividualShape *source, VynIndividualShape *target);
 /// The same, in the look that the target's text has now; each word that stays keeps its own.
 bool copyPlaceholderWords(const VynIndividualShape *source, VynIndividualShape *target);
+/// For a page, and all that follow it, which just got the words of the header and footer of another one: numbers among them are fields there, too,
+/// and say each page's own.
+void alignFields(ISlideBase *page, ISlideBase *source);
 
 /// Where one text differs from another: from its first other letter to its last one.
 struct ChangedWords {

@@ -383,7 +383,17 @@ HRESULT KSlideHeaderFooter::getText(PlaceholderType type, HRESULT (IHeaderFooter
         return S_OK;
     }
     const auto next = followed(type);
-    return next ? (next.get()->*ask)(out) : E_FAIL;
+    tv_stdptr<IKTextFilter> fields;
+    if (!next || FAILED(m_slide->getPresentation()->getTextFilter(fields.put())))
+        return E_FAIL;
+    // What it would say here: a master's own words have "<#>" for a number.
+    tv_stdptr<ISlideBase> shown;
+    int showValues = 0;
+    fields->GetSlide(shown.put(), &showValues);
+    fields->SetSlide(m_slide.get(), 1);
+    const HRESULT hr = (next.get()->*ask)(out);
+    fields->SetSlide(shown.get(), showValues);
+    return hr;
 }
 
 /// Which stored letters give way to which words. Fields are one letter, and stay as long as what they show.

@@ -863,13 +863,22 @@ TEST_F(FrontTest, aChartMayGoAfterPeopleDrewInIt)
     runCommand(CommandCall::here(CmdDynamicShape, &rectangle));
     drawing::ShapeTreeControl *slide = static_cast<IKVynView *>(front()->GetPaneByKind(SlideView))->GetShownShapeTreeControl();
     const drawing::ShapeVisual *chart = slide->visualOf(charts::active()->chart()->frame());
-    press(view, chart->calcTransFromCurrent2Device().mapRect(chart->rect()).center().toPoint());
+    const QPoint corner = chart->calcTransFromCurrent2Device().mapRect(chart->rect()).center().toPoint();
+    press(view, corner);
     ASSERT_EQ(before + 1, shapes->childCount()) << "it lies in the chart";
+    const auto seenWithPointerAt = [&](const QPoint &place) {
+        QMouseEvent move(QEvent::MouseMove, place, view->mapToGlobal(place), Qt::NoButton, {}, {});
+        QCoreApplication::sendEvent(view, &move);
+        return view->grab({ corner, QSize(50, 50) }).toImage();
+    };
+    CommandValue connector { int(drawing::ShapeStraightConnector1) };
+    runCommand(CommandCall::here(CmdDynamicShape, &connector));
+    const QImage away = seenWithPointerAt({ 1, 1 });
+    EXPECT_NE(away, seenWithPointerAt(corner + QPoint(20, 20))) << "where it can begin";
     while (shapes->childCount() > before)
         ASSERT_EQ(S_OK, runCommand(CommandCall::here(CmdUndo)));
+    view->grab();
     ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} })); // nobody can bring back the other one
     runCommand(CommandCall::here(CmdDynamicShape, &rectangle));
-    const QPoint middle = view->rect().center();
-    QMouseEvent move(QEvent::MouseMove, middle, view->mapToGlobal(middle), Qt::NoButton, {}, {});
-    QCoreApplication::sendEvent(view, &move);
+    seenWithPointerAt(view->rect().center());
 }

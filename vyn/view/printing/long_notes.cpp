@@ -48,6 +48,11 @@ QRectF placeOfSlide(INotesPage *notes, AbstractVisual *page)
     return placeOn(page, GetPlaceholderShape(notes, PlaceholderSlideImage));
 }
 
+QRectF placeOfFrame(INotesPage *notes, AbstractVisual *page)
+{
+    return placeOn(page, GetPlaceholderShape(notes, PlaceholderBody));
+}
+
 double topOfFurtherNotes(INotesPage *notes, AbstractVisual *page)
 {
     const QRectF place = placeOfSlide(notes, page);

@@ -23,6 +23,7 @@ std::vector<QRectF> linesOf(INotesPage *notes, AbstractVisual *page, double besi
 bool areNotesCovered(INotesPage *notes);
 /// On the page of notes; empty where it isn't shown.
 QRectF placeOfSlide(INotesPage *notes, AbstractVisual *page);
+QRectF placeOfFrame(INotesPage *notes, AbstractVisual *page);
 /// Where further pages begin with the text: at the place of the slide, which they don't show again.
 double topOfFurtherNotes(INotesPage *notes, AbstractVisual *page);
 

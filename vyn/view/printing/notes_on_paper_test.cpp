@@ -72,13 +72,13 @@ public:
         text->SetTextProp({ 0, text->GetLength() }, bag.get(), TxMerge, 0, 0, nullptr);
     }
 
-    QImage printed() const
+    QImage printed(int number = 0) const
     {
         PrintJob job;
         job.wholePage = true;
         tv_stdptr<IPrintService> pages;
         EXPECT_EQ(S_OK, _vyCreatePrintService(m_deck.document.get(), job, pages.put()));
-        return picture([&](zpt::PainterExt *painter, const QSizeF &) { pages->DrawPage(0, painter); });
+        return picture([&](zpt::PainterExt *painter, const QSizeF &) { pages->DrawPage(number, painter); });
     }
     /// As whoever opens the notes page sees it.
     QImage shown() const
@@ -158,6 +158,29 @@ TEST(NotesOnPaper, haveLettersThatCanBeRead)
     const PrintedNotes framed;
     GetPlaceholderShape(framed.page(), PlaceholderBody)->setFill(black);
     EXPECT_EQ(PrintedNotes().printed(), framed.printed()) << "no frame with holes";
+}
+
+TEST(NotesOnPaper, goOnInTheirFrame)
+{
+    const PrintedNotes notes;
+    const QString lines = QStringLiteral("300 EUR for the hall\r").repeated(60);
+    notes.words()->InsertText(0, 0, wstr(lines), lines.size(), nullptr, 0);
+    notes.ink(Qt::white);
+    VynIndividualShape *frame = GetPlaceholderShape(notes.page(), PlaceholderBody);
+    frame->setFill(black);
+    frame->mutableOutline().setFill(blue); // it crossed the words where the frame ended
+    for (const int page : { 0, 1 }) {
+        const QImage printed = notes.printed(page);
+        int dark = 0, changes = 0;
+        for (int y = 1; y < printed.height(); ++y) {
+            const bool isDark = printed.pixel(printed.width() / 2, y) == 0xFF000000;
+            dark += isDark;
+            changes += isDark != (printed.pixel(printed.width() / 2, y - 1) == 0xFF000000);
+        }
+        EXPECT_GT(dark, printed.height() / 4) << page;
+        const int edgesOfSlide = page ? 0 : 4;
+        EXPECT_EQ(2, changes - edgesOfSlide) << page;
+    }
 }
 
 TEST(NotesOnPaper, hideWhatPeopleBlackened)

@@ -337,21 +337,22 @@ void KPrintPageLayout::paginateNotes()
 void KPrintPageLayout::addNotesPages(int item)
 {
     INotesPage *notes = itemAt(item)->getNotesPage();
-    std::vector<NotesStretch> stretches;
-    double top = 0;
+    const size_t before = m_notesPlaces.size();
     const UnfollowedLinks unfollowed; // the last one is painted as it was measured
     if (notes) {
         pageGenerator()->withVisual(notes, { QPointF(), m_notes }, [&](AbstractVisual *page) {
-            stretches = stretchesOf(notes, page);
-            top = topOfFurtherNotes(notes, page);
+            const std::vector<NotesStretch> stretches = stretchesOf(notes, page);
+            const QRectF frame = placeOfFrame(notes, page);
+            for (const NotesStretch &text : stretches) {
+                const bool isFurther = &text != &stretches.front();
+                const double top = isFurther ? topOfFurtherNotes(notes, page) : text.first;
+                const double inset = std::max(0., stretches.front().first - frame.top()), height = text.second - text.first + 2 * inset;
+                m_notesPlaces.push_back({ item, text, top, isFurther, 1, frame, { frame.left(), top - inset, frame.width(), std::max(height, frame.height()) } });
+            }
         });
     }
-    if (stretches.empty())
+    if (m_notesPlaces.size() == before)
         m_notesPlaces.push_back({ item, {}, 0, false });
-    for (const NotesStretch &text : stretches) {
-        const bool isFurther = &text != &stretches.front();
-        m_notesPlaces.push_back({ item, text, isFurther ? top : text.first, isFurther });
-    }
 }
 
 std::shared_ptr<ZavRenderCache> KPrintPageLayout::notesBeside(int item, double scale) const

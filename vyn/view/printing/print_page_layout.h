@@ -6,6 +6,7 @@
 #include <QRectF>
 #include <QTransform>
 
+#include <functional>
 #include <memory>
 
 class OutlineText;
@@ -75,6 +76,7 @@ private:
         double top; ///< where it begins on this page
         bool isFurther; ///< the slide was shown before
         double scale = 1; ///< of the letters
+        QRectF frame {}, frameHere {}; ///< of the notes: its place, and the one around this text
     };
     void reloadSettings(const QSizeF &device);
     void layoutFrames();
@@ -100,6 +102,8 @@ private:
     void drawNotes(int page, zpt::PainterExt *painter);
     /// parts: some of NotesPart.
     void paintNotes(const NotesEntry &entry, int parts, zpt::PainterExt *painter);
+    /// As high as the text of this page; corners and edges stay as they are where that can be done unseen.
+    void drawOut(const NotesEntry &entry, zpt::PainterExt *painter, const std::function<void()> &paintFrame) const;
     /// Of long notes, this page has room for a stretch only.
     void goToText(const NotesEntry &entry, zpt::PainterExt *painter) const;
     /// Its words can be told from what lies behind them, and nothing else there would be read with them.

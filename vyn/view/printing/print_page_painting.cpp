@@ -1,4 +1,5 @@
 // How KPrintPageLayout draws its pages.
+#include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/paint/ink.h"
 #include "core/paint/page_device.h"
@@ -173,6 +174,32 @@ void KPrintPageLayout::goToText(const NotesEntry &entry, zpt::PainterExt *painte
     painter->translate(0, entry.top - entry.text.first);
 }
 
+void KPrintPageLayout::drawOut(const NotesEntry &entry, zpt::PainterExt *painter, const std::function<void()> &paintFrame) const
+{
+    const QRectF &own = entry.frame, &here = entry.frameHere;
+    const VynIndividualShape *body = GetPlaceholderShape(itemAt(entry.item)->getNotesPage(), PlaceholderBody);
+    if (!body || own.isEmpty())
+        return;
+    const auto paint = [&](double from, double to, double scale, double shift) {
+        const zpt::GraphicsStorer state(painter->painter());
+        painter->setClipRect(QRectF(0, from, m_notes.width(), to - from), Qt::IntersectClip);
+        painter->setTransform({ 1, 0, 0, scale, 0, shift }, true);
+        paintFrame();
+    };
+    const double half = own.height() / 2, longer = here.height() - own.height();
+    const drawing::FillFetcher fill = body->fillFetcher();
+    const bool isEven = !fill.isVisible() || (fill.type() == drawing::FillSolid && fill.fillColor().alpha() == 255);
+    if (longer <= 0 || !isEven) { // seams would be seen
+        const double scale = here.height() / own.height();
+        return paint(0, m_notes.height(), scale, here.top() - own.top() * scale);
+    }
+    constexpr double Overlap = 10; // else paper shines through
+    const double scale = longer / (own.height() / 50); // of the middle, where only the sides are
+    paint(here.top() + half - Overlap, here.bottom() - half + Overlap, scale, here.center().y() - own.center().y() * scale);
+    paint(0, here.top() + half, 1, here.top() - own.top());
+    paint(here.bottom() - half, m_notes.height(), 1, here.bottom() - own.bottom());
+}
+
 void KPrintPageLayout::paintNotes(const NotesEntry &entry, int parts, zpt::PainterExt *painter)
 {
     INotesPage *notes = itemAt(entry.item)->getNotesPage();
@@ -186,9 +213,11 @@ void KPrintPageLayout::paintNotes(const NotesEntry &entry, int parts, zpt::Paint
         return paint(parts);
     constexpr int Text = NotesFrame | NotesWords;
     paint(parts & ~(entry.isFurther ? Text | NotesSlide : Text));
+    if (parts & NotesFrame)
+        drawOut(entry, painter, [&] { paint(parts & (NotesFrame | NotesOutlines)); });
     const zpt::GraphicsStorer state(painter->painter());
     goToText(entry, painter);
-    paint(parts & (Text | NotesOutlines));
+    paint(parts & (NotesWords | NotesOutlines));
 }
 
 /// From the darkest to the lightest there, of 255.

@@ -413,6 +413,7 @@ KxVynActionSettingsDlg::KxVynActionSettingsDlg(QWidget *parent)
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(m_tabs);
     layout->addWidget(buttons);
+    connect(m_tabs, &QTabWidget::currentChanged, this, [this](int tab) { m_hasShownOver |= tab == 1; });
     connect(buttons, &QDialogButtonBox::accepted, this, &KxVynActionSettingsDlg::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &KxVynActionSettingsDlg::reject);
 }
@@ -439,9 +440,9 @@ void KxVynActionSettingsDlg::dialogObjParamChanged()
 
 void KxVynActionSettingsDlg::accept()
 {
-    // Other programs go where the second one leads, also on a click. Whoever changes the first may never have looked at it.
+    // Other programs go where the second one leads, also on a click. Whoever changes the first alone may not know of it.
     auto *click = static_cast<KActionPage *>(m_tabs->widget(0)), *over = static_cast<KActionPage *>(m_tabs->widget(1));
-    if (click && over && click->hasNewAddress() && !over->hasNewAddress() && !over->address().isEmpty())
+    if (click && over && !m_hasShownOver && click->hasNewAddress() && !over->address().isEmpty())
         over->goNowhere();
     for (int i = 0; i < m_tabs->count(); ++i) {
         tv_stdptr<vynoldapi::ActionSetting> setting;

@@ -57,4 +57,5 @@ public:
 private:
     zbase::tv_stdptr<vynoldapi::ActionSettings> m_settings;
     QTabWidget *m_tabs;
+    bool m_hasShownOver = false; ///< its tab
 };

@@ -8,6 +8,7 @@
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -84,19 +85,21 @@ void KxHeaderFooterDlg::dialogUserdataChanged()
         return;
     ISlideBase *page = shown->pages.empty() ? own->designs()->masterItem(0) : shown->pages.front();
     // Title slides that are to stay empty can't say what the others show, and Apply to All would take it from them.
-    const auto settingsFor = [own](ISlideBase *asked) {
+    const auto pageFor = [own](ISlideBase *asked) {
         if (own->headerFooterOnTitleSlide() || !isTitleSlide(asked))
-            return settingsOf(asked);
+            return asked;
         const std::vector<ISlide *> slides = slidesOf(own);
         const auto other = std::find_if(slides.begin(), slides.end(), [asked](ISlide *slide) { return !isTitleSlide(slide) && masterOf(slide) == masterOf(asked); });
-        return settingsOf(other == slides.end() ? static_cast<ISlideBase *>(masterOf(asked)) : *other);
+        return other == slides.end() ? static_cast<ISlideBase *>(masterOf(asked)) : *other;
     };
-    m_slide->read(settingsFor(page).get(), page);
+    m_readSlide = pageFor(page);
+    m_slide->read(settingsOf(m_readSlide).get(), page);
     for (ISlideBase *other : shown->pages)
-        m_slide->compare(settingsFor(other).get());
+        m_slide->compare(settingsOf(pageFor(other)).get());
     m_notOnTitle->setChecked(!own->headerFooterOnTitleSlide());
     ISlideBase *notesMaster = own->notesMaster();
-    m_notes->read(settingsOf(shown->notes ? shown->notes : notesMaster).get(), notesMaster, settingsOf(own->handoutMaster()).get());
+    m_readNotes = shown->notes ? shown->notes : notesMaster;
+    m_notes->read(settingsOf(m_readNotes).get(), notesMaster, settingsOf(own->handoutMaster()).get());
     m_tabs->setCurrentIndex(shown->startsWithNotes);
     updateButtons();
 }
@@ -131,17 +134,25 @@ void KxHeaderFooterDlg::apply()
     }
     for (ISlideBase *page : pages()->pages)
         m_slide->write(settingsOf(page).get(), true); // slides may differ in the rest
+    for (ISlideBase *page : pages()->pages)
+        alignFields(page, m_readSlide);
     tellWhatIsMissing(m_slide, pages()->pages);
     if (!pages()->pages.empty())
         hideOnTitleSlides(pages()->pages.front(), m_notOnTitle->isChecked());
     accept();
 }
 
-static void writeToAll(const KHeaderFooterPage *choice, ISlideBase *master)
+static void writeToAll(const KHeaderFooterPage *choice, ISlideBase *read, const std::vector<ISlideBase *> &masters)
 {
-    choice->write(settingsOf(master).get());
-    if (master && choice->alignsNumbers())
-        alignSlideNumbers(master);
+    for (ISlideBase *master : masters) {
+        choice->write(settingsOf(master).get());
+        if (master && choice->alignsNumbers())
+            alignSlideNumbers(master);
+    }
+    for (ISlideBase *master : masters) {
+        if (master)
+            alignFields(master, read);
+    }
 }
 
 void KxHeaderFooterDlg::applyToAll()
@@ -149,13 +160,13 @@ void KxHeaderFooterDlg::applyToAll()
     auto *own = dynamic_cast<KPresentation *>(presentation());
     if (own && m_tabs->currentWidget() == m_notes) {
         const std::vector<ISlideBase *> masters { own->handoutMaster(), own->notesMaster() };
-        for (ISlideBase *master : masters)
-            writeToAll(m_notes, master);
+        writeToAll(m_notes, m_readNotes, masters);
         tellWhatIsMissing(m_notes, masters);
     } else if (own) {
+        std::vector<ISlideBase *> masters, slides;
         for (int i = 0; IMaster *master = own->designs()->masterItem(i); ++i)
-            writeToAll(m_slide, master);
-        std::vector<ISlideBase *> slides;
+            masters.push_back(master);
+        writeToAll(m_slide, m_readSlide, masters);
         for (int i = 0; ISlide *slide = own->slides()->item(i); ++i)
             slides.push_back(slide);
         tellWhatIsMissing(m_slide, slides);

@@ -27,4 +27,5 @@ private:
     KHeaderFooterPage *m_slide, *m_notes;
     QPushButton *m_apply, *m_all;
     QCheckBox *m_notOnTitle;
+    ISlideBase *m_readSlide = nullptr, *m_readNotes = nullptr; ///< whose words the tabs show
 };

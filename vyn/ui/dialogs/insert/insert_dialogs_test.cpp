@@ -35,6 +35,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fields.h"
 #include "vyn/model/text/text_fonts.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/print/print_panel.h"
@@ -290,6 +291,53 @@ TEST_F(InsertDialogsTest, aFooterForAllLeavesTheWordsOfSlideNumbers)
     EXPECT_FALSE(shapeText(number()).startsWith(words));
 }
 
+// All were "Page 2 of 3".
+TEST_F(InsertDialogsTest, aFooterForAllTellsEachSlidesOwnNumber)
+{
+    tv_stdptr<ISlide> slide;
+    for (int i = 0; i < 2; ++i) {
+        slide = {};
+        ASSERT_EQ(S_OK, newSlide(second->coreDocument(), 1, vyLayoutTitleOnly, slide.put()));
+    }
+    const auto footers = [this](ISlideBase *page) {
+        tv_stdptr<IHeaderFooter> settings;
+        page->getHeadersFooters(settings.put());
+        zbase::tv_bstr text;
+        settings->GetFooter(text.put());
+        return text.toQString().toStdString();
+    };
+    const auto applyToAll = [this](const QString &footer) {
+        return run(HeaderFooter, [footer](QDialog *dialog) {
+            QWidget *tab = dialog->findChild<QTabWidget *>()->currentWidget();
+            find<QCheckBox>(tab, "Footer")->setChecked(true);
+            for (QLineEdit *edit : tab->findChildren<QLineEdit *>()) {
+                if (edit->isEnabled() && !footer.isEmpty())
+                    edit->setText(footer);
+            }
+            find<QPushButton>(dialog, "Apply to All")->click();
+        });
+    };
+    EXPECT_EQ(S_OK, applyToAll("Page "));
+    {
+        KTransToolGuard step(&second->undo(), u"Number");
+        AbstractTextStream *text = GetPlaceholderShape(slides()->item(0), PlaceholderFooter)->textFrame()->textstream();
+        tv_stdptr<IKTextFilter> filter;
+        tv_stdptr<KPlaceholderFilter> number;
+        second->coreDocument()->getTextFilter(filter.put());
+        ASSERT_EQ(S_OK, _TxCreateSlideNum(0, filter.get(), number.put()));
+        ASSERT_EQ(S_OK, text->InsertPlaceholder(text->GetLength() - 1, number.get(), nullptr));
+        step.done = 1;
+    }
+    for (const char *words : { "", "Our page 1" }) {
+        EXPECT_EQ(S_OK, applyToAll(words));
+        const std::string before = *words ? "Our page " : "Page";
+        EXPECT_EQ(before + "1", footers(slides()->item(0)));
+        EXPECT_EQ(before + "2", footers(slides()->item(1)));
+        EXPECT_EQ(before + "3", footers(slides()->item(2)));
+        EXPECT_EQ(before + "<#>", footers(slides()->item(1)->getFollowedSlide())) << "new slides count on";
+    }
+}
+
 TEST_F(InsertDialogsTest, filesReachTheServerThatLinksLeadTo)
 {
     const auto shape = box();
@@ -364,20 +412,24 @@ TEST_F(InsertDialogsTest, whoChangesWhereAClickLeadsLeavesNoOtherAddressBehindIt
     const auto shape = box();
     tv_stdptr<vynoldapi::ActionSettings> settings;
     shape->get_ActionSettings(settings.put());
-    for (const int which : { 1, 2 }) {
-        tv_stdptr<vynoldapi::ActionSetting> setting;
-        tv_stdptr<vynoldapi::Hyperlink> link;
-        ASSERT_TRUE(settings->Item(which, setting.put()) == S_OK && setting->get_Hyperlink(link.put()) == S_OK);
-        ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(u"http://site.example/").get()));
+    for (const bool looksAtBoth : { true, false }) {
+        for (const int which : { 1, 2 }) {
+            tv_stdptr<vynoldapi::ActionSetting> setting;
+            tv_stdptr<vynoldapi::Hyperlink> link;
+            ASSERT_TRUE(settings->Item(which, setting.put()) == S_OK && setting->get_Hyperlink(link.put()) == S_OK);
+            ASSERT_EQ(S_OK, link->put_Address(zbase::tv_bstr(u"http://site.example/").get()));
+        }
+        const QString before = linkOf(shape.get());
+        EXPECT_EQ(S_OK, run(ActionSetting, [](QDialog *dialog) { find<QPushButton>(dialog, "OK")->click(); }));
+        EXPECT_TRUE(linkOf(shape.get()) == before && linkOf(shape.get(), 2) == before) << "looked at";
+        EXPECT_EQ(S_OK, run(ActionSetting, [=](QDialog *dialog) {
+            auto *tabs = dialog->findChild<QTabWidget *>();
+            tabs->setCurrentIndex(looksAtBoth);
+            find<QRadioButton>(tabs->widget(0), "None")->setChecked(true);
+            find<QPushButton>(dialog, "OK")->click();
+        }));
+        EXPECT_EQ(looksAtBoth ? before : "0  ", linkOf(shape.get(), 2)) << "what people saw and left there is theirs";
     }
-    const QString before = linkOf(shape.get());
-    EXPECT_EQ(S_OK, run(ActionSetting, [](QDialog *dialog) { find<QPushButton>(dialog, "OK")->click(); }));
-    EXPECT_TRUE(linkOf(shape.get()) == before && linkOf(shape.get(), 2) == before) << "looked at";
-    EXPECT_EQ(S_OK, run(ActionSetting, [](QDialog *dialog) {
-        find<QRadioButton>(dialog->findChild<QTabWidget *>()->widget(0), "None")->setChecked(true);
-        find<QPushButton>(dialog, "OK")->click();
-    }));
-    EXPECT_EQ("0  ", linkOf(shape.get(), 2).toStdString());
 }
 
 TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)
