@@ -368,13 +368,11 @@ bool addThemeFonts(drawing::ThemeBaseStyles *styles, IKFontTable *table)
     return true;
 }
 
-bool addThemeFonts(ITheme *theme, IKFontTable *table)
+void addThemeFonts(ITheme *theme, IKFontTable *table)
 {
     auto styles = theme->baseStyles() ? std::make_unique<drawing::ThemeBaseStyles>(*theme->baseStyles()) : nullptr;
-    const bool hasChanged = addThemeFonts(styles.get(), table);
-    if (hasChanged)
+    if (addThemeFonts(styles.get(), table))
         theme->setBaseStyles(styles.release());
-    return hasChanged;
 }
 
 bool __IsCjk(int language)

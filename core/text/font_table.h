@@ -160,7 +160,7 @@ int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTab
 /// As soon as a document has a theme: no text may have named its fonts when others come that bear their names, nor when those of the
 /// theme's own document are no longer in use. True where the theme calls some otherwise now.
 bool addThemeFonts(drawing::ThemeBaseStyles *styles, IKFontTable *table);
-bool addThemeFonts(ITheme *theme, IKFontTable *table);
+void addThemeFonts(ITheme *theme, IKFontTable *table);
 /// What a theme calls the script of a language, such as "Hans"; empty for Latin.
 QString _TxMatchLanguageScript(int language);
 /// "+mn-lt" and its kind to a font id; E_INVALIDARG for a plain name.

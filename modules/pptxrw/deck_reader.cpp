@@ -370,8 +370,6 @@ static bool restoreLooks(IMaster *master, const QByteArray &markup)
     tv_stdptr<ITheme> theme;
     if (FAILED(master->getTheme(theme.put())) || !theme || !restoreFonts(theme.get(), QString::fromUtf8(markup)))
         return false;
-    if (auto *own = dynamic_cast<KTheme *>(theme.get()))
-        own->origin = nullptr;
     restoreDarkness(master, theme.get(), QString::fromUtf8(markup));
     takeLettersOfPrompts(master);
     return true;
@@ -579,12 +577,9 @@ HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMa
     zav::RawParts raw;
     c.raw = &raw;
     dml::readTheme(c, theme.get());
-    const bool hasChanged = addThemeFonts(theme.get(), m_fonts.get());
-    if (auto *own = dynamic_cast<KTheme *>(theme.get())) {
+    addThemeFonts(theme.get(), m_fonts.get());
+    if (auto *own = dynamic_cast<KTheme *>(theme.get()))
         own->rawParts = raw;
-        if (m_package && !hasChanged)
-            own->origin = std::make_shared<PageOrigin>(PageOrigin { m_package, part, 0, {} });
-    }
     return master->setTheme(theme.get());
 }
 

@@ -690,17 +690,7 @@ QString DeckWriter::writeTheme(IMasterBase *master)
         theme = changed;
     }
     const auto *own = dynamic_cast<const KTheme *>(theme.get());
-    // Where the document was moved, its files have other addresses than the part says. Nothing in a design is clicked, whatever the way's type says.
-    QSet<QString> seen;
-    const auto leadsOutside = [](const opc::Relationship &way) { return way.external; };
-    const PageOrigin *origin = own && own->origin && !hasWay(*own->origin->package, own->origin->part, leadsOutside, seen) ? own->origin.get() : nullptr;
-    const QString part = origin && !m_package.has(origin->part)
-        ? origin->part
-        : m_package.freeName(QStringLiteral("ppt/theme/theme%1.xml"));
-    if (origin) {
-        m_package.copy(*origin->package, origin->part, part);
-        return part;
-    }
+    const QString part = m_package.freeName(QStringLiteral("ppt/theme/theme%1.xml"));
     xml::Writer out;
     dml::WriteContext c = context(out, part, own ? &own->rawParts : nullptr);
     dml::writeTheme(c, theme.get());

@@ -16,7 +16,6 @@
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/automation/shapes/arrange.h"
 #include "vyn/io/filters/presentation_module.h"
-#include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
@@ -112,23 +111,11 @@ void RandomEdits::forgetOrigins(KPresentation *presentation)
             origin->digest.clear();
             layer->setOrigin(std::move(origin));
         }
-        tv_stdptr<ITheme> theme;
-        if (page->isMasterKind() && SUCCEEDED(static_cast<IMasterBase *>(page)->getTheme(theme.put()))) {
-            if (auto *own = dynamic_cast<KTheme *>(theme.get()))
-                own->origin = nullptr;
-        }
     };
-    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
-        forget(master);
-        for (int n = 0; n < master->followLayoutCount(); ++n)
-            forget(master->followLayout(n));
-    }
     for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
         forget(slide);
         forget(slide->getNotesPage());
     }
-    forget(presentation->notesMaster());
-    forget(presentation->handoutMaster());
 }
 
 int RandomEdits::slideCount() const
