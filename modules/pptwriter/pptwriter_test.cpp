@@ -192,6 +192,22 @@ TEST_F(OldPrograms, seeTablesCellByCell)
     EXPECT_EQ(18 * TwipsPerPoint, size) << "some programs have another usual size in cells";
 }
 
+TEST_F(OldPrograms, seeNothingOfHiddenTables)
+{
+    tv_stdptr<vynoldapi::Shape> table;
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 3, 100, 100, 300, 80, table.put()));
+    for (const bool isHidden : { false, true }) {
+        ASSERT_EQ(S_OK, table->put_Visible(isHidden ? oldapi::zavFalse : oldapi::zavTrue));
+        for (const bool isOld : { true, false }) {
+            VynShapeTree *page = reopened(isOld);
+            ASSERT_TRUE(page && page->childCount());
+            const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+            EXPECT_EQ(isHidden, found->isHidden());
+            EXPECT_EQ(!isHidden || !isOld, found->hasTable()) << "some show every table, but no hidden group";
+        }
+    }
+}
+
 TEST_F(OldPrograms, seeWhatGlowsAsPicturesButForItsWords)
 {
     tv_stdptr<vynoldapi::Shape> table;
