@@ -13,6 +13,7 @@
 #include "core/store/block.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
+#include "core/text/shown_formats.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -228,11 +229,11 @@ void writeParagraphProperties(WriteContext &c, const char *name, const KProperty
     out.start(name);
     const std::pair<uint32_t, const char *> indents[] = { { Pap::LeftIndent, "marL" }, { Pap::FirstIndent, "indent" } };
     if (indentBehindInvisible)
-        out.attribute("marL", std::clamp<int64_t>(*indentBehindInvisible * kTwip + kInvisibleRoom, 0, 51206400)).attribute("indent", -kInvisibleRoom);
+        out.attribute("marL", std::clamp<int64_t>(*indentBehindInvisible * kTwip + kInvisibleRoom, 0, TxMostIndent)).attribute("indent", -kInvisibleRoom);
     for (const auto &[id, attribute] : indents) {
         if (const ZVALUE *value = indentBehindInvisible ? nullptr : paragraph[id]) {
             const int64_t emu = TxIndent::amount(int(*value)) * kTwip;
-            out.attribute(attribute, std::clamp<int64_t>(emu, id == Pap::LeftIndent ? 0 : -51206400, 51206400));
+            out.attribute(attribute, std::clamp<int64_t>(emu, id == Pap::LeftIndent ? 0 : -TxMostIndent, TxMostIndent));
         }
     }
     if (const ZVALUE *right = paragraph[Pap::RightIndent])
@@ -312,8 +313,11 @@ public:
             c.xml.start("a:p");
             const std::optional<int> indent = indentBehindInvisible(i);
             m_hasNumbers = m_hasNumbers || m_stream.GetRenderNumber(m_at) > 0;
-            if (indent || !isPropertyBagEmpty(paragraph.pap.get()))
-                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), defaultsOf(own), list, indent, own[Pap::ListType] && !own[Pap::BulletChar] ? bulletOfStyle(i) : kDot);
+            zav::KPropertyBagRef look = paragraph.pap ? paragraph.pap : zav::KPropertyBagRef(getDefaultParaPropTable());
+            if (const std::optional<int> spacing = txEnlargedSpacing(&m_stream, i))
+                look.set(Pap::LineSpacing, *spacing);
+            if (indent || !isPropertyBagEmpty(look.get()))
+                writeParagraphProperties(c, "a:pPr", look.get(), defaultsOf(own), list, indent, own[Pap::ListType] && !own[Pap::BulletChar] ? bulletOfStyle(i) : kDot);
             writeRuns(m_at + paragraph.length - 1);
             const KPropertyBag *mark = m_data.spans[m_span].chp.get();
             if (!isPropertyBagEmpty(mark))
@@ -406,12 +410,17 @@ private:
             }
             if (lineBreak > 0)
                 n = lineBreak;
-            writeText(bag, m_data.text.mid(m_at, n));
+            zbase::tv_stdptr<KTextFontBase> font;
+            const int spacing = SUCCEEDED(m_stream.GetCurTextFont(m_span, font.put(), nullptr)) ? txLetterSpacing(font.get()) : 0;
+            if (spacing)
+                n = txStretch(m_data.text, m_at, m_at + n);
+            writeText(bag, m_data.text.mid(m_at, n), font.get(), txHasWidth(m_data.text, m_at) ? spacing : 0);
             advance(n);
         }
     }
 
-    void writeText(const KPropertyBag *bag, const QString &text)
+    /// spacing: between its letters, as it is seen.
+    void writeText(const KPropertyBag *bag, const QString &text, KTextFontBase *font, int spacing)
     {
         const Own run(bag);
         const bool isField = !run.text(Chp::FieldFormat).isEmpty();
@@ -419,15 +428,14 @@ private:
             startField(run, fieldType(run, 0));
         else
             c.xml.start("a:r");
-        zbase::tv_stdptr<KTextFontBase> font;
-        if (!m_withColors || run[Chp::TextColor] || FAILED(m_stream.GetCurTextFont(m_stream.LocateSpanGCP(m_at), font.put(), nullptr))) {
-            writeRun(c, "a:rPr", bag);
-        } else {
-            zav::KPropertyBagRef look = bag ? zav::KPropertyBagRef(const_cast<KPropertyBag *>(bag)) : zav::KPropertyBagRef(getDefaultTextPropTable());
+        zav::KPropertyBagRef look = bag ? zav::KPropertyBagRef(const_cast<KPropertyBag *>(bag)) : zav::KPropertyBagRef(getDefaultTextPropTable());
+        if (font && spacing != int(font->GetPropA(Chp::Spacing, nullptr)))
+            look.set(Chp::Spacing, spacing);
+        if (font && m_withColors && !run[Chp::TextColor]) {
             const auto colour = zbase::adoptPtr(DlFill::NewInstance(font->GetTextFill()));
             look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(colour.get())));
-            writeRun(c, "a:rPr", look.get());
         }
+        writeRun(c, "a:rPr", look.get());
         c.xml.start("a:t").text(text);
         c.xml.end();
         c.xml.end();
