@@ -293,12 +293,13 @@ QString fieldType(const Own &run, int kind)
 
 class TextWriter {
 public:
-    /// withColors: also of letters that say none.
-    TextWriter(WriteContext &c, KTextStreamBase &stream, bool withColors)
+    /// withColors: also of letters that say none, withBullets: also of paragraphs.
+    TextWriter(WriteContext &c, KTextStreamBase &stream, bool withColors, bool withBullets)
         : c(c)
         , m_stream(stream)
         , m_data(stream.data())
         , m_withColors(withColors)
+        , m_withBullets(withBullets)
     {
     }
 
@@ -316,8 +317,10 @@ public:
             zav::KPropertyBagRef look = paragraph.pap ? paragraph.pap : zav::KPropertyBagRef(getDefaultParaPropTable());
             if (const std::optional<int> spacing = txEnlargedSpacing(&m_stream, i))
                 look.set(Pap::LineSpacing, *spacing);
+            if (const int type = m_withBullets && !own[Pap::ListType] ? listTypeOfStyle(i) : TxNumberList; type != TxNumberList)
+                look.set(Pap::ListType, type);
             if (indent || !isPropertyBagEmpty(look.get()))
-                writeParagraphProperties(c, "a:pPr", look.get(), defaultsOf(own), list, indent, own[Pap::ListType] && !own[Pap::BulletChar] ? bulletOfStyle(i) : kDot);
+                writeParagraphProperties(c, "a:pPr", look.get(), defaultsOf(own), list, indent, look.has(Pap::ListType) && !own[Pap::BulletChar] ? bulletOfStyle(i) : kDot);
             writeRuns(m_at + paragraph.length - 1);
             const KPropertyBag *mark = m_data.spans[m_span].chp.get();
             if (!isPropertyBagEmpty(mark))
@@ -344,6 +347,12 @@ private:
         if (!hasTabs && !(m_hasNumbers && next < m_data.text.size() && m_stream.GetRenderNumber(next) == 1))
             return {};
         return TxIndent::amount(int(para->GetPropA(Pap::LeftIndent, nullptr, nullptr)));
+    }
+
+    int listTypeOfStyle(int index)
+    {
+        zbase::tv_stdptr<KTextParaBase> para;
+        return SUCCEEDED(m_stream.GetCurTextPara(index, para.put(), nullptr)) ? para->GetListType(nullptr) : TxNumberList;
     }
 
     int bulletOfStyle(int index)
@@ -469,7 +478,7 @@ private:
     WriteContext &c;
     KTextStreamBase &m_stream;
     const TxData &m_data;
-    const bool m_withColors;
+    const bool m_withColors, m_withBullets;
     int m_at = 0, m_span = 0, m_inSpan = 0;
     bool m_hasNumbers = false;
 };
@@ -590,7 +599,7 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     writeListStyle(c, "a:lstStyle", sheet, shape && c.host && c.host->isFooterOfItsOwn(shape));
     if (stream) {
         // Some programs take the colour of bent text from its letters alone.
-        TextWriter(c, *stream, bentLetters(frame) != nullptr).write();
+        TextWriter(c, *stream, bentLetters(frame) != nullptr, shape && c.host && c.host->hasNoPlace(shape)).write();
     } else {
         // As it will be once somebody looks at it: that alone must not change files.
         const QString own = languageTag(_zav_GetCurrentLanguage()), other = QStringLiteral("en-US");

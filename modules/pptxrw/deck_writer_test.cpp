@@ -1663,6 +1663,35 @@ TEST(DeckWriter, othersSeeTheSameWordsWhateverTheirNumbersSay)
     EXPECT_EQ(sizeOf(p), sizeOf(again));
 }
 
+// Others know a layout's places by their numbers alone, and let words without a place follow any other.
+TEST(DeckWriter, wordsFollowTheirOwnPlaceElsewhere)
+{
+    const auto place = [](int id, const char *kind, const char *style = "") {
+        return QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"%1\" name=\"%1\"/><p:cNvSpPr/><p:nvPr><p:ph %2/></p:nvPr></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/>"
+            "<a:lstStyle>%3</a:lstStyle><a:p><a:r><a:t>4500</a:t></a:r></a:p></p:txBody></p:sp>").arg(id).arg(QLatin1String(kind), QLatin1String(style));
+    };
+    const char *const nine = "<a:lvl1pPr><a:buChar char=\"9\"/></a:lvl1pPr>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main",
+        "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/></p:sldIdLst></p:presentation>",
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" } });
+    file.add("ppt/master.xml", "slideMaster", page("sldMaster", place(2, "type=\"body\"") + place(3, "idx=\"5\"", nine) + place(4, "type=\"body\" idx=\"6\"", nine),
+        "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId1\"/></p:sldLayoutIdLst>"), { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", place(2, "type=\"dt\" idx=\"1\"", nine) + place(3, "idx=\"1\"") + place(4, "type=\"subTitle\" idx=\"7\"")), { { "slideMaster", "ppt/master.xml" } });
+    file.add("ppt/s1.xml", "slide", page("sld", place(2, "idx=\"1\"") + place(3, "type=\"dt\" idx=\"1\"") + place(4, "type=\"body\" idx=\"66\"") + place(5, "type=\"body\" idx=\"7\"")), { { "slideLayout", "ppt/layout.xml" } });
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    EXPECT_FALSE(saved->read("ppt/slideMasters/slideMaster1.xml").contains("char=\"9\""));
+    const QByteArray layout = saved->read("ppt/slideLayouts/slideLayout1.xml"), slide = saved->read("ppt/slides/slide1.xml");
+    EXPECT_TRUE(layout.contains("<p:ph type=\"dt\" idx=\"10\"/>") && layout.contains("<p:ph idx=\"1\"/>")) << layout.toStdString();
+    EXPECT_TRUE(slide.contains("<p:ph type=\"dt\" idx=\"10\"/>") && slide.contains("<p:ph idx=\"1\"/>")) << slide.toStdString();
+    EXPECT_TRUE(slide.mid(slide.indexOf("idx=\"66\"")).contains("<a:buNone/>")) << slide.toStdString();
+    EXPECT_EQ(1, slide.count("<a:buNone/>"));
+    EXPECT_TRUE(slide.contains("<p:ph type=\"subTitle\" idx=\"7\"/>")) << "as the layout calls it";
+}
+
 TEST(DeckWriter, othersShowFootersThatOnlySomeSlidesHave)
 {
     const auto footer = [](const char *text) {
