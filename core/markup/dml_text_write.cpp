@@ -529,9 +529,15 @@ void writeBodyProperties(WriteContext &c, const char *name, const AbstractTextFr
     if (has(TextFrameData::Wrap))
         out.attribute("wrap", data.wrap == TextWrapEnum::None ? "none" : "square");
     static constexpr const char *insets[] = { "lIns", "tIns", "rIns", "bIns" };
+    const auto *text = dynamic_cast<const AbstractTextFrame *>(&frame);
+    const auto *shape = text ? dynamic_cast<const AbstractShape *>(text->getParent()) : nullptr;
+    const QSizeF size = shape ? shape->extents() : QSizeF();
     for (int side = 0; side < 4; ++side) {
+        // Words without any room stand around the middle here, but far away from their shape elsewhere.
+        const double room = side % 2 ? size.height() : size.width();
+        const bool isEndless = room > 0 && data.inset[side] > std::max(room, EmuPerInch);
         if (data.present & TextFrameData::InsetLeft << side)
-            out.attribute(insets[side], data.inset[side]);
+            out.attribute(insets[side], isEndless ? int(room / 2) : data.inset[side]);
     }
     if (has(TextFrameData::Columns))
         out.attribute("numCol", std::clamp(data.columns, 1, 16));

@@ -1663,6 +1663,17 @@ TEST(DeckWriter, othersSeeTheSameWordsWhateverTheirNumbersSay)
     EXPECT_EQ(sizeOf(p), sizeOf(again));
 }
 
+TEST(DeckWriter, wordsStayAtTheirShapeElsewhereWhateverItsMargins)
+{
+    const QString place = QStringLiteral("<p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"2000000\" cy=\"1000000\"/></a:xfrm></p:spPr>");
+    const QString margins = QStringLiteral("<a:bodyPr lIns=\"1500000\" tIns=\"0\" bIns=\"2147483647\"/>");
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, smallDeck(box(20, {}).replace(QLatin1String("<p:spPr/>"), place).replace(QLatin1String("<a:bodyPr/>"), margins))));
+    RandomEdits::forgetOrigins(p.document.get());
+    const QByteArray saved = opc::Package::fromBytes(savedBytes(p))->read("ppt/slides/slide2.xml");
+    EXPECT_TRUE(saved.contains("<a:bodyPr lIns=\"1500000\" tIns=\"0\" bIns=\"500000\"")) << saved.constData();
+}
+
 // Others know a layout's places by their numbers alone, and let words without a place follow any other.
 TEST(DeckWriter, wordsFollowTheirOwnPlaceElsewhere)
 {
