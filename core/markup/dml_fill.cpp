@@ -494,11 +494,12 @@ Color readColor(ReadContext &c)
     }
     case "sysClr"_x: {
         const int system = systemColorFromName(c.xml.string("val"_x).toLatin1().constData());
-        // Other programs know the colours of windows, and don't look for the last one.
+        // Other programs know the colours of windows, and don't look for the last one. Of other colours they have their own idea.
         const unsigned last = system == Color::SystemWindow                             ? 0xFFFFFF
             : system == Color::SystemWindowText || !c.xml.has("lastClr"_x) ? 0
                                                                            : hexColor(c.xml.raw("lastClr"_x));
-        color = system < 0 ? Color::fromRgb(last) : Color(Color::SystemColor(system), last);
+        const bool isOfWindow = system == Color::SystemWindow || system == Color::SystemWindowText;
+        color = isOfWindow ? Color(Color::SystemColor(system), last) : Color::fromRgb(last);
         break;
     }
     case "scrgbClr"_x: color = Color(fraction(c.xml, "r"_x), fraction(c.xml, "g"_x), fraction(c.xml, "b"_x)); break;

@@ -14,6 +14,7 @@
 #include "core/text/field.h"
 #include "core/text/font_table.h"
 #include "core/text/math_face.h"
+#include "core/text/shown_formats.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
@@ -66,7 +67,7 @@ namespace {
 
 void readRunAttributes(const xml::Reader &xml, KPropertyBagRef &bag)
 {
-    constexpr int64_t MostPoints = 400000; // hundredths
+    constexpr int64_t MostPoints = 90000; // hundredths; others count larger ones otherwise
     for (const RunNumber &number : kRunNumbers) {
         if (xml.has(number.token))
             bag.set(number.property, number.isSwitch ? int64_t(xml.boolean(number.token)) : std::clamp(xml.integer(number.token), -MostPoints, MostPoints));
@@ -218,6 +219,11 @@ struct Paragraph {
     bool hasList = false; // its entry belongs to the text or to a style
 };
 
+int indentOf(const xml::Reader &xml, uint64_t attribute)
+{
+    return TxIndent::twips(twips(std::clamp(length(xml, attribute), double(-TxMostIndent), double(TxMostIndent))));
+}
+
 /// a:pPr and the levels of list styles.
 Paragraph readParagraphProperties(ReadContext &c)
 {
@@ -227,11 +233,11 @@ Paragraph readParagraphProperties(ReadContext &c)
     if (xml.has("lvl"_x))
         bag.set(Pap::Level, std::clamp<int64_t>(xml.integer("lvl"_x), 0, TxMaxLevel));
     if (xml.has("marL"_x))
-        bag.set(Pap::LeftIndent, TxIndent::twips(twips(length(xml, "marL"_x))));
+        bag.set(Pap::LeftIndent, indentOf(xml, "marL"_x));
     if (xml.has("marR"_x))
         bag.set(Pap::RightIndent, twips(length(xml, "marR"_x)));
     if (xml.has("indent"_x))
-        bag.set(Pap::FirstIndent, TxIndent::twips(twips(length(xml, "indent"_x))));
+        bag.set(Pap::FirstIndent, indentOf(xml, "indent"_x));
     if (xml.has("algn"_x))
         bag.set(Pap::Alignment, coded(xml, "algn"_x, kParagraphAlignments, TxAlignLeft));
     if (xml.has("fontAlgn"_x))
@@ -260,7 +266,7 @@ Paragraph readParagraphProperties(ReadContext &c)
             const Color color = readColorInside(c);
             isBulletClear = !color.isEmpty() && color.opacity() <= 0;
             bag.set(Pap::OwnBulletColor, 1);
-            put(bag, Pap::BulletColor, DlTextBulletColor::NewInstance(TextBulletColor(color)));
+            put(bag, Pap::BulletColor, DlTextBulletColor::NewInstance(isBulletClear ? TextBulletColor::followText() : TextBulletColor(color))); // numbers are seen here, too
             break;
         }
         case "buSzTx"_x:

@@ -13,6 +13,7 @@
 #include "core/store/block.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
+#include "core/text/shown_formats.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -228,11 +229,11 @@ void writeParagraphProperties(WriteContext &c, const char *name, const KProperty
     out.start(name);
     const std::pair<uint32_t, const char *> indents[] = { { Pap::LeftIndent, "marL" }, { Pap::FirstIndent, "indent" } };
     if (indentBehindInvisible)
-        out.attribute("marL", std::clamp<int64_t>(*indentBehindInvisible * kTwip + kInvisibleRoom, 0, 51206400)).attribute("indent", -kInvisibleRoom);
+        out.attribute("marL", std::clamp<int64_t>(*indentBehindInvisible * kTwip + kInvisibleRoom, 0, TxMostIndent)).attribute("indent", -kInvisibleRoom);
     for (const auto &[id, attribute] : indents) {
         if (const ZVALUE *value = indentBehindInvisible ? nullptr : paragraph[id]) {
             const int64_t emu = TxIndent::amount(int(*value)) * kTwip;
-            out.attribute(attribute, std::clamp<int64_t>(emu, id == Pap::LeftIndent ? 0 : -51206400, 51206400));
+            out.attribute(attribute, std::clamp<int64_t>(emu, id == Pap::LeftIndent ? 0 : -TxMostIndent, TxMostIndent));
         }
     }
     if (const ZVALUE *right = paragraph[Pap::RightIndent])
@@ -292,12 +293,13 @@ QString fieldType(const Own &run, int kind)
 
 class TextWriter {
 public:
-    /// withColors: also of letters that say none.
-    TextWriter(WriteContext &c, KTextStreamBase &stream, bool withColors)
+    /// withColors: also of letters that say none, withBullets: also of paragraphs.
+    TextWriter(WriteContext &c, KTextStreamBase &stream, bool withColors, bool withBullets)
         : c(c)
         , m_stream(stream)
         , m_data(stream.data())
         , m_withColors(withColors)
+        , m_withBullets(withBullets)
     {
     }
 
@@ -312,8 +314,13 @@ public:
             c.xml.start("a:p");
             const std::optional<int> indent = indentBehindInvisible(i);
             m_hasNumbers = m_hasNumbers || m_stream.GetRenderNumber(m_at) > 0;
-            if (indent || !isPropertyBagEmpty(paragraph.pap.get()))
-                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), defaultsOf(own), list, indent, own[Pap::ListType] && !own[Pap::BulletChar] ? bulletOfStyle(i) : kDot);
+            zav::KPropertyBagRef look = paragraph.pap ? paragraph.pap : zav::KPropertyBagRef(getDefaultParaPropTable());
+            if (const std::optional<int> spacing = txEnlargedSpacing(&m_stream, i))
+                look.set(Pap::LineSpacing, *spacing);
+            if (const int type = m_withBullets && !own[Pap::ListType] ? listTypeOfStyle(i) : TxNumberList; type != TxNumberList)
+                look.set(Pap::ListType, type);
+            if (indent || !isPropertyBagEmpty(look.get()))
+                writeParagraphProperties(c, "a:pPr", look.get(), defaultsOf(own), list, indent, look.has(Pap::ListType) && !own[Pap::BulletChar] ? bulletOfStyle(i) : kDot);
             writeRuns(m_at + paragraph.length - 1);
             const KPropertyBag *mark = m_data.spans[m_span].chp.get();
             if (!isPropertyBagEmpty(mark))
@@ -340,6 +347,12 @@ private:
         if (!hasTabs && !(m_hasNumbers && next < m_data.text.size() && m_stream.GetRenderNumber(next) == 1))
             return {};
         return TxIndent::amount(int(para->GetPropA(Pap::LeftIndent, nullptr, nullptr)));
+    }
+
+    int listTypeOfStyle(int index)
+    {
+        zbase::tv_stdptr<KTextParaBase> para;
+        return SUCCEEDED(m_stream.GetCurTextPara(index, para.put(), nullptr)) ? para->GetListType(nullptr) : TxNumberList;
     }
 
     int bulletOfStyle(int index)
@@ -406,12 +419,17 @@ private:
             }
             if (lineBreak > 0)
                 n = lineBreak;
-            writeText(bag, m_data.text.mid(m_at, n));
+            zbase::tv_stdptr<KTextFontBase> font;
+            const int spacing = SUCCEEDED(m_stream.GetCurTextFont(m_span, font.put(), nullptr)) ? txLetterSpacing(font.get()) : 0;
+            if (spacing)
+                n = txStretch(m_data.text, m_at, m_at + n);
+            writeText(bag, m_data.text.mid(m_at, n), font.get(), txHasWidth(m_data.text, m_at) ? spacing : 0);
             advance(n);
         }
     }
 
-    void writeText(const KPropertyBag *bag, const QString &text)
+    /// spacing: between its letters, as it is seen.
+    void writeText(const KPropertyBag *bag, const QString &text, KTextFontBase *font, int spacing)
     {
         const Own run(bag);
         const bool isField = !run.text(Chp::FieldFormat).isEmpty();
@@ -419,15 +437,14 @@ private:
             startField(run, fieldType(run, 0));
         else
             c.xml.start("a:r");
-        zbase::tv_stdptr<KTextFontBase> font;
-        if (!m_withColors || run[Chp::TextColor] || FAILED(m_stream.GetCurTextFont(m_stream.LocateSpanGCP(m_at), font.put(), nullptr))) {
-            writeRun(c, "a:rPr", bag);
-        } else {
-            zav::KPropertyBagRef look = bag ? zav::KPropertyBagRef(const_cast<KPropertyBag *>(bag)) : zav::KPropertyBagRef(getDefaultTextPropTable());
+        zav::KPropertyBagRef look = bag ? zav::KPropertyBagRef(const_cast<KPropertyBag *>(bag)) : zav::KPropertyBagRef(getDefaultTextPropTable());
+        if (font && spacing != int(font->GetPropA(Chp::Spacing, nullptr)))
+            look.set(Chp::Spacing, spacing);
+        if (font && m_withColors && !run[Chp::TextColor]) {
             const auto colour = zbase::adoptPtr(DlFill::NewInstance(font->GetTextFill()));
             look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(colour.get())));
-            writeRun(c, "a:rPr", look.get());
         }
+        writeRun(c, "a:rPr", look.get());
         c.xml.start("a:t").text(text);
         c.xml.end();
         c.xml.end();
@@ -461,7 +478,7 @@ private:
     WriteContext &c;
     KTextStreamBase &m_stream;
     const TxData &m_data;
-    const bool m_withColors;
+    const bool m_withColors, m_withBullets;
     int m_at = 0, m_span = 0, m_inSpan = 0;
     bool m_hasNumbers = false;
 };
@@ -512,9 +529,15 @@ void writeBodyProperties(WriteContext &c, const char *name, const AbstractTextFr
     if (has(TextFrameData::Wrap))
         out.attribute("wrap", data.wrap == TextWrapEnum::None ? "none" : "square");
     static constexpr const char *insets[] = { "lIns", "tIns", "rIns", "bIns" };
+    const auto *text = dynamic_cast<const AbstractTextFrame *>(&frame);
+    const auto *shape = text ? dynamic_cast<const AbstractShape *>(text->getParent()) : nullptr;
+    const QSizeF size = shape ? shape->extents() : QSizeF();
     for (int side = 0; side < 4; ++side) {
+        // Words without any room stand around the middle here, but far away from their shape elsewhere.
+        const double room = side % 2 ? size.height() : size.width();
+        const bool isEndless = room > 0 && data.inset[side] > std::max(room, EmuPerInch);
         if (data.present & TextFrameData::InsetLeft << side)
-            out.attribute(insets[side], data.inset[side]);
+            out.attribute(insets[side], isEndless ? int(room / 2) : data.inset[side]);
     }
     if (has(TextFrameData::Columns))
         out.attribute("numCol", std::clamp(data.columns, 1, 16));
@@ -582,7 +605,7 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     writeListStyle(c, "a:lstStyle", sheet, shape && c.host && c.host->isFooterOfItsOwn(shape));
     if (stream) {
         // Some programs take the colour of bent text from its letters alone.
-        TextWriter(c, *stream, bentLetters(frame) != nullptr).write();
+        TextWriter(c, *stream, bentLetters(frame) != nullptr, shape && c.host && c.host->hasNoPlace(shape)).write();
     } else {
         // As it will be once somebody looks at it: that alone must not change files.
         const QString own = languageTag(_zav_GetCurrentLanguage()), other = QStringLiteral("en-US");

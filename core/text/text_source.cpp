@@ -13,6 +13,7 @@
 #include "core/text/letter_case.h"
 #include "core/text/math_face.h"
 #include "core/text/numbering.h"
+#include "core/text/shown_formats.h"
 #include "core/text/shrunk_size.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -103,6 +104,53 @@ int TxParaSource::streamLength() const
     for (const TxMapEntry &entry : map)
         length += entry.stream;
     return length;
+}
+
+// ------------------------------------------------------------------------------------------------------------ spacing
+
+int txLetterSpacing(KTextFontBase *font)
+{
+    constexpr int PerTwip = 5;
+    int size = 0;
+    font->GetSize(&size);
+    return qBound(-size * PerTwip / 4, int(font->GetPropA(Chp::Spacing, nullptr)), size * PerTwip * 3);
+}
+
+bool txHasWidth(const QString &text, int at)
+{
+    constexpr ushort NonJoiner = 0x200C, Joiner = 0x200D, FirstComplex = 0x0590;
+    const QChar sign = text.at(at), before = at ? text.at(at - 1) : QChar();
+    const bool isPartOfLetter = (sign == NonJoiner || sign == Joiner) && before.unicode() >= FirstComplex && before.category() != QChar::Other_Format;
+    return sign.category() != QChar::Other_Format || isPartOfLetter;
+}
+
+int txStretch(const QString &text, int from, int end)
+{
+    int behind = from + 1;
+    while (behind < end && txHasWidth(text, behind) == txHasWidth(text, from))
+        ++behind;
+    return behind - from;
+}
+
+/// Gives the signs without a width among the last segments, which share a format, one without spacing.
+static void closeUpThinSigns(TxParaSource &out, int firstSegment)
+{
+    const QVector<TxSegment> whole = out.segments.mid(firstSegment);
+    const int format = whole.first().format;
+    int closed = -1;
+    out.segments.resize(firstSegment);
+    for (TxSegment part : whole) {
+        for (const int end = part.start + part.length; part.start < end; part.start += part.length) {
+            part.length = txStretch(out.text, part.start, end);
+            part.format = txHasWidth(out.text, part.start) ? format : closed;
+            if (part.format < 0) {
+                part.format = closed = out.formats.size();
+                out.formats.append(out.formats.at(format));
+                out.formats.last().spacing = 0;
+            }
+            out.segments.append(part);
+        }
+    }
 }
 
 // ------------------------------------------------------------------------------------------------------------- reader
@@ -279,7 +327,7 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     f.size = scale == 1 ? size : qMax(Smallest, txShrunkSize(size, scale));
     const int kerning = number(Chp::Kerning);
     f.kerning = kerning > 0 && size * 5 >= kerning;
-    f.spacing = number(Chp::Spacing) / 5.0 * scale;
+    f.spacing = txLetterSpacing(font) / 5.0 * scale;
     f.takeRoomOf(latinFace.name);
     f.position = number(Chp::Position);
     f.capitals = number(Chp::Capitals);
@@ -800,7 +848,11 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
     if (f.math)
         f.italic = false; // as that of the paragraphs around
     const int percent = number(Pap::BulletSize);
-    f.size = percent < 0 ? -percent / 5.0 * scale : f.size * (percent ? percent : 100) / 100.0;
+    // Others give signs with a size of their own that of the words. One much smaller would be a speck here and a digit there.
+    if (const double own = -percent / 5.0 * scale; own > f.size / 2)
+        f.size = own;
+    else if (percent > 0)
+        f.size *= percent / 100.0;
 
     if (empty)
         f.size = qMin(f.size, out.formats.first().size); // lines don't grow before somebody types
@@ -890,6 +942,20 @@ double TxSourceReader::mathWidth(const TxParaFormat &para, double width)
     return width > 0 ? qMax(20.0, width - para.left - para.right) : 0;
 }
 
+/// Other programs draw no letters of lines with an exact height below what these take beneath them. Words have that much;
+/// empty lines, which only keep others apart, stay as low as they are.
+static int leastExactHeight(const TxParaSource &source)
+{
+    constexpr double Beneath = 0.35; // for a size of 1, in all usual fonts
+    const auto isSeen = [](QChar c) { return !c.isSpace() && c.category() != QChar::Other_Format; };
+    if (std::none_of(source.text.begin(), source.text.end(), isSeen))
+        return 0;
+    double height = 0;
+    for (const TxCharFormat &format : source.formats)
+        height = qMax(height, format.size * (Beneath + qMax(0, -format.position) / 100.0));
+    return int(std::ceil(height));
+}
+
 bool TxSourceReader::next(TxParaSource &out)
 {
     const auto ownFonts = KFontTable::broughtTo(d->table);
@@ -951,7 +1017,10 @@ bool TxSourceReader::next(TxParaSource &out)
         }
         if (out.text.size() == from)
             continue;
+        const int known = out.segments.size();
         addSegments(out, from, d->addFormat(out), d->upright, stored.midRef(pos - range.start, end - pos));
+        if (d->spanFormat.spacing != 0 && out.segments.size() > known)
+            closeUpThinSigns(out, known);
     }
     if (d->upright == TxUpright::All && (d->letters += out.segments.size()) > TxParagraph::MostLines)
         d->upright = TxUpright::EastAsian; // each letter would go on taking as much as a line
@@ -959,10 +1028,28 @@ bool TxSourceReader::next(TxParaSource &out)
     d->moveTo(end);
     if (out.formats.isEmpty())
         out.formats.append(d->spanFormat);
+    if (const int own = out.para.lineSpacing; TxLineSpacing::isTwips(own))
+        out.para.lineSpacing = TxLineSpacing::twips(qMax(TxLineSpacing::amount(own), leastExactHeight(out)));
     addMap(out, 1, 1);
     out.text.replace(QChar(TxLineBreak), QChar(QChar::LineSeparator));
     d->addBullet(out, para, range.start);
     return true;
+}
+
+std::optional<int> txEnlargedSpacing(ITextStream *stream, int paragraph)
+{
+    zbase::tv_stdptr<KTextParaBase> para;
+    if (FAILED(stream->GetCurTextPara(paragraph, para.put(), nullptr)) || !para)
+        return {};
+    const int own = int(para->GetPropA(Pap::LineSpacing, nullptr, nullptr));
+    if (!TxLineSpacing::isTwips(own))
+        return {};
+    TxSourceReader reader(stream, nullptr, 1, TxUpright::None);
+    reader.goTo(paragraph, 0);
+    TxParaSource source;
+    if (!reader.next(source) || source.para.lineSpacing == own)
+        return {};
+    return source.para.lineSpacing;
 }
 
 bool TxSourceReader::skip(const TxParaSource &same)

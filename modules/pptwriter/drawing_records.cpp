@@ -335,7 +335,6 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
     constexpr int SpaceVersion = 1, IsTable = 1;
     const QRectF place = placeOf(table.list(content::Anchor), isInGroup);
     ShapeFormats formats = formatsOf(table);
-    formats.set(TableSwitches, IsTable);
     Bytes heights;
     int rows = 0;
     double above = 0;
@@ -344,7 +343,10 @@ void DrawingRecords::writeTable(RecordWriter &out, const ContentNode &table, boo
             heights.i32(qRound((place - above) / kEmuPerUnit));
         above = place;
     });
-    formats.setData(TableRows, arrayOf(rows - 1, sizeof(int32_t), heights));
+    if (!(table.number(content::ShapeFlags) & content::Hidden)) { // others show any table; a hidden one is a hidden group for them
+        formats.set(TableSwitches, IsTable);
+        formats.setData(TableRows, arrayOf(rows - 1, sizeof(int32_t), heights));
+    }
 
     out.start(RtShapeGroup);
     out.start(RtShape);

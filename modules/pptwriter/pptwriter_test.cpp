@@ -192,6 +192,44 @@ TEST_F(OldPrograms, seeTablesCellByCell)
     EXPECT_EQ(18 * TwipsPerPoint, size) << "some programs have another usual size in cells";
 }
 
+TEST_F(OldPrograms, seeNothingOfHiddenTables)
+{
+    tv_stdptr<vynoldapi::Shape> table;
+    ASSERT_EQ(S_OK, shapes->AddTable(2, 3, 100, 100, 300, 80, table.put()));
+    for (const bool isHidden : { false, true }) {
+        ASSERT_EQ(S_OK, table->put_Visible(isHidden ? oldapi::zavFalse : oldapi::zavTrue));
+        for (const bool isOld : { true, false }) {
+            VynShapeTree *page = reopened(isOld);
+            ASSERT_TRUE(page && page->childCount());
+            const drawing::AbstractShape *found = page->childAt(page->childCount() - 1);
+            EXPECT_EQ(isHidden, found->isHidden());
+            EXPECT_EQ(!isHidden || !isOld, found->hasTable()) << "some show every table, but no hidden group";
+        }
+    }
+}
+
+TEST_F(OldPrograms, seeWordsInLowLines)
+{
+    const tv_stdptr<vynoldapi::Shape> shape = box();
+    write(shape.get(), u"words\r\rwords");
+    tv_stdptr<vynoldapi::TextFrame> frame;
+    tv_stdptr<vynoldapi::TextRange> text;
+    tv_stdptr<vynoldapi::ParagraphFormat> format;
+    ASSERT_TRUE(SUCCEEDED(shape->get_TextFrame(frame.put())) && SUCCEEDED(frame->get_TextRange(text.put())) && SUCCEEDED(text->get_ParagraphFormat(format.put())));
+    ASSERT_TRUE(SUCCEEDED(format->put_LineRuleWithin(oldapi::zavFalse)) && SUCCEEDED(format->put_SpaceWithin(3)));
+    VynShapeTree *page = reopened();
+    ASSERT_TRUE(page && page->childCount());
+    AbstractTextStream *found = page->childAt(page->childCount() - 1)->textFrame()->textstream();
+    for (const int paragraph : { 0, 1, 2 }) {
+        tv_stdptr<KTextParaBase> para;
+        float points = 0;
+        int isInLines = 0;
+        ASSERT_TRUE(SUCCEEDED(found->GetCurTextPara(paragraph, para.put(), nullptr)) && SUCCEEDED(para->GetLineSpacing(&points, &isInLines)));
+        EXPECT_FALSE(isInLines);
+        EXPECT_EQ(paragraph == 1, points < 4) << points;
+    }
+}
+
 TEST_F(OldPrograms, seeWhatGlowsAsPicturesButForItsWords)
 {
     tv_stdptr<vynoldapi::Shape> table;

@@ -45,6 +45,7 @@
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/page_origin.h"
+#include "vyn/model/slides/placeholder_matching.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -52,6 +53,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_sizes.h"
+#include "vyn/model/slides/titles.h"
 #include "vyn/model/text/embedded_font_collector.h"
 #include "vyn/model/text/text_stream.h"
 #include "vyn/tables/styles/table_style.h"
@@ -489,6 +491,15 @@ bool DeckReader::mayLackLooks() const
     return m_isFromLibreOffice || !markupOf(related({}, "extended-properties")).contains("<Application>" + zrt::product::name().toUtf8());
 }
 
+/// Contents follow one place of a master here, but any more that it has in other programs: a bullet there would stand before people's numbers.
+static void removeSparePlaces(IMaster *master)
+{
+    for (VynIndividualShape *place : slidePlaceholders(master)) {
+        if (findMatchingPlaceholder(master, *place->placeholder(), PlaceholderSearch::Loose) != place)
+            master->getShapeTree()->removeChild(place);
+    }
+}
+
 void DeckReader::readDesign(const QString &part, unsigned id)
 {
     tv_stdptr<IMaster> master;
@@ -523,6 +534,7 @@ void DeckReader::readDesign(const QString &part, unsigned id)
             }
         });
     }
+    removeSparePlaces(master.get()); // layouts of some programs have needed them
 }
 
 /// Nobody can work without a design, nor slides without a layout.
@@ -606,9 +618,43 @@ HRESULT DeckReader::readLayout(
     if (root.readRoot())
         layout->setSlideLayoutType(wordIndex(root, "type"_x, kLayoutTypes, kCustomLayout));
     readPage(markup, part, layout.get());
+    tellPlacesApart(layout.get());
     if (out)
         *out = layout.detach();
     return S_OK;
+}
+
+void DeckReader::tellPlacesApart(ISlideBase *layout)
+{
+    std::vector<VynIndividualShape *> places = slidePlaceholders(layout);
+    std::stable_partition(places.begin(), places.end(), [](const VynIndividualShape *place) {
+        const PlaceholderType type = place->placeholderType();
+        return isTitleType(type) || type == PlaceholderObject || type == PlaceholderBody || type == PlaceholderSubtitle; // slides have people's words there
+    });
+    QSet<unsigned> taken;
+    for (VynIndividualShape *place : places) {
+        if (!place->placeholder()->hasIndex())
+            continue;
+        const unsigned former = place->placeholder()->index();
+        if (taken.contains(former)) {
+            place->setPlaceHolderIndex(freeLayoutIndex(layout));
+            m_newNumbers[layout].push_back({ place->placeholderType(), former, place->placeholder()->index() });
+            m_host.hasOtherNames = true;
+        }
+        taken.insert(place->placeholder()->index());
+    }
+}
+
+void DeckReader::followPlaces(ISlideBase *slide, ISlideBase *layout)
+{
+    for (const NewNumber &number : m_newNumbers.value(layout)) {
+        for (VynIndividualShape *place : slidePlaceholders(slide)) {
+            if (place->placeholderType() == number.type && place->placeholder()->hasIndex() && place->placeholder()->index() == number.former) {
+                place->setPlaceHolderIndex(number.now);
+                m_host.hasOtherNames = true;
+            }
+        }
+    }
 }
 
 static void turnConnectors(ISlide *slide)
@@ -690,6 +736,7 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     if (m_meansYesBySilence)
         visitShapes(slide->getShapeTree(), explainChart);
     releaseWords(slide.get());
+    followPlaces(slide.get(), layout);
     setOrigin(slide.get(), part, id);
     turnConnectors(slide.get());
     if (m_isFromLibreOffice) {
@@ -1016,6 +1063,7 @@ HRESULT DeckReader::readMasterWithTheme(const QString &part, int index, IMaster 
         readTheme(markupOf(related(part, "theme")), related(part, "theme"), *out);
         if (mayLackLooks())
             restoreLooks(*out, markup);
+        removeSparePlaces(*out);
     }
     return result;
 }

@@ -100,6 +100,10 @@ private:
     void readHeaderFooter(dml::ReadContext &c, ISlideBase *page);
     void readModifyPassword(const xml::Reader &reader);
     void setOrigin(ISlideBase *page, const QString &part, unsigned id);
+    /// Other programs know a layout's places by their numbers alone: where a stranger's date has that of the contents, people's
+    /// words would look like the date there. Each gets its own, also on the slides.
+    void tellPlacesApart(ISlideBase *layout);
+    void followPlaces(ISlideBase *slide, ISlideBase *layout);
 
     // What belongs to the document as a whole; in deck_records.cpp.
     zbase::tv_stdptr<ISlideShowSettings> showSettings();
@@ -130,6 +134,11 @@ private:
     zbase::tv_stdptr<IKFontTable> m_fonts;
     dml::ReadCache m_cache;
     QHash<QString, ISlideLayout *> m_layouts; ///< by part; the document holds them
+    struct NewNumber {
+        int type;
+        unsigned former, now;
+    };
+    QHash<ISlideBase *, std::vector<NewNumber>> m_newNumbers; ///< of places, by layout
     std::optional<QHash<int, int>> m_authors; ///< ids that comments' authors have here, where they come from elsewhere
     QHash<QByteArray, std::vector<IMaster *>> m_copies; ///< designs that LibreOffice wrote, by their theme
     std::deque<std::pair<QString, unsigned>> m_slides; ///< that readDocument has still to read: part and id

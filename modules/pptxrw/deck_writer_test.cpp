@@ -20,6 +20,7 @@
 #include "core/text/fonts.h"
 #include "core/text/stranger_font_for_tests.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/io/filters/presentation_module.h"
@@ -1601,6 +1602,105 @@ TEST(DeckWriter, othersKeepTabStopsAndNumbersOfParagraphsWithoutBullets)
         EXPECT_EQ(cases[i].isInvisible, written.at(i + 1).startsWith("<a:pPr marL=\"360\" indent=\"-360\"")) << i << ": LibreOffice would invent indents";
         EXPECT_FALSE(cases[i].isInvisible && (own.value(Pap::LeftIndent) || own.value(Pap::FirstIndent))) << i;
     }
+}
+
+// A stranger's numbers that programs understand in different ways took words away there, or showed people's price with one digit more.
+TEST(DeckWriter, othersSeeTheSameWordsWhateverTheirNumbersSay)
+{
+    const auto run = [](const char *words, const char *format = "") { return QStringLiteral("<a:r><a:rPr %1 sz=\"2400\"/><a:t>%2</a:t></a:r>").arg(QLatin1String(format), QString::fromUtf8(words)); };
+    const auto exactly = [](int height) { return QStringLiteral("<a:pPr><a:lnSpc><a:spcPts val=\"%1\"/></a:lnSpc></a:pPr>").arg(height); };
+    const auto height = [](int height) { return QStringLiteral("<a:spcPts val=\"%1\"/>").arg(height); };
+    const QString end = QStringLiteral("<a:endParaRPr sz=\"2400\"/>");
+    const struct {
+        QString paragraph, saved, notSaved;
+    } cases[] = {
+        { exactly(2400) + run("words"), height(2400), {} },
+        { exactly(300) + run("words"), height(840), height(300) },
+        { run("words"), height(840), {} }, // as the list's style says
+        { exactly(300) + run(" "), height(300), {} },
+        { exactly(300) + end, height(300), {} },
+        { end, "<a:endParaRPr", "<a:spcPts" },
+        { exactly(2400) + run("words") + run(" ").replace("2400", "40000"), height(14000), {} },
+        { exactly(1200) + run("words") + run("low", "baseline=\"-100000\""), height(3240), {} },
+        { "<a:pPr><a:lnSpc><a:spcPct val=\"10000\"/></a:lnSpc></a:pPr>" + run("words"), "<a:spcPct val=\"10000\"/>", "<a:spcPts" },
+        { run("words", "spc=\"300\""), "spc=\"300\"", {} },
+        { run("words", "spc=\"185772\""), "spc=\"7200\"", {} },
+        { run("\u25A0", "spc=\"-1300\"") + run("9"), "spc=\"-600\"", {} },
+        { run("4500") + run("\u200B", "spc=\"185772\"") + run("0"), "spc=\"0\"", "7200" },
+        { run("4500\u200B0", "spc=\"-300\""), "spc=\"0\"", {} },
+        { "<a:pPr marL=\"457200\" indent=\"-342900\"/>" + run("words"), "marL=\"457200\" indent=\"-342900\"", {} },
+        { "<a:pPr marL=\"0\" indent=\"51206400\"/>" + run("9") + run("4500"), "indent=\"7700", "51206400" },
+        { "<a:pPr><a:buClr><a:srgbClr val=\"000000\"><a:alpha val=\"0\"/></a:srgbClr></a:buClr><a:buAutoNum type=\"arabicPlain\" startAt=\"9\"/></a:pPr>" + run("4500"), "<a:buClrTx/>", "<a:alpha" },
+        { run("4500") + run("0").replace("/><a:t>", "><a:solidFill><a:sysClr val=\"btnText\" lastClr=\"FFFFFF\"/></a:solidFill></a:rPr><a:t>"), "<a:srgbClr val=\"FFFFFF\"/>", "sysClr" },
+    };
+    QString paragraphs;
+    for (const auto &one : cases)
+        paragraphs += "<a:p>" + one.paragraph + "</a:p>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
+        { { "slide", "ppt/s1.xml" } });
+    file.add("ppt/s1.xml", "slide", page("sld", "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:lstStyle><a:lvl1pPr><a:lnSpc><a:spcPts val=\"300\"/></a:lnSpc></a:lvl1pPr></a:lstStyle>" + paragraphs + "</p:txBody></p:sp>"));
+    TestPresentation p, again;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
+    }
+    const QByteArray saved = savedBytes(p);
+    const QStringList written = QString::fromUtf8(opc::Package::fromBytes(saved)->read("ppt/slides/slide1.xml")).split(QStringLiteral("<a:p>"));
+    ASSERT_EQ(std::size(cases) + 1, size_t(written.size()));
+    for (int i = 0; i < int(std::size(cases)); ++i) {
+        EXPECT_TRUE(written.at(i + 1).contains(cases[i].saved)) << i << written.at(i + 1).toStdString();
+        EXPECT_FALSE(!cases[i].notSaved.isEmpty() && written.at(i + 1).contains(cases[i].notSaved)) << i << written.at(i + 1).toStdString();
+    }
+    // What is seen here stays.
+    ASSERT_EQ(S_OK, readBytes(again, saved));
+    const auto sizeOf = [](TestPresentation &one) {
+        const auto layout = TxLayout().layOut(one->slides()->item(0)->getShapeTree()->childAt(0)->textFrame()->textstream(), nullptr);
+        return std::make_pair(layout->height(), layout->naturalWidth());
+    };
+    EXPECT_EQ(sizeOf(p), sizeOf(again));
+}
+
+TEST(DeckWriter, wordsStayAtTheirShapeElsewhereWhateverItsMargins)
+{
+    const QString place = QStringLiteral("<p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"2000000\" cy=\"1000000\"/></a:xfrm></p:spPr>");
+    const QString margins = QStringLiteral("<a:bodyPr lIns=\"1500000\" tIns=\"0\" bIns=\"2147483647\"/>");
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, smallDeck(box(20, {}).replace(QLatin1String("<p:spPr/>"), place).replace(QLatin1String("<a:bodyPr/>"), margins))));
+    RandomEdits::forgetOrigins(p.document.get());
+    const QByteArray saved = opc::Package::fromBytes(savedBytes(p))->read("ppt/slides/slide2.xml");
+    EXPECT_TRUE(saved.contains("<a:bodyPr lIns=\"1500000\" tIns=\"0\" bIns=\"500000\"")) << saved.constData();
+}
+
+// Others know a layout's places by their numbers alone, and let words without a place follow any other.
+TEST(DeckWriter, wordsFollowTheirOwnPlaceElsewhere)
+{
+    const auto place = [](int id, const char *kind, const char *style = "") {
+        return QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"%1\" name=\"%1\"/><p:cNvSpPr/><p:nvPr><p:ph %2/></p:nvPr></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/>"
+            "<a:lstStyle>%3</a:lstStyle><a:p><a:r><a:t>4500</a:t></a:r></a:p></p:txBody></p:sp>").arg(id).arg(QLatin1String(kind), QLatin1String(style));
+    };
+    const char *const nine = "<a:lvl1pPr><a:buChar char=\"9\"/></a:lvl1pPr>";
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main",
+        "<p:presentation><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/></p:sldIdLst></p:presentation>",
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" } });
+    file.add("ppt/master.xml", "slideMaster", page("sldMaster", place(2, "type=\"body\"") + place(3, "idx=\"5\"", nine) + place(4, "type=\"body\" idx=\"6\"", nine),
+        "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId1\"/></p:sldLayoutIdLst>"), { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", place(2, "type=\"dt\" idx=\"1\"", nine) + place(3, "idx=\"1\"") + place(4, "type=\"subTitle\" idx=\"7\"")), { { "slideMaster", "ppt/master.xml" } });
+    file.add("ppt/s1.xml", "slide", page("sld", place(2, "idx=\"1\"") + place(3, "type=\"dt\" idx=\"1\"") + place(4, "type=\"body\" idx=\"66\"") + place(5, "type=\"body\" idx=\"7\"")), { { "slideLayout", "ppt/layout.xml" } });
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    const auto saved = opc::Package::fromBytes(savedBytes(p));
+    EXPECT_FALSE(saved->read("ppt/slideMasters/slideMaster1.xml").contains("char=\"9\""));
+    const QByteArray layout = saved->read("ppt/slideLayouts/slideLayout1.xml"), slide = saved->read("ppt/slides/slide1.xml");
+    EXPECT_TRUE(layout.contains("<p:ph type=\"dt\" idx=\"10\"/>") && layout.contains("<p:ph idx=\"1\"/>")) << layout.toStdString();
+    EXPECT_TRUE(slide.contains("<p:ph type=\"dt\" idx=\"10\"/>") && slide.contains("<p:ph idx=\"1\"/>")) << slide.toStdString();
+    EXPECT_TRUE(slide.mid(slide.indexOf("idx=\"66\"")).contains("<a:buNone/>")) << slide.toStdString();
+    EXPECT_EQ(1, slide.count("<a:buNone/>"));
+    EXPECT_TRUE(slide.contains("<p:ph type=\"subTitle\" idx=\"7\"/>")) << "as the layout calls it";
 }
 
 TEST(DeckWriter, othersShowFootersThatOnlySomeSlidesHave)

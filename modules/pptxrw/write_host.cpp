@@ -105,7 +105,8 @@ static const char *typeInFile(const VynIndividualShape *shape)
     const char *own = shape->placeholder()->hasType() ? kPlaceholderTypes[type] : nullptr;
     // Other programs find a place only by the name that its layout has for it.
     const VynIndividualShape *place = getSlideBase(shape)->isMasterKind() ? nullptr : asPlaceholder(shape->follow());
-    if (place && isTitleType(type) && isTitleType(place->placeholderType()))
+    const auto isText = [](PlaceholderType one) { return one == PlaceholderBody || one == PlaceholderSubtitle; };
+    if (place && ((isTitleType(type) && isTitleType(place->placeholderType())) || (isText(type) && isText(place->placeholderType()) && place->placeholder()->hasType())))
         return kPlaceholderTypes[place->placeholderType()];
     return place && type == PlaceholderBody && !place->placeholder()->hasType() ? nullptr : own;
 }
@@ -138,6 +139,16 @@ bool WriteHost::isFooterOfItsOwn(const AbstractShape *shape)
     const VynIndividualShape *own = asPlaceholder(shape);
     const PlaceholderType type = own ? own->placeholderType() : PlaceholderObject;
     return (type == PlaceholderDate || type == PlaceholderFooter) && !getSlideBase(own)->isMasterKind() && words(own) != words(own->follow());
+}
+
+bool WriteHost::hasNoPlace(const AbstractShape *shape)
+{
+    const VynIndividualShape *own = asPlaceholder(shape);
+    ISlideBase *page = own ? getSlideBase(own) : nullptr;
+    if (!page || page->isMasterKind())
+        return false;
+    const VynIndividualShape *place = own->follow();
+    return !place || getSlideBase(place) != page->getFollowedSlide();
 }
 
 bool WriteHost::writePlaceholder(xml::Writer &out, const AbstractShape *shape)

@@ -13,6 +13,7 @@
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/letter_case.h"
+#include "core/text/shown_formats.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_layout.h"
@@ -445,6 +446,8 @@ void KTextSourImpl::writeParagraph(KContentWriter &out, int index)
     TxBeanGCPRange range;
     if (FAILED(stream->GetCurTextPara(index, para.put(), &range)) || !para)
         return;
+    if (const std::optional<int> spacing = txEnlargedSpacing(stream, index))
+        para->SetPropA(Pap::LineSpacing, *spacing, 1);
     const int level = m_levels[size_t(index)];
     const double reduction = m_frame->lineSpaceReduction();
     out.start(content::Paragraph);
