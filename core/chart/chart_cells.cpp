@@ -417,6 +417,42 @@ static void followInLabels(Node &element, const QString &format)
     }
 }
 
+void sayPlainly(Node &root)
+{
+    constexpr std::pair<const char *, const char *> names[] = { { "VALUE", "YVALUE" }, { "CATEGORYNAME", "XVALUE" } };
+    bool hasPoints = false;
+    for (Node *group : groupsOf(root)) {
+        // Others know no names of points that lie by two numbers, and take the size of a bubble for its value. What they don't know keeps its words.
+        const bool arePoints = group->is("c:bubbleChart") || group->is("c:scatterChart");
+        eachNode(*group, [&](Node &node) {
+            const QString type = node.is("a:fld") ? node.attribute("type") : QString();
+            hasPoints = hasPoints || (arePoints && !type.isEmpty());
+            for (const auto &[plain, ofPoint] : names) {
+                if (type == QLatin1String(arePoints ? plain : ofPoint))
+                    node.setAttribute("type", arePoints ? ofPoint : plain);
+            }
+        });
+    }
+    const Source source = hasPoints ? read(root.toMarkup()) : Source();
+    for (const Group &group : source.groups) {
+        for (const Series &series : group.kind == Group::Bubbles || group.kind == Group::Scatter ? group.series : std::vector<Series>()) {
+            const Node *own = findSeries(root, series.index), *labels = own ? own->find("c:dLbls") : nullptr;
+            for (Node *label : labels ? labels->all("c:dLbl") : std::vector<Node *>()) {
+                const size_t point = size_t(label->number("c:idx"));
+                const QString chosen = series.labelAt(int(point)).format, format = chosen.isEmpty() ? series.formatAt(int(point)) : chosen;
+                const std::tuple<const char *, const std::vector<double> &, QString> fields[]
+                    = { { "BUBBLESIZE", series.sizes, format }, { "YVALUE", series.values, format }, { "XVALUE", series.x, series.categoryFormat } };
+                eachNode(*label, [&](Node &node) {
+                    for (const auto &[type, values, pattern] : fields) {
+                        if (node.is("a:fld") && node.attribute("type") == QLatin1String(type) && point < values.size() && !std::isnan(values[point]))
+                            node.make("a:t")->setText(NumberFormat(pattern.isEmpty() ? QStringLiteral("General") : pattern).format(values[point], currentLocale()));
+                    }
+                });
+            }
+        }
+    }
+}
+
 void followFormats(Node &root)
 {
     for (const auto &axis : root.make("c:chart/c:plotArea")->children()) {

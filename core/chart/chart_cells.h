@@ -22,6 +22,8 @@ void thinOut(Node &root, int most);
 
 /// Axes and labels that show numbers as their cells do say how that is: other programs go by what they say.
 void followFormats(Node &root);
+/// Others show the old words of fields that they don't know.
+void sayPlainly(Node &root);
 /// Axes of times get steps of whole minutes or hours when their values change, unless somebody chose one.
 void followTimes(const Node &before, Node &root);
 

@@ -374,37 +374,6 @@ static void numberSeries(Node &root)
     }
 }
 
-static bool isSizeField(const Node &node) { return node.is("a:fld") && node.attribute("type") == QLatin1String("BUBBLESIZE"); }
-
-/// Others show the old words of fields that they don't know.
-static void sayPlainly(Node &root)
-{
-    bool hasSizes = false;
-    eachNode(root, [&hasSizes](Node &node) {
-        if (node.is("a:fld") && node.attribute("type") == QLatin1String("YVALUE"))
-            node.setAttribute("type", "VALUE");
-        else if (node.is("a:fld") && node.attribute("type") == QLatin1String("XVALUE"))
-            node.setAttribute("type", "CATEGORYNAME");
-        hasSizes = hasSizes || isSizeField(node);
-    });
-    const Source source = hasSizes ? read(root.toMarkup()) : Source();
-    for (const Group &group : source.groups) {
-        for (const Series &series : group.series) {
-            const Node *own = findSeries(root, series.index), *labels = own ? own->find("c:dLbls") : nullptr;
-            for (Node *label : labels ? labels->all("c:dLbl") : std::vector<Node *>()) {
-                const int point = int(label->number("c:idx", -1));
-                const double size = size_t(point) < series.sizes.size() ? series.sizes[size_t(point)] : Missing;
-                const QString own = series.labelAt(point).format, format = own.isEmpty() ? series.formatAt(point) : own;
-                const QString words = std::isnan(size) ? QString() : NumberFormat(format.isEmpty() ? QStringLiteral("General") : format).format(size, currentLocale());
-                eachNode(*label, [&words](Node &node) {
-                    if (isSizeField(node))
-                        node.make("a:t")->setText(words);
-                });
-            }
-        }
-    }
-}
-
 const Node &KCTChartLayer::shown() const
 {
     refresh();

@@ -98,18 +98,19 @@ TEST(ChartLayer, changedChartsSayTheSameEverywhere)
     for (const Node *each : seriesOf(chart->shown()))
         numbers.insert(int(each->number("c:idx", -1)));
     EXPECT_EQ((std::set<int> { 0, 1, 2 }), numbers);
-    // Nobody else knows what this field means.
-    QByteArray labels, sizes;
-    for (const char *number : { "0", "1" }) {
-        labels += QByteArray("<c:dLbl><c:idx val=\"") + number + "\"/><c:tx><c:rich><a:p><a:fld type=\"BUBBLESIZE\"><a:t>900</a:t></a:fld></a:p></c:rich></c:tx></c:dLbl>";
-        sizes += QByteArray("<c:pt idx=\"") + number + "\"><c:v>5" + number + "</c:v></c:pt>";
-    }
-    const auto literal = [&sizes](const QByteArray &name) { return '<' + name + "><c:numLit><c:formatCode>0.0</c:formatCode><c:ptCount val=\"2\"/>" + sizes + "</c:numLit></" + name + '>'; };
+    // They take the size of a bubble for its value, and keep the words of what they don't know.
+    QByteArray labels;
+    for (const QByteArray type : { "BUBBLESIZE", "VALUE", "XVALUE" })
+        labels += "<a:fld type=\"" + type + "\"><a:t>900</a:t></a:fld>";
+    labels = "<c:dLbl><c:idx val=\"1\"/><c:tx><c:rich><a:p>" + labels + "</a:p></c:rich></c:tx></c:dLbl>";
+    const auto literal = [](const QByteArray &name, const QByteArray &second) {
+        return '<' + name + "><c:numLit><c:formatCode>0.0</c:formatCode><c:ptCount val=\"2\"/><c:pt idx=\"0\"><c:v>7</c:v></c:pt><c:pt idx=\"1\"><c:v>" + second + "</c:v></c:pt></c:numLit></" + name + '>';
+    };
     chart->setMarkup("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\" xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><c:chart><c:plotArea>"
-                     "<c:bubbleChart><c:ser><c:idx val=\"0\"/><c:dLbls>" + labels + "</c:dLbls>" + literal("c:xVal") + literal("c:yVal") + literal("c:bubbleSize")
+                     "<c:bubbleChart><c:ser><c:idx val=\"0\"/><c:dLbls>" + labels + "</c:dLbls>" + literal("c:xVal", "41") + literal("c:yVal", "42") + literal("c:bubbleSize", "43")
         + "</c:ser></c:bubbleChart></c:plotArea></c:chart></c:chartSpace>");
     ASSERT_EQ(S_OK, chart->edit([](Node &root) { return applyElement(root, 211); }));
-    EXPECT_TRUE(chart->markup().contains("<a:t>50.0</a:t>") && chart->markup().contains("<a:t>51.0</a:t>")) << chart->markup().constData();
+    EXPECT_TRUE(chart->markup().contains("<a:fld type=\"BUBBLESIZE\"><a:t>43.0</a:t></a:fld><a:fld type=\"YVALUE\"><a:t>42.0</a:t></a:fld><a:fld type=\"XVALUE\"><a:t>41.0</a:t></a:fld>")) << chart->markup().constData();
     document.decRef();
 }
 

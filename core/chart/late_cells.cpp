@@ -145,6 +145,7 @@ std::unique_ptr<Node> LateCells::chart() const
     const Budget::Use counted(&points);
     std::unique_ptr<Node> chart = m_journal->chart->clone();
     refreshValues(*chart, book());
+    sayPlainly(*chart);
     followFormats(*chart);
     followTimes(*m_journal->chart, *chart);
     return chart;
