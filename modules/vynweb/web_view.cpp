@@ -8,6 +8,7 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QColorDialog>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
@@ -399,6 +400,10 @@ public:
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
     {
+        // Inputs that lie in no page ask for any number of them, and no script hears of it.
+        auto *const colors = event->type() == QEvent::Show ? qobject_cast<QColorDialog *>(watched) : nullptr;
+        if (colors && colors->parent() == m_view)
+            QMetaObject::invokeMethod(colors, "reject", Qt::QueuedConnection);
         const bool isKey = event->type() == QEvent::KeyPress, isEnd = event->type() == QEvent::KeyRelease, isClick = event->type() == QEvent::MouseButtonRelease;
         const bool isShortcut = event->type() == QEvent::ShortcutOverride;
         if ((!isKey && !isEnd && !isClick && !isShortcut) || !watched->isWidgetType() || !m_view)

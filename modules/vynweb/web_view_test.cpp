@@ -163,6 +163,22 @@ TEST(WebView, pagesAskForNothingInDialogs)
     }
 }
 
+// Hundreds lay over the show, and nobody reached the other window any more.
+TEST(WebView, boxesForColoursGoAsTheyCome)
+{
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+    LocalServer server;
+    server.pages = { { "/page", "<script>onclick = () => { for (let i = 0; i < 20; ++i) { let input = document.createElement('input'); input.type = 'color'; input.click() } document.title = 'clicked' }</script>" } };
+    QWidget window;
+    const auto browser = browserIn(&window);
+    ASSERT_TRUE(browser);
+    browser->loadURL(server.address("/page"), permitFor(server.address({})));
+    KOnlineJSApi page(browser.get());
+    ulong time = 0;
+    EXPECT_TRUE(waitUntil([&] { return click(browser.get(), &time), page.evalJavaScript("document.title") == "clicked"; }));
+    EXPECT_TRUE(waitUntil([] { return !QApplication::activeModalWidget(); }));
+}
+
 // People would paste another account number than the one that they copied.
 TEST(WebView, pagesLeaveWhatPeopleCopied)
 {
