@@ -192,7 +192,7 @@ TEST(DeckWriter, designsSayElsewhereWhatIsSeenHere)
     const auto saved = opc::Package::fromBytes(savedBytes(p));
     ASSERT_TRUE(saved);
     const QByteArray master = related(*saved, saved->relationships({}).first("officeDocument")->target, "slideMaster");
-    EXPECT_TRUE(master.contains("text 2") && !master.contains("char=\"9\"") && !master.contains("\" 9000000\"")) << master.constData();
+    EXPECT_TRUE(master.contains("<a:lvl1pPr><a:buNone/>") && !master.contains("defPPr") && !master.contains("\" 9000000\"")) << master.constData();
 }
 
 /// A chart of a kind that only newer programs know, and a thread of comments. shapes: more of them.
