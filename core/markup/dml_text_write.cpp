@@ -605,7 +605,7 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     writeListStyle(c, "a:lstStyle", sheet, shape && c.host && c.host->isFooterOfItsOwn(shape));
     if (stream) {
         // Some programs take the colour of bent text from its letters alone.
-        TextWriter(c, *stream, bentLetters(frame) != nullptr, shape && c.host && c.host->hasNoPlace(shape)).write();
+        TextWriter(c, *stream, bentLetters(frame) != nullptr, shape && c.package && c.host && c.host->hasNoPlace(shape)).write();
     } else {
         // As it will be once somebody looks at it: that alone must not change files.
         const QString own = languageTag(_zav_GetCurrentLanguage()), other = QStringLiteral("en-US");

@@ -639,7 +639,6 @@ void DeckReader::tellPlacesApart(ISlideBase *layout)
         if (taken.contains(former)) {
             place->setPlaceHolderIndex(freeLayoutIndex(layout));
             m_newNumbers[layout].push_back({ place->placeholderType(), former, place->placeholder()->index() });
-            m_host.hasOtherNames = true;
         }
         taken.insert(place->placeholder()->index());
     }

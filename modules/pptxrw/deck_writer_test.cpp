@@ -1694,8 +1694,8 @@ TEST(DeckWriter, wordsFollowTheirOwnPlaceElsewhere)
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     const auto saved = opc::Package::fromBytes(savedBytes(p));
-    EXPECT_FALSE(saved->read("ppt/slideMasters/slideMaster1.xml").contains("char=\"9\""));
-    const QByteArray layout = saved->read("ppt/slideLayouts/slideLayout1.xml"), slide = saved->read("ppt/slides/slide1.xml");
+    const QByteArray master = saved->read("ppt/master.xml"), layout = saved->read("ppt/layout.xml"), slide = saved->read("ppt/slides/slide1.xml");
+    EXPECT_TRUE(master.contains("<p:ph type=\"body\"/>") && !master.contains("char=\"9\"")) << master.toStdString();
     EXPECT_TRUE(layout.contains("<p:ph type=\"dt\" idx=\"10\"/>") && layout.contains("<p:ph idx=\"1\"/>")) << layout.toStdString();
     EXPECT_TRUE(slide.contains("<p:ph type=\"dt\" idx=\"10\"/>") && slide.contains("<p:ph idx=\"1\"/>")) << slide.toStdString();
     EXPECT_TRUE(slide.mid(slide.indexOf("idx=\"66\"")).contains("<a:buNone/>")) << slide.toStdString();
