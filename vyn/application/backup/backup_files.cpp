@@ -141,11 +141,20 @@ void backup::hold(const QString &path)
         held().insert(path, file);
 }
 
+/// They may be longer than anything that disks keep with a file. No backup is called so.
+static QString fileOfLinks(const QString &path) { return path + QLatin1String(".known.links"); }
+
+static void removeWithLinks(const QString &path)
+{
+    QFile::remove(path);
+    QFile::remove(fileOfLinks(path));
+}
+
 void backup::remove(const QString &path)
 {
     letGo(path);
     if (!isOld(path))
-        QFile::remove(path);
+        removeWithLinks(path);
 }
 
 static void note(const QString &path, const char *name, const QByteArray &text)
@@ -160,7 +169,7 @@ static QByteArray noted(const QString &path, const char *name)
     return text;
 }
 
-static constexpr char PlaceAttribute[] = "user.vyn.place", BaseAttribute[] = "user.vyn.base", LinksAttribute[] = "user.vyn.links";
+static constexpr char PlaceAttribute[] = "user.vyn.place", BaseAttribute[] = "user.vyn.base";
 
 void backup::setPlace(const QString &path, const Place &place)
 {
@@ -175,17 +184,20 @@ backup::Place backup::placeOf(const QString &path)
 
 void backup::setLinks(const QString &path, const QHash<QString, QString> &moved)
 {
+    QFile file(fileOfLinks(path));
+    if (moved.isEmpty() || !file.open(QIODevice::WriteOnly) || !file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner))
+        return;
     QByteArray links;
     QDataStream stream(&links, QIODevice::WriteOnly);
     stream << moved;
-    note(path, LinksAttribute, qCompress(links));
+    file.write(qCompress(links));
 }
 
 QHash<QString, QString> backup::linksOf(const QString &path)
 {
     QHash<QString, QString> moved;
-    if (const QByteArray links = documentOf(path).isEmpty() ? QByteArray() : noted(path, LinksAttribute); !links.isEmpty()) {
-        QDataStream stream(qUncompress(links));
+    if (QFile file(fileOfLinks(path)); !documentOf(path).isEmpty() && openToRead(file)) {
+        QDataStream stream(qUncompress(file.readAll()));
         stream >> moved;
     }
     return moved;
@@ -253,7 +265,7 @@ void backup::clearAll(const QString &folder)
         const int lock = held().contains(copy.path) ? -1 : lockFile(copy.path);
         if (lock < 0)
             continue;
-        QFile::remove(copy.path);
+        removeWithLinks(copy.path);
         ::close(lock);
     }
 }
@@ -267,8 +279,9 @@ void backup::putAside(const QString &path)
         return;
     folder.mkdir(Aside);
     const QString place = folder.filePath(Aside + QLatin1Char('/') + file.fileName());
-    QFile::remove(place);
+    removeWithLinks(place);
     QFile::rename(path, place);
+    QFile::rename(fileOfLinks(path), fileOfLinks(place));
 }
 
 /// The latest one first. Their names say when they came here, the times of their files when the documents were saved.

@@ -33,7 +33,7 @@ Place placeOf(const QString &path);
 /// Which version of the document its work began from. Others may save theirs later, by whatever clock. Kept like the place.
 void setBase(const QString &path, const QByteArray &version);
 QByteArray baseOf(const QString &path);
-/// What its links mean on this computer, and whose they are: see drawing::KnownLinks. Kept like the place.
+/// What its links mean on this computer, and whose they are: see drawing::KnownLinks. Kept beside it.
 void setLinks(const QString &path, const QHash<QString, QString> &moved);
 QHash<QString, QString> linksOf(const QString &path);
 /// By what it holds, not by its time, unless it is large and no package.

@@ -109,11 +109,12 @@ TEST(Backups, thoseOfTheSameSecondDontRemoveEachOther)
 /// As after a crash.
 static KVPresentation *openLost(TestProgram &program, KVPresentation *presentation)
 {
-    const QString folder = program.application->autoRecoverFolder(), lost = folder + '/' + QDir(folder).entryList(QDir::Files).value(0);
-    EXPECT_TRUE(QFile::rename(lost, lost + "-"));
+    const QString folder = program.application->autoRecoverFolder();
+    EXPECT_TRUE(QFile::rename(folder, folder + "-"));
     presentation->Close(VARIANT_FALSE);
-    EXPECT_TRUE(QFile::rename(lost + "-", lost));
-    return program.open(lost);
+    QDir(folder).removeRecursively();
+    EXPECT_TRUE(QFile::rename(folder + "-", folder));
+    return program.open(folder + '/' + QDir(folder).entryList(QDir::Files, QDir::Name).value(0));
 }
 
 TEST(Backups, knowWhichLinksAreOfOthers)

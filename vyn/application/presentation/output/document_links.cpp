@@ -437,9 +437,16 @@ void markGuestLinks(KVPresentation *presentation, bool knowsGuests, bool isTempl
 void loseRelativeLinks(KVPresentation *presentation, const QString &folder)
 {
     drawing::LinkFolder *places = placesOf(presentation);
+    const auto isLost = [&](const QString &address, const QString &name) {
+        return places && !address.isEmpty() && isFileLink(address) && isRelativeLink(address) && !address.startsWith(QLatin1Char('#')) && !places->hasMoved(name);
+    };
+    eachShownAddress(presentation, [&](const QString &address) {
+        if (isLost(address, address))
+            places->moveLink(address, exactLink(wholePathOfLink(address, folder)));
+        return address;
+    });
     eachClickedAddress(presentation, [&](const QString &address) {
-        const QString name = nameOfClick(address);
-        if (places && !address.isEmpty() && isFileLink(address) && isRelativeLink(address) && !address.startsWith(QLatin1Char('#')) && !places->hasMoved(name))
+        if (const QString name = nameOfClick(address); isLost(address, name))
             places->moveLink(name, wholePathOfLink(address, folder));
         return address;
     });

@@ -45,6 +45,7 @@
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/clipboard/html_for_tests.h"
 #include "vyn/io/clipboard/paste_text.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -1047,6 +1048,32 @@ TEST_F(PackageTest, presentationsShowWhatTheyDidUnderAnotherName)
     const auto pictures = drawing::linkedPictures(data->pictureStore());
     ASSERT_EQ(1u, pictures.size());
     EXPECT_FALSE(pictures.front()->image().isNull()) << pictures.front()->fileName().toStdString();
+}
+
+/// The maker of its template may have guessed what people have there.
+TEST_F(PackageTest, recoveredWorkThatWasNeverSavedShowsNothingOfItsNewPlace)
+{
+    const auto picture = [](KVPresentation *shown) {
+        tv_stdptr<IKDrawingDataMgr> data;
+        shown->coreDocument()->getDrawingDataManager(data.put());
+        return drawing::linkedPictures(data->pictureStore()).front();
+    };
+    ASSERT_TRUE(QDir().mkpath(program.file("one")));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, program.file("one/own.png")));
+    }
+    picture(presentation)->setFileName("own.png");
+    const QString lost = backup::nameFor(program.application->autoRecoverFolder(), "Presentation7", ".pptx");
+    ASSERT_EQ(S_OK, presentation->writeCopy(lost, FormatPptx));
+    presentation->Close(VARIANT_FALSE);
+    presentation = program.open(lost);
+    ASSERT_TRUE(presentation);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    presentation->Close(VARIANT_FALSE);
+    presentation = program.open(program.file("one/talk.pptx"));
+    ASSERT_TRUE(presentation);
+    EXPECT_TRUE(picture(presentation)->image().isNull());
 }
 
 /// Its links name the first folder, which is still there.
