@@ -317,8 +317,8 @@ public:
             zav::KPropertyBagRef look = paragraph.pap ? paragraph.pap : zav::KPropertyBagRef(getDefaultParaPropTable());
             if (const std::optional<int> spacing = txEnlargedSpacing(&m_stream, i))
                 look.set(Pap::LineSpacing, *spacing);
-            if (const int type = m_withBullets && !own[Pap::ListType] ? listTypeOfStyle(i) : TxNumberList; type != TxNumberList)
-                look.set(Pap::ListType, type);
+            if (m_withBullets && !own[Pap::ListType])
+                takeBulletOfStyle(i, look);
             if (indent || !isPropertyBagEmpty(look.get()))
                 writeParagraphProperties(c, "a:pPr", look.get(), defaultsOf(own), list, indent, look.has(Pap::ListType) && !own[Pap::BulletChar] ? bulletOfStyle(i) : kDot);
             writeRuns(m_at + paragraph.length - 1);
@@ -349,10 +349,15 @@ private:
         return TxIndent::amount(int(para->GetPropA(Pap::LeftIndent, nullptr, nullptr)));
     }
 
-    int listTypeOfStyle(int index)
+    void takeBulletOfStyle(int index, zav::KPropertyBagRef &look)
     {
         zbase::tv_stdptr<KTextParaBase> para;
-        return SUCCEEDED(m_stream.GetCurTextPara(index, para.put(), nullptr)) ? para->GetListType(nullptr) : TxNumberList;
+        const int type = SUCCEEDED(m_stream.GetCurTextPara(index, para.put(), nullptr)) ? para->GetListType(nullptr) : TxNumberList;
+        if (type == TxNumberList)
+            return;
+        look.set(Pap::ListType, type);
+        if (const ZVALUE font = type == TxNoList ? 0 : para->GetPropA(Pap::BulletFont, nullptr, nullptr))
+            look.set(Pap::BulletFont, font);
     }
 
     int bulletOfStyle(int index)
