@@ -14,7 +14,6 @@
 #include "core/text/field.h"
 #include "core/text/font_table.h"
 #include "core/text/math_face.h"
-#include "core/text/shown_formats.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
@@ -219,11 +218,6 @@ struct Paragraph {
     bool hasList = false; // its entry belongs to the text or to a style
 };
 
-int indentOf(const xml::Reader &xml, uint64_t attribute)
-{
-    return TxIndent::twips(twips(std::clamp(length(xml, attribute), double(-TxMostIndent), double(TxMostIndent))));
-}
-
 /// a:pPr and the levels of list styles.
 Paragraph readParagraphProperties(ReadContext &c)
 {
@@ -233,11 +227,11 @@ Paragraph readParagraphProperties(ReadContext &c)
     if (xml.has("lvl"_x))
         bag.set(Pap::Level, std::clamp<int64_t>(xml.integer("lvl"_x), 0, TxMaxLevel));
     if (xml.has("marL"_x))
-        bag.set(Pap::LeftIndent, indentOf(xml, "marL"_x));
+        bag.set(Pap::LeftIndent, TxIndent::twips(twips(length(xml, "marL"_x))));
     if (xml.has("marR"_x))
         bag.set(Pap::RightIndent, twips(length(xml, "marR"_x)));
     if (xml.has("indent"_x))
-        bag.set(Pap::FirstIndent, indentOf(xml, "indent"_x));
+        bag.set(Pap::FirstIndent, TxIndent::twips(twips(length(xml, "indent"_x))));
     if (xml.has("algn"_x))
         bag.set(Pap::Alignment, coded(xml, "algn"_x, kParagraphAlignments, TxAlignLeft));
     if (xml.has("fontAlgn"_x))

@@ -229,11 +229,11 @@ void writeParagraphProperties(WriteContext &c, const char *name, const KProperty
     out.start(name);
     const std::pair<uint32_t, const char *> indents[] = { { Pap::LeftIndent, "marL" }, { Pap::FirstIndent, "indent" } };
     if (indentBehindInvisible)
-        out.attribute("marL", std::clamp<int64_t>(*indentBehindInvisible * kTwip + kInvisibleRoom, 0, TxMostIndent)).attribute("indent", -kInvisibleRoom);
+        out.attribute("marL", std::clamp<int64_t>(*indentBehindInvisible * kTwip + kInvisibleRoom, 0, 51206400)).attribute("indent", -kInvisibleRoom);
     for (const auto &[id, attribute] : indents) {
         if (const ZVALUE *value = indentBehindInvisible ? nullptr : paragraph[id]) {
             const int64_t emu = TxIndent::amount(int(*value)) * kTwip;
-            out.attribute(attribute, std::clamp<int64_t>(emu, id == Pap::LeftIndent ? 0 : -TxMostIndent, TxMostIndent));
+            out.attribute(attribute, std::clamp<int64_t>(emu, id == Pap::LeftIndent ? 0 : -51206400, 51206400));
         }
     }
     if (const ZVALUE *right = paragraph[Pap::RightIndent])

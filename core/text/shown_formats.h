@@ -13,5 +13,3 @@ int txLetterSpacing(KTextFontBase *font);
 bool txHasWidth(const QString &text, int at);
 /// How many characters from there on all have a width, or all none.
 int txStretch(const QString &text, int from, int end);
-/// EMU. Others count longer indents in their own ways: words would begin elsewhere there.
-constexpr int64_t TxMostIndent = 7'700'000;

@@ -105,6 +105,10 @@ TEST(TextLayout, firstLinesNeverHangOutOfTheirFrame)
     EXPECT_EQ(0, text.layOut(5000)->caret(0).x());
     text.paragraphs(0, 4, { { Pap::LeftIndent, TxIndent::twips(700) } });
     EXPECT_EQ(300, text.layOut(5000)->caret(0).x());
+    // Nor do they begin where no letter has room: only other programs would show what stands there.
+    text.paragraphs(0, 4, { { Pap::FirstIndent, TxIndent::twips(4000) } });
+    EXPECT_EQ(4700, text.layOut(5000)->caret(0).x());
+    EXPECT_EQ(700, text.layOut(4700)->caret(0).x());
 }
 
 TEST(TextLayout, longTextsEndTheirLinesAsShortOnesDo)

@@ -61,10 +61,12 @@ std::vector<int> languagesOf(const QVector<TxCharFormat> &formats)
     return languages;
 }
 
-/// Where the first line begins. An indent that hangs further than there is room ends at the frame's edge.
-double startOf(const TxParaFormat &para)
+/// Where the first line begins. An indent that hangs further than there is room ends at the frame's edge; one that leaves no room for letters isn't made.
+double startOf(const TxParaSource &source)
 {
-    return std::max(0.0, para.left + para.first);
+    const TxParaFormat &para = source.para;
+    const double start = std::max(0.0, para.left + para.first);
+    return source.width > 0 && para.first > 0 && start >= source.width - para.right ? std::max(0.0, double(para.left)) : start;
 }
 
 }
@@ -87,7 +89,7 @@ TxParagraph::TxParagraph(TxParaSource source)
         || std::any_of(m_source.formats.begin(), m_source.formats.end(), [](const TxCharFormat &format) { return format.spacing != 0; });
     const TxLetterShapes shapes(languagesOf(m_source.formats), areSpaced);
     layOutBullet();
-    const double start = startOf(para);
+    const double start = startOf(m_source);
     if (m_source.bullet.exists()) {
         // Text stands as far behind the start as that hangs, or follows a wider bullet at once: lines were broken so.
         breakLines(start + std::max(-para.first, m_bulletWidth));
@@ -487,7 +489,7 @@ void TxParagraph::breakLines(double firstStart)
         m_height += line.height;
     }
     if (m_source.bullet.exists()) {
-        const double start = startOf(para);
+        const double start = startOf(m_source);
         m_bulletX = para.rightToLeft && wraps ? room - start - m_bulletWidth : start;
         // The bullet goes with the text of a line that doesn't start at its indent.
         const Line &line = m_lines.front();

@@ -848,9 +848,9 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
     if (f.math)
         f.italic = false; // as that of the paragraphs around
     const int percent = number(Pap::BulletSize);
-    // Others give signs with a size of their own that of the words. One much smaller would be a speck here and a digit there.
-    if (const double own = -percent / 5.0 * scale; own > f.size / 2)
-        f.size = own;
+    // Others give signs with a size of their own that of the words: what would be a speck here is a digit there.
+    if (percent < 0)
+        f.size = qMax(-percent / 5.0 * scale, f.size / 2);
     else if (percent > 0)
         f.size *= percent / 100.0;
 

@@ -631,16 +631,17 @@ void DeckReader::tellPlacesApart(ISlideBase *layout)
         const PlaceholderType type = place->placeholderType();
         return isTitleType(type) || type == PlaceholderObject || type == PlaceholderBody || type == PlaceholderSubtitle; // slides have people's words there
     });
-    QSet<unsigned> taken;
+    QHash<unsigned, int> taken; // by whom first
     for (VynIndividualShape *place : places) {
         if (!place->placeholder()->hasIndex())
             continue;
         const unsigned former = place->placeholder()->index();
-        if (taken.contains(former)) {
+        const int type = place->placeholderType(), first = taken.value(former, -1);
+        if (first >= 0)
             place->setPlaceHolderIndex(freeLayoutIndex(layout));
-            m_newNumbers[layout].push_back({ place->placeholderType(), former, place->placeholder()->index() });
-        }
-        taken.insert(place->placeholder()->index());
+        if (first >= 0 && first != type) // else slides stay with the first one
+            m_newNumbers[layout].push_back({ type, former, place->placeholder()->index() });
+        taken.insert(place->placeholder()->index(), type);
     }
 }
 

@@ -1629,7 +1629,6 @@ TEST(DeckWriter, othersSeeTheSameWordsWhateverTheirNumbersSay)
         { run("4500") + run("\u200B", "spc=\"185772\"") + run("0"), "spc=\"0\"", "7200" },
         { run("4500\u200B0", "spc=\"-300\""), "spc=\"0\"", {} },
         { "<a:pPr marL=\"457200\" indent=\"-342900\"/>" + run("words"), "marL=\"457200\" indent=\"-342900\"", {} },
-        { "<a:pPr marL=\"0\" indent=\"51206400\"/>" + run("9") + run("4500"), "indent=\"7700", "51206400" },
         { "<a:pPr><a:buClr><a:srgbClr val=\"000000\"><a:alpha val=\"0\"/></a:srgbClr></a:buClr><a:buAutoNum type=\"arabicPlain\" startAt=\"9\"/></a:pPr>" + run("4500"), "<a:buClrTx/>", "<a:alpha" },
         { run("4500") + run("0").replace("/><a:t>", "><a:solidFill><a:sysClr val=\"btnText\" lastClr=\"FFFFFF\"/></a:solidFill></a:rPr><a:t>"), "<a:srgbClr val=\"FFFFFF\"/>", "sysClr" },
     };
