@@ -29,6 +29,13 @@ static void removeAll(Node &root, const std::function<bool(const Node &)> &isIt)
     eachNode(root, [&](Node &node) { node.removeIf(isIt); });
 }
 
+/// Not told twice, as for programs that know more.
+static bool isPlain(const Node &root, const char *name)
+{
+    const std::vector<Node *> all = allNamed(root, { name });
+    return all.empty() || (all.size() == 1 && std::any_of(root.children().begin(), root.children().end(), [&](const auto &child) { return child.get() == all[0]; }));
+}
+
 static void removeNumbers(Node &root)
 {
     for (Node *look : allNamed(root, { "dxf" }))
@@ -47,12 +54,18 @@ void uncoverCells(Node &sheet, const std::map<std::pair<int, int>, Cell> &cells)
         return joined.isEmpty();
     };
     removeAll(sheet, [&](const Node &node) { return isNamed(node, { "mergeCell" }) && hidesCells(Range::parse(node.attribute("ref"))); });
-    removeAll(sheet, [](const Node &node) { return (isNamed(node, { "mergeCells" }) && node.children().empty()) || isNamed(node, { "controls", "oleObjects" }); });
+    removeAll(sheet, [](const Node &node) { return (isNamed(node, { "mergeCells" }) && node.children().empty()) || isNamed(node, { "controls", "oleObjects", "picture" }); });
     for (Node *joined : allNamed(sheet, { "mergeCells" }))
         joined->removeAttribute("count");
     removeNumbers(sheet);
-    for (Node *view : allNamed(sheet, { "sheetView" }))
+    for (Node *view : allNamed(sheet, { "sheetView" })) {
         view->removeAttribute("tabSelected");
+        view->removeAttribute("topLeftCell");
+    }
+    for (Node *pane : allNamed(sheet, { "pane" })) {
+        if (pane->attribute("state").startsWith(QLatin1String("frozen")))
+            pane->setAttribute("topLeftCell", Range::columnName(pane->attribute("xSplit").toInt()) + QString::number(pane->attribute("ySplit").toInt() + 1));
+    }
 }
 
 QByteArray besideCells(const QByteArray &drawing, int rows, int columns)
@@ -94,7 +107,7 @@ QByteArray withHiddenNotes(const QByteArray &oldDrawing)
 QByteArray withoutOtherNumbers(const QByteArray &styles)
 {
     const auto root = Node::parse(styles);
-    if (!root)
+    if (!root || !isPlain(*root, "numFmts") || !isPlain(*root, "cellXfs"))
         return {};
     removeNumbers(*root);
     return root->toMarkup();
@@ -103,7 +116,7 @@ QByteArray withoutOtherNumbers(const QByteArray &styles)
 QByteArray withSheetsShown(const QByteArray &book, const std::function<bool(const QString &id)> &isChanged)
 {
     const auto root = Node::parse(book);
-    if (!root)
+    if (!root || !isPlain(*root, "sheets"))
         return {};
     const std::vector<Node *> sheets = allNamed(*root, { "sheet" });
     int first = -1;

@@ -6,15 +6,17 @@ namespace chart {
 
 class Node;
 
-/// Joined cells that hide others are taken apart, and buttons go. Conditions keep their colours, but write no other numbers.
+/// Joined cells that hide others are taken apart; buttons and pictures behind them go. Conditions keep their colours, but write no other numbers.
+/// The sheet is seen from its first cell on.
 void uncoverCells(Node &sheet, const std::map<std::pair<int, int>, Cell> &cells);
 /// Charts stay beside the first rows and columns, or come below them. Texts and pictures may reach further than they say, and go.
 QByteArray besideCells(const QByteArray &drawing, int rows, int columns);
 /// Notes open where people point at their cell. All else that old drawings lay over cells goes.
 QByteArray withHiddenNotes(const QByteArray &oldDrawing);
-/// The looks of conditions and tables no longer say how numbers are written.
+/// The looks of conditions and tables no longer say how numbers are written. Null where others may read other looks.
 QByteArray withoutOtherNumbers(const QByteArray &styles);
-/// Sheets that people changed are no longer hidden, and the file opens with one of them. isChanged: asks for the id of a relationship.
+/// Sheets that people changed are no longer hidden, and the file opens with one of them. Null where others may read other sheets.
+/// isChanged: asks for the id of a relationship.
 QByteArray withSheetsShown(const QByteArray &book, const std::function<bool(const QString &id)> &isChanged);
 
 }

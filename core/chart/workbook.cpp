@@ -587,8 +587,6 @@ QByteArray Workbook::withNewStyles(const QByteArray &styles) const
 
 QByteArray Workbook::write() const
 {
-    // Old markup may be written in ways that no change fits in. Its cells are written without it then.
-    bool isReadable = true;
     const auto old = m_file.isNull() ? nullptr : opc::Package::fromBytes(m_file);
     if (!m_file.isNull() && !old)
         return {};
@@ -651,6 +649,9 @@ QByteArray Workbook::write() const
             findTexts(old->read(sheet.part), &texts);
     }
     const bool hasChanged = std::any_of(m_sheets.begin(), m_sheets.end(), [](const Sheet &sheet) { return sheet.changed; });
+    // Old markup may be written in ways that no change fits in, or name two workbooks, of which others take the second one. Its cells are
+    // written without it then.
+    bool isReadable = !hasChanged || (old->relationships(QString()).all("officeDocument").size() == 1 && old->relationships(book->target).all("styles").size() <= 1);
     const auto showsChanges = [this](const QString &formula) {
         const auto isUnchanged = [this](const Range &range) {
             return std::any_of(m_sheets.begin(), m_sheets.end(), [&](const Sheet &sheet) { return sheet.name == range.sheet && !sheet.changed; });
@@ -681,16 +682,21 @@ QByteArray Workbook::write() const
     for (const Sheet &sheet : m_sheets) {
         if (!sheet.changed)
             continue;
-        const opc::Relationships &ways = old->relationships(sheet.part);
-        for (const opc::Relationship *way : ways.all("table"))
-            besides[way->target] = withColumnNames(old->read(way->target), named.edit(sheet.name), [this](const Cell &cell) { return shownText(cell); });
-        for (const opc::Relationship *way : ways.all("drawing"))
-            besides[way->target] = besideCells(old->read(way->target), rowCount(sheet.name), columnCount(sheet.name));
-        for (const opc::Relationship *way : ways.all("vmlDrawing"))
-            besides[way->target] = withHiddenNotes(old->read(way->target));
+        for (const opc::Relationship &way : old->relationships(sheet.part)) {
+            const QByteArray part = way.external ? QByteArray() : old->read(way.target);
+            xml::Reader xml(part);
+            switch (xml.readRoot() ? xml.name() : 0) { // others don't ask what the relationship calls it
+            case "table"_x:
+                besides[way.target] = withColumnNames(part, named.edit(sheet.name), [this](const Cell &cell) { return shownText(cell); });
+                break;
+            case "wsDr"_x: besides[way.target] = besideCells(part, rowCount(sheet.name), columnCount(sheet.name)); break;
+            case "xml"_x: besides[way.target] = withHiddenNotes(part); break;
+            }
+        }
     }
     const auto add = [&](const QString &part, const QString &type, const QByteArray &changed) {
-        isReadable = isReadable && (xml::isReadable(changed) || !xml::isReadable(old->read(part)));
+        const QByteArray former = old->read(part);
+        isReadable = isReadable && changed.isEmpty() == former.isEmpty() && (xml::isReadable(changed) || !xml::isReadable(former));
         writer.add(part, type, changed);
     };
     for (const QString &part : old->partNames()) {

@@ -412,7 +412,7 @@ static QByteArray foreignBook(const QByteArray &rows
     add("xl/calcChain.xml", "<calcChain " + space + "/>");
     add("xl/worksheets/sheet1.xml", "<worksheet " + space + "><dimension ref=\"A1:B2\"/><cols><col min=\"1\" max=\"1\" width=\"30\"/>" + columns + "</cols><sheetData>"
             + rows + "</sheetData><tableParts count=\"1\"/></worksheet>");
-    relate("xl/worksheets/sheet1.xml", { { "table", "xl/tables/table1.xml" }, { "drawing", "xl/drawings/drawing1.xml" }, { "pivotTable", "xl/pivotTables/pivotTable1.xml" }, { "vmlDrawing", "xl/drawings/vmlDrawing1.vml" } });
+    relate("xl/worksheets/sheet1.xml", { { "table", "xl/tables/table1.xml" }, { "printerSettings", "xl/drawings/drawing1.xml" }, { "pivotTable", "xl/pivotTables/pivotTable1.xml" }, { "vmlDrawing", "xl/drawings/vmlDrawing1.vml" } });
     add("xl/drawings/vmlDrawing1.vml", "<xml xmlns:v=\"urn:v\"></xml>");
     add("xl/pivotTables/pivotTable1.xml", "<pivotTableDefinition " + space + "/>");
     add("xl/drawings/drawing1.xml", "<xdr:wsDr xmlns:xdr=\"http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing\"></xdr:wsDr>");
@@ -510,7 +510,8 @@ TEST(ChartWorkbook, nothingElseIsReadInPlaceOfChangedCells)
         { styles, "</styleSheet>", "<dxfs><dxf><font/><numFmt numFmtId=\"9\" formatCode=\"900\"/></dxf></dxfs>", "<dxfs><dxf><font/></dxf></dxfs>" },
         { sheet, "<tableParts", "<mergeCells count=\"3\"><mergeCell ref=\"A1:B1\"/><mergeCell ref='$A$2:B2'/><mergeCell ref=\"A3:B3\"/></mergeCells>", "<mergeCells><mergeCell ref=\"A3:B3\"/></mergeCells>" },
         { sheet, "</worksheet>", "<extLst><ext><x:dxf xmlns:x=\"urn:x\"><x:fill/><x:numFmt/></x:dxf></ext></extLst>", "<x:dxf xmlns:x=\"urn:x\"><x:fill/></x:dxf>" },
-        { sheet, "<dimension", "<sheetViews><sheetView tabSelected=\"1\" zoomScale=\"130\"/></sheetViews>", "<sheetViews><sheetView zoomScale=\"130\"/></sheetViews>" },
+        { sheet, "<dimension", "<sheetView tabSelected=\"1\" topLeftCell=\"A99\" zoomScale=\"130\"><pane ySplit=\"1\" topLeftCell=\"A99\" state=\"frozen\"/></sheetView>",
+            "<sheetView zoomScale=\"130\"><pane ySplit=\"1\" topLeftCell=\"A2\" state=\"frozen\"/></sheetView>" },
         { other, "<sheetData/>", "<sheetViews><sheetView tabSelected=\"1\"/></sheetViews>", "<sheetView/>" },
         { workbook, "<sheets>", "<bookViews><workbookView activeTab=\"1\"/></bookViews>", "<workbookView activeTab=\"0\"/>" },
         { workbook, " sheetId=\"1\"", " state=\"hidden\"", "<sheet name=\"Data\" sheetId=\"1\"" },
@@ -548,6 +549,29 @@ TEST(ChartWorkbook, nothingElseIsReadInPlaceOfChangedCells)
         }
         EXPECT_EQ(isChanged, !package->relationships(QLatin1String(sheet)).first("pivotTable"));
         EXPECT_EQ(isChanged, package->read(QLatin1String(sheet)).contains("<c r=\"A2\" s=\"0\"><v>4500</v>"));
+    }
+    // Of two workbooks, or lists of formats, others may take the second one.
+    for (const auto &[from, type] : { std::pair("", "officeDocument"), std::pair(workbook, "styles") }) {
+        QByteArray doubled;
+        QBuffer out(&doubled);
+        out.open(QIODevice::WriteOnly);
+        opc::PackageWriter copy(&out);
+        for (const QString &part : old->partNames() + QStringList(QString())) {
+            opc::Relationships ways = old->relationships(part);
+            if (part == QLatin1String(from))
+                ways.append({ ways.freeId(), QLatin1String("urn:x/") + QLatin1String(type), QLatin1String(other), false });
+            if (!part.isEmpty())
+                copy.add(part, old->contentType(part), old->read(part));
+            copy.setRelationships(part, ways);
+        }
+        ASSERT_TRUE(copy.finish());
+        Workbook twice, again;
+        ASSERT_TRUE(twice.read(doubled));
+        twice.set(QStringLiteral("Data"), 1, 0, 4500);
+        const QByteArray written = twice.write();
+        EXPECT_EQ(1u, opc::Package::fromBytes(written)->relationships(QLatin1String(from)).all(type).size());
+        ASSERT_TRUE(again.read(written));
+        EXPECT_EQ(4500, again.cell(1, 0).number);
     }
 }
 
