@@ -95,6 +95,14 @@ QTransform parentToPage(const AbstractShape &shape)
     return membersToBox(*group, size) * toPage;
 }
 
+double turnOnPage(const AbstractShape &shape)
+{
+    double all = shape.rotation().degree();
+    for (const GroupShape *group = shape.parentGroup(); group; group = group->parentGroup()) // a mirrored one turns what is in it the other way
+        all = (group->horizontalFlipped() != group->verticalFlipped() ? -all : all) + group->rotation().degree();
+    return all;
+}
+
 QRectF seenPlace(const AbstractShape &shape)
 {
     if (!shape.parentGroup())

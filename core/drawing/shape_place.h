@@ -41,6 +41,9 @@ QTransform ownToParent(const AbstractShape &shape);
 /// From the space that the shape's place is given in to the page: through all groups around it.
 QTransform parentToPage(const AbstractShape &shape);
 
+/// Degrees by which it is turned there, with all groups around it.
+double turnOnPage(const AbstractShape &shape);
+
 /// From the shape's own box to where it is seen on the page.
 QTransform ownToPage(const AbstractShape &shape);
 

@@ -571,6 +571,33 @@ TEST(DmlShapes, textsThatTakeTooMuchKeepTheirEnd)
     EXPECT_TRUE(text.fields.isEmpty());
 }
 
+// Others turn upright texts with their group, so that 66 was 99.
+TEST(DmlShapes, uprightTextsInTurnedGroupsStandSoEverywhere)
+{
+    const struct {
+        const char *outer, *group, *shape, *body;
+    } cases[] = {
+        { "", "rot='10800000'", "", " rot=\"-10800000\"" },
+        { "rot='5400000'", "rot='6000000'", "", " rot=\"-11400000\"" },
+        { "flipH='1'", "rot='5400000'", "rot='5400000'", " rot=\"10800000\"" },
+        { "rot='10800000'", "rot='10800000'", "", " upright=\"1\"" },
+        { "", "rot='1800000'", "", " upright=\"1\"" },
+    };
+    const auto place = [](const char *turn) { return QByteArray("<a:xfrm ") + turn + "><a:off x='0' y='0'/><a:ext cx='914400' cy='914400'/>"; };
+    const auto group = [&place](const char *turn, const QByteArray &inside) {
+        return "<p:grpSp><p:nvGrpSpPr/><p:grpSpPr>" + place(turn) + "<a:chOff x='0' y='0'/><a:chExt cx='914400' cy='914400'/></a:xfrm></p:grpSpPr>" + inside + "</p:grpSp>";
+    };
+    for (const auto &c : cases) {
+        Drawing drawing;
+        drawing.read("<p:cSld xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main'><p:spTree>"
+            + group(c.outer, group(c.group, "<p:sp><p:nvSpPr><p:cNvPr id='2' name='a'/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr>" + place(c.shape)
+                    + "</a:xfrm></p:spPr><p:txBody><a:bodyPr upright='1'/><a:p><a:r><a:t>66</a:t></a:r></a:p></p:txBody></p:sp>"))
+            + "</p:spTree></p:cSld>");
+        const QByteArray written = drawing.write();
+        EXPECT_TRUE(written.contains(QByteArray("<a:bodyPr") + c.body + "/>")) << c.body << written.constData();
+    }
+}
+
 // "EUR 4500", with a 500 that said it were the author, was "EUR 4Ann" for others.
 TEST(DmlShapes, wordsAreTheSameForProgramsThatKnowMoreFields)
 {

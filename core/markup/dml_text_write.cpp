@@ -2,8 +2,10 @@
 #include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
 #include "core/markup/dml_embossing.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/languages.h"
@@ -19,6 +21,7 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 
+#include <cmath>
 #include <optional>
 
 namespace dml {
@@ -592,21 +595,34 @@ zbase::tv_stdptr<KTextFontBase> bentLetters(AbstractTextFrame *frame)
     return font;
 }
 
+static bool isUpsideDown(double degrees)
+{
+    constexpr double Half = 180, Nearly = 45;
+    return std::abs(std::remainder(degrees - Half, 2 * Half)) < Nearly;
+}
+
 void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
 {
     // What a shape keeps has its places outside the text.
     const zav::RawParts *raw = std::exchange(c.raw, nullptr);
+    const auto *shape = dynamic_cast<const AbstractShape *>(frame->getParent());
     c.xml.start(name);
     if (c.isInCell)
         c.xml.empty("a:bodyPr");
-    else
+    else if (const double turn = shape && shape->parentGroup() && frame->upRight() ? turnOnPage(*shape) : 0; isUpsideDown(turn)) {
+        // Others turn it with its group nevertheless: 66 would be 99 there.
+        TextFrameProperty turnedBack(*frame);
+        turnedBack.resetUpRight();
+        turnedBack.setTextFrameRotation(Angle::fromDegree(frame->textFrameRotation().degree() - turn));
+        writeBodyProperties(c, "a:bodyPr", turnedBack);
+    } else {
         writeBodyProperties(c, "a:bodyPr", *frame);
+    }
     auto *stream = dynamic_cast<KTextStreamBase *>(frame->textstream());
     // Text that nobody typed yet will look as new shapes want it.
     zav::KStyleSheet *sheet = stream ? nullptr : frame->getTextFrameStyleSheet();
     if (stream && stream->data().boxStyles)
         stream->data().boxStyles->GetStyleSheet(TextTypeOther, &sheet);
-    const auto *shape = dynamic_cast<const AbstractShape *>(frame->getParent());
     writeListStyle(c, "a:lstStyle", sheet, shape && c.host && c.host->isFooterOfItsOwn(shape));
     if (stream) {
         // Some programs take the colour of bent text from its letters alone.

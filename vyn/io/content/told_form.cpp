@@ -3,6 +3,7 @@
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_program.h"
 #include "core/drawing/old_adjustments.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_types.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -22,7 +23,7 @@ static double turnOf(const VynIndividualShape *shape, const AbstractTextFrame *t
     constexpr double Whole = 360, Rounding = 0.01;
     if (!text || !text->hasText() || text->verticalType() != TextVerticalType::Horizontal)
         return 0;
-    const double turn = text->textFrameRotation().degree() - (text->upRight() ? shape->rotation().degree() : 0);
+    const double turn = text->textFrameRotation().degree() - (text->upRight() ? turnOnPage(*shape) : 0);
     const double own = std::fmod(std::fmod(turn, Whole) + Whole, Whole);
     return own < Rounding || own > Whole - Rounding ? 0 : own;
 }
