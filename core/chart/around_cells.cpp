@@ -4,6 +4,8 @@
 
 namespace chart {
 
+constexpr int MostSteps = 10000000; // some tenths of a second
+
 /// Files choose the prefix.
 static bool isNamed(const Node &node, std::initializer_list<const char *> names)
 {
@@ -42,24 +44,27 @@ static void removeNumbers(Node &root)
         look->removeIf([](const Node &child) { return isNamed(child, { "numFmt" }); });
 }
 
+/// Whether there is something to see, but in the first cell. left: what is left of the patience for files that ask thousands of times.
+static bool hidesCells(const std::map<std::pair<int, int>, Cell> &cells, const Range &range, int *left)
+{
+    for (auto cell = cells.lower_bound({ range.top, range.left }); cell != cells.end() && cell->first.first <= range.bottom; ++cell) {
+        const auto &[row, column] = cell->first;
+        const bool isInside = column >= range.left && column <= range.right && (row > range.top || column > range.left);
+        if (--*left < 0 || (isInside && cell->second.kind != Cell::Empty && !cell->second.value().trimmed().isEmpty()))
+            return true;
+    }
+    return range.isEmpty();
+}
+
 void uncoverCells(Node &sheet, const std::map<std::pair<int, int>, Cell> &cells)
 {
-    int left = 10000000; // some tenths of a second; a file may join the same cells thousands of times
-    const auto hidesCells = [&](const Range &joined) {
-        for (auto cell = cells.lower_bound({ joined.top, joined.left + 1 }); cell != cells.end() && cell->first.first <= joined.bottom; ++cell) {
-            const int column = cell->first.second;
-            if (--left < 0 || (column >= joined.left && column <= joined.right && cell->second.kind != Cell::Empty))
-                return true;
-        }
-        return joined.isEmpty();
-    };
-    removeAll(sheet, [&](const Node &node) { return isNamed(node, { "mergeCell" }) && hidesCells(Range::parse(node.attribute("ref"))); });
+    int left = MostSteps;
+    removeAll(sheet, [&](const Node &node) { return isNamed(node, { "mergeCell" }) && hidesCells(cells, Range::parse(node.attribute("ref")), &left); });
     removeAll(sheet, [](const Node &node) { return (isNamed(node, { "mergeCells" }) && node.children().empty()) || isNamed(node, { "controls", "oleObjects", "picture" }); });
     for (Node *joined : allNamed(sheet, { "mergeCells" }))
         joined->removeAttribute("count");
     removeNumbers(sheet);
     for (Node *view : allNamed(sheet, { "sheetView" })) {
-        view->removeAttribute("tabSelected");
         view->removeAttribute("topLeftCell");
     }
     for (Node *pane : allNamed(sheet, { "pane" })) {
@@ -68,21 +73,39 @@ void uncoverCells(Node &sheet, const std::map<std::pair<int, int>, Cell> &cells)
     }
 }
 
-QByteArray besideCells(const QByteArray &drawing, int rows, int columns)
+QByteArray besideCells(const QByteArray &drawing, const std::map<std::pair<int, int>, Cell> &cells)
 {
     const auto root = Node::parse(drawing);
     if (!root)
         return {};
+    // Members of groups, free forms and diagrams may lie outside of their frame.
     removeAll(*root, [](const Node &node) {
-        return isNamed(node, { "sp", "cxnSp", "grpSp", "pic", "contentPart" }) || (isNamed(node, { "graphicFrame" }) && !allNamed(node, { "relIds" }).empty());
+        return isNamed(node, { "grpSp", "contentPart" }) || (isNamed(node, { "sp", "graphicFrame" }) && !allNamed(node, { "custGeom", "relIds" }).empty());
     });
     const auto isAnchor = [](const Node &node) { return isNamed(node, { "oneCellAnchor", "twoCellAnchor", "absoluteAnchor" }); };
-    removeAll(*root, [&](const Node &node) { return isAnchor(node) && (allNamed(node, { "graphicFrame" }).empty() || allNamed(node, { "from" }).empty()); });
+    removeAll(*root, [&](const Node &node) {
+        return isAnchor(node) && (allNamed(node, { "graphicFrame", "sp", "pic", "cxnSp" }).empty() || allNamed(node, { "from" }).empty());
+    });
+    // Texts grow downwards alone.
+    for (Node *body : allNamed(*root, { "bodyPr" })) {
+        for (const char *name : { "rot", "vert", "upright", "anchorCtr", "lIns", "tIns", "rIns", "bIns" })
+            body->removeAttribute(name);
+        for (const auto &[name, value] : { std::pair("wrap", "square"), std::pair("anchor", "t"), std::pair("vertOverflow", "clip"), std::pair("horzOverflow", "clip") })
+            body->setAttribute(name, value);
+    }
+    for (Node *place : allNamed(*root, { "xfrm" }))
+        place->removeAttribute("rot");
+    int left = MostSteps;
+    const int rows = cells.empty() ? 0 : cells.rbegin()->first.first + 1;
     for (Node *anchor : allNamed(*root, { "oneCellAnchor", "twoCellAnchor" })) {
+        anchor->removeAttribute("editAs"); // else others take its size from elsewhere
         const std::vector<Node *> row = allNamed(*anchor, { "row" }), column = allNamed(*anchor, { "col" });
-        if (row.empty() || column.empty() || row[0]->text().toInt() >= rows || column[0]->text().toInt() >= columns)
-            continue;
-        for (Node *each : row)
+        const bool hasEnd = isNamed(*anchor, { "twoCellAnchor" }) && row.size() == 2 && column.size() == 2;
+        const Range under { {}, row.empty() ? 0 : row[0]->text().toInt(), column.empty() ? 0 : column[0]->text().toInt(),
+            hasEnd ? row[1]->text().toInt() : Workbook::MostRows, hasEnd ? column[1]->text().toInt() : Workbook::MostColumns };
+        const auto first = cells.find({ under.top, under.left });
+        const bool coversFirst = first != cells.end() && first->second.kind != Cell::Empty;
+        for (Node *each : coversFirst || hidesCells(cells, under, &left) ? row : std::vector<Node *>())
             each->setText(QString::number(std::max(0, each->text().toInt()) + rows));
     }
     return root->toMarkup();

@@ -9,8 +9,8 @@ class Node;
 /// Joined cells that hide others are taken apart; buttons and pictures behind them go. Conditions keep their colours, but write no other numbers.
 /// The sheet is seen from its first cell on.
 void uncoverCells(Node &sheet, const std::map<std::pair<int, int>, Cell> &cells);
-/// Charts stay beside the first rows and columns, or come below them. Texts and pictures may reach further than they say, and go.
-QByteArray besideCells(const QByteArray &drawing, int rows, int columns);
+/// What lies over cells comes below them, and nothing reaches further than it says.
+QByteArray besideCells(const QByteArray &drawing, const std::map<std::pair<int, int>, Cell> &cells);
 /// Notes open where people point at their cell. All else that old drawings lay over cells goes.
 QByteArray withHiddenNotes(const QByteArray &oldDrawing);
 /// The looks of conditions and tables no longer say how numbers are written. Null where others may read other looks.

@@ -47,7 +47,7 @@ const QHash<int, QString> &knownPatterns()
     return patterns;
 }
 
-constexpr int PlainDate = 14;
+constexpr int PlainDate = 14, PlainTime = 20;
 
 /// Days and times that East Asian and Thai files name by number alone. What they look like depends on the language.
 bool isDateOfRegion(int pattern)
@@ -426,7 +426,8 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
     const auto around = Node::parse((withColumnsShown(before, sheet.hiddenColumns) + noRows + text.midRef(match.capturedEnd())).toUtf8());
     if (!around)
         return sheetMarkup(sheet, {}, shared);
-    uncoverCells(*around, *sheet.cells);
+    if (sheet.typed)
+        uncoverCells(*around, *sheet.cells);
     return around->toMarkup().replace(noRows.toLatin1(), rows);
 }
 
@@ -585,6 +586,30 @@ QByteArray Workbook::withNewStyles(const QByteArray &styles) const
     return now.m_styles.size() == m_styles.size() ? all : QByteArray();
 }
 
+/// A drawing that is printed above or below the sheet, and nowhere else.
+static bool isOfHeader(const QByteArray &sheet, const QString &drawing)
+{
+    const QByteArray id = '"' + drawing.toUtf8() + '"';
+    const int at = sheet.indexOf(id);
+    return at >= 0 && sheet.count(id) == 1 && sheet.mid(sheet.lastIndexOf('<', at)).startsWith("<legacyDrawingHF ");
+}
+
+/// Pivot tables fill all from their first cell on anew.
+static bool fillsAny(const QByteArray &pivotTable, const std::vector<Range> &cells, const QString &sheet)
+{
+    xml::Reader xml(pivotTable);
+    if (!xml.readRoot())
+        return true;
+    for (xml::Children part(xml); part.next();) {
+        if (xml.name() != "location"_x)
+            continue;
+        const Range place = Range::parse(xml.string("ref"_x));
+        return place.isEmpty()
+            || std::any_of(cells.begin(), cells.end(), [&](const Range &cell) { return cell.sheet == sheet && cell.top >= place.top && cell.left >= place.left; });
+    }
+    return true;
+}
+
 QByteArray Workbook::write() const
 {
     const auto old = m_file.isNull() ? nullptr : opc::Package::fromBytes(m_file);
@@ -663,11 +688,14 @@ QByteArray Workbook::write() const
     // The order of calculations names cells whose formula may be gone; it is made anew when it is missing. So is the small picture
     // of the first sheet, which shows what was replaced. Pivot tables would fill the cells anew with what they know.
     const auto withoutOld = [&](const QString &part) {
-        const bool areNewCells = std::any_of(m_sheets.begin(), m_sheets.end(), [&](const Sheet &sheet) { return sheet.changed && sheet.part == part; });
+        const auto typed = std::find_if(m_sheets.begin(), m_sheets.end(), [&](const Sheet &sheet) { return sheet.typed && sheet.part == part; });
+        std::vector<Range> changed;
+        if (Workbook before; typed != m_sheets.end() && old->relationships(part).first("pivotTable") && before.read(m_file))
+            changed = changedCells(before);
         opc::Relationships ways;
         for (const opc::Relationship &way : old->relationships(part)) {
             if (!opc::Relationships::isType(way, "calcChain") && !(hasChanged && opc::Relationships::isType(way, "thumbnail"))
-                && !(areNewCells && opc::Relationships::isType(way, "pivotTable")))
+                && !(typed != m_sheets.end() && opc::Relationships::isType(way, "pivotTable") && fillsAny(old->read(way.target), changed, typed->name)))
                 ways.append(way);
         }
         return ways;
@@ -689,11 +717,19 @@ QByteArray Workbook::write() const
             case "table"_x:
                 besides[way.target] = withColumnNames(part, named.edit(sheet.name), [this](const Cell &cell) { return shownText(cell); });
                 break;
-            case "wsDr"_x: besides[way.target] = besideCells(part, rowCount(sheet.name), columnCount(sheet.name)); break;
-            case "xml"_x: besides[way.target] = withHiddenNotes(part); break;
+            case "wsDr"_x:
+                if (sheet.typed)
+                    besides[way.target] = besideCells(part, *sheet.cells);
+                break;
+            case "xml"_x:
+                if (sheet.typed && !isOfHeader(old->read(sheet.part), way.id))
+                    besides[way.target] = withHiddenNotes(part);
+                break;
             }
         }
     }
+    // Who types into one of some selected sheets types into all.
+    const auto withoutSelection = [](QByteArray sheet) { return sheet.replace(" tabSelected=\"1\"", "").replace(" tabSelected=\"true\"", ""); };
     const auto add = [&](const QString &part, const QString &type, const QByteArray &changed) {
         const QByteArray former = old->read(part);
         isReadable = isReadable && changed.isEmpty() == former.isEmpty() && (xml::isReadable(changed) || !xml::isReadable(former));
@@ -705,13 +741,13 @@ QByteArray Workbook::write() const
             continue;
         const QString type = old->contentType(part);
         if (sheet != named.m_sheets.end() && sheet->changed)
-            add(part, type, sheetMarkup(*sheet, old->read(part)));
+            add(part, type, withoutSelection(sheetMarkup(*sheet, old->read(part))));
         else if (hasChanged && common && common->target == part)
             add(part, type, withoutOtherTexts(old->read(part), texts));
         else if (hasChanged && book->target == part)
             add(part, type, withSheetsShown(old->read(part), isTyped));
         else if (hasChanged && sheet != named.m_sheets.end())
-            add(part, type, old->read(part).replace(" tabSelected=\"1\"", "").replace(" tabSelected=\"true\"", "")); // who types into one of some selected sheets types into all
+            add(part, type, withoutSelection(old->read(part)));
         else if (styles && styles->target == part)
             add(part, type, hasChanged ? withoutOtherNumbers(withNewStyles(old->read(part))) : withNewStyles(old->read(part)));
         else if (besides.contains(part))
@@ -1508,7 +1544,8 @@ QString Workbook::formatOf(const Cell &cell) const
     const QString own = m_patterns.value(number);
     if (!own.isEmpty())
         return own;
-    QString known = knownPatterns().value(isDateOfRegion(number) ? PlainDate : number, QStringLiteral("General"));
+    const int plain = !isDateOfRegion(number) ? number : std::abs(cell.number) < 1 ? PlainTime : PlainDate;
+    QString known = knownPatterns().value(plain, QStringLiteral("General"));
     return known.startsWith(QLatin1String("m/d/")) ? known.replace(QLatin1String("m/d/yyyy"), plainDatePattern(currentLocale())) : known;
 }
 

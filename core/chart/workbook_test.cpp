@@ -415,7 +415,7 @@ static QByteArray foreignBook(const QByteArray &rows
     relate("xl/worksheets/sheet1.xml", { { "table", "xl/tables/table1.xml" }, { "printerSettings", "xl/drawings/drawing1.xml" }, { "pivotTable", "xl/pivotTables/pivotTable1.xml" }, { "vmlDrawing", "xl/drawings/vmlDrawing1.vml" } });
     add("xl/drawings/vmlDrawing1.vml", "<xml xmlns:v=\"urn:v\"></xml>");
     add("xl/pivotTables/pivotTable1.xml", "<pivotTableDefinition " + space + "/>");
-    add("xl/drawings/drawing1.xml", "<xdr:wsDr xmlns:xdr=\"http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing\"></xdr:wsDr>");
+    add("xl/drawings/drawing1.xml", "<xdr:wsDr xmlns:xdr=\"http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing\" xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"></xdr:wsDr>");
     add("xl/tables/table1.xml", "<table " + space + " id=\"1\" " + table);
     writer.finish();
     return file;
@@ -516,8 +516,9 @@ TEST(ChartWorkbook, nothingElseIsReadInPlaceOfChangedCells)
         { workbook, "<sheets>", "<bookViews><workbookView activeTab=\"1\"/></bookViews>", "<workbookView activeTab=\"0\"/>" },
         { workbook, " sheetId=\"1\"", " state=\"hidden\"", "<sheet name=\"Data\" sheetId=\"1\"" },
         { workbook, " sheetId=\"2\"", " state=\"hidden\"", "<sheet name=\"Rest\" state=\"hidden\"" },
-        { drawing, "</xdr:wsDr>", anchor("1", "1", chart) + anchor("1", "2", "<xdr:sp/>") + anchor("1", "2", chart) + anchor("2", "1", chart),
-            anchor("3", "1", chart) + anchor("1", "2", chart) + anchor("2", "1", chart) },
+        { drawing, "</xdr:wsDr>", anchor("1", "1", chart) + anchor("1", "1", "<xdr:pic/>") + anchor("0", "0", "<xdr:grpSp/>") + anchor("1", "2", "<xdr:sp><a:bodyPr wrap=\"none\"/></xdr:sp>") + anchor("1", "2", chart) + anchor("2", "1", chart),
+            anchor("3", "1", chart) + anchor("3", "1", "<xdr:pic/>")
+                + anchor("1", "2", "<xdr:sp><a:bodyPr wrap=\"square\" anchor=\"t\" vertOverflow=\"clip\" horzOverflow=\"clip\"/></xdr:sp>") + anchor("1", "2", chart) + anchor("2", "1", chart) },
         { notes, "</xml>", "<v:rect><div>900<br></div></v:rect><v:shape style=\"visibility:visible\"><ClientData ObjectType=\"Note\"><Visible/><Row>1</Row></ClientData></v:shape>",
             "relationships\"><v:shape style=\"visibility:hidden\"><ClientData ObjectType=\"Note\"><Row>1</Row></ClientData></v:shape></xml>" },
     };
