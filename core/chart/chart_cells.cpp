@@ -11,6 +11,7 @@
 #include <QUuid>
 
 #include <algorithm>
+#include <map>
 
 namespace chart {
 
@@ -417,8 +418,32 @@ static void followInLabels(Node &element, const QString &format)
     }
 }
 
+/// Those of single points that aren't shown here say something to others: below a whole group, told again or with an odd number, or deleted with
+/// their words.
+static void dropUnseenLabels(Node &root)
+{
+    for (Node *group : groupsOf(root)) {
+        if (Node *labels = group->find("c:dLbls"))
+            labels->remove("c:dLbl");
+        for (const Node *series : group->all("c:ser")) {
+            Node *labels = series->find("c:dLbls");
+            std::map<int, const Node *> last;
+            for (Node *label : labels ? labels->all("c:dLbl") : std::vector<Node *>()) {
+                const QString number = label->value("c:idx");
+                if (number == QString::number(number.toInt()))
+                    last[number.toInt()] = label;
+                if (label->flag("c:delete"))
+                    label->removeIf([](const Node &child) { return !child.is("c:idx") && !child.is("c:delete") && !child.is("c:extLst"); });
+            }
+            if (labels)
+                labels->removeIf([&last](const Node &child) { return child.is("c:dLbl") && last[child.value("c:idx").toInt()] != &child; });
+        }
+    }
+}
+
 void sayPlainly(Node &root)
 {
+    dropUnseenLabels(root);
     constexpr std::pair<const char *, const char *> names[] = { { "VALUE", "YVALUE" }, { "CATEGORYNAME", "XVALUE" } };
     bool hasPoints = false;
     for (Node *group : groupsOf(root)) {

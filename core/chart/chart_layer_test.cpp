@@ -98,6 +98,15 @@ TEST(ChartLayer, changedChartsSayTheSameEverywhere)
     for (const Node *each : seriesOf(chart->shown()))
         numbers.insert(int(each->number("c:idx", -1)));
     EXPECT_EQ((std::set<int> { 0, 1, 2 }), numbers);
+    // Labels that aren't seen here.
+    const auto label = [](const char *number, const char *rest) { return QByteArray("<c:dLbl><c:idx val=\"") + number + "\"/>" + rest + "</c:dLbl>"; };
+    const char *const stranger = "<c:tx><c:rich><a:p><a:r><a:t>900</a:t></a:r></a:p></c:rich></c:tx><c:showVal val=\"1\"/>";
+    chart->setMarkup("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\" xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><c:chart><c:plotArea>"
+                     "<c:barChart><c:ser><c:idx val=\"0\"/><c:dLbls>" + label("0", stranger) + label("0", "<c:showVal val=\"1\"/>") + label(" 1", stranger)
+        + label("2", (QByteArray("<c:delete val=\"1\"/>") + stranger).constData()) + "</c:dLbls></c:ser><c:dLbls>" + label("0", stranger) + "</c:dLbls></c:barChart></c:plotArea></c:chart></c:chartSpace>");
+    ASSERT_EQ(S_OK, chart->edit([](Node &root) { return applyElement(root, 211); }));
+    EXPECT_FALSE(chart->markup().contains("900")) << chart->markup().constData();
+    EXPECT_EQ(2, chart->markup().count("<c:dLbl>")) << chart->markup().constData();
     // They take the size of a bubble for its value, and keep the words of what they don't know.
     QByteArray labels;
     for (const QByteArray type : { "BUBBLESIZE", "VALUE", "XVALUE" })
