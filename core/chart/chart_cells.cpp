@@ -441,9 +441,34 @@ static void dropUnseenLabels(Node &root)
     }
 }
 
+/// Others take the names of the group whose axes come first.
+static void sortAxes(Node &root)
+{
+    Node *plot = root.make("c:chart/c:plotArea");
+    std::vector<const Node *> all;
+    for (const auto &child : plot->children()) {
+        if (child->name().endsWith("Ax"))
+            all.push_back(child.get());
+    }
+    const std::vector<Node *> groups = groupsOf(root);
+    const auto placeOf = [&groups](const Node *axis) {
+        return std::find_if(groups.begin(), groups.end(), [axis](const Node *group) {
+            const std::vector<Node *> ids = group->all("c:axId");
+            return std::any_of(ids.begin(), ids.end(), [axis](const Node *id) { return id->attribute("val") == axis->value("c:axId"); });
+        });
+    };
+    const auto isBefore = [&placeOf](const Node *a, const Node *b) { return placeOf(a) < placeOf(b); };
+    if (all.size() > 8 || std::is_sorted(all.begin(), all.end(), isBefore))
+        return;
+    std::stable_sort(all.begin(), all.end(), isBefore);
+    for (const Node *axis : all)
+        plot->put(plot->take(axis));
+}
+
 void sayPlainly(Node &root)
 {
     dropUnseenLabels(root);
+    sortAxes(root);
     constexpr std::pair<const char *, const char *> names[] = { { "VALUE", "YVALUE" }, { "CATEGORYNAME", "XVALUE" } };
     bool hasPoints = false;
     for (Node *group : groupsOf(root)) {

@@ -98,6 +98,12 @@ TEST(ChartLayer, changedChartsSayTheSameEverywhere)
     for (const Node *each : seriesOf(chart->shown()))
         numbers.insert(int(each->number("c:idx", -1)));
     EXPECT_EQ((std::set<int> { 0, 1, 2 }), numbers);
+    // They take the names of the group whose axes come first.
+    chart->setMarkup("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"><c:chart><c:plotArea><c:barChart><c:ser><c:idx val=\"0\"/></c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:barChart>"
+                     "<c:areaChart><c:ser><c:idx val=\"1\"/></c:ser><c:axId val=\"3\"/><c:axId val=\"4\"/></c:areaChart><c:catAx><c:axId val=\"3\"/></c:catAx><c:valAx><c:axId val=\"4\"/></c:valAx>"
+                     "<c:catAx><c:axId val=\"1\"/></c:catAx><c:valAx><c:axId val=\"2\"/></c:valAx></c:plotArea></c:chart></c:chartSpace>");
+    ASSERT_EQ(S_OK, chart->edit([](Node &root) { return applyElement(root, 211); }));
+    EXPECT_LT(chart->markup().indexOf("<c:catAx><c:axId val=\"1\""), chart->markup().indexOf("<c:catAx><c:axId val=\"3\"")) << chart->markup().constData();
     // Labels that aren't seen here.
     const auto label = [](const char *number, const char *rest) { return QByteArray("<c:dLbl><c:idx val=\"") + number + "\"/>" + rest + "</c:dLbl>"; };
     const char *const stranger = "<c:tx><c:rich><a:p><a:r><a:t>900</a:t></a:r></a:p></c:rich></c:tx><c:showVal val=\"1\"/>";
