@@ -10,6 +10,7 @@
 #include "core/drawing/look_image.h"
 #include "core/drawing/svg.h"
 #include "core/paint/clear_image.h"
+#include "core/paint/common_area.h"
 #include "core/paint/hatch.h"
 #include "core/paint/hidden_parts.h"
 #include "core/paint/page_device.h"
@@ -518,7 +519,7 @@ void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetc
         QPainterPath limit;
         limit.addPolygon(area.transform.map(QPolygonF(place)));
         limit.closeSubpath();
-        seen = path.intersected(limit);
+        seen = zpt::commonArea(path, limit);
     }
     if (canPaintTextures(painter)) {
         painter->fillPath(seen, stretchedBrush(framed(image), place, area.transform, Frame));

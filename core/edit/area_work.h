@@ -1,4 +1,6 @@
 #pragma once
+#include "core/paint/common_area.h"
+
 #include <QElapsedTimer>
 #include <QPainterPath>
 
@@ -12,7 +14,7 @@ class AreaWork {
 public:
     AreaWork() { m_time.start(); }
     QPainterPath united(const QPainterPath &a, const QPainterPath &b) { return may(a, b) ? onGrid(a).united(onGrid(b)) : QPainterPath(); }
-    QPainterPath intersected(const QPainterPath &a, const QPainterPath &b) { return may(a, b) ? onGrid(a).intersected(onGrid(b)) : QPainterPath(); }
+    QPainterPath intersected(const QPainterPath &a, const QPainterPath &b) { return may(a, b) ? zpt::commonArea(onGrid(a), onGrid(b)) : QPainterPath(); }
     QPainterPath subtracted(const QPainterPath &a, const QPainterPath &b) { return may(a, b) ? onGrid(a).subtracted(onGrid(b)) : QPainterPath(); }
     bool doMeet(const QPainterPath &a, const QPainterPath &b);
     bool isGivenUp() const { return m_isGivenUp; }

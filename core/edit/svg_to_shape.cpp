@@ -13,6 +13,7 @@
 #include "core/drawing/svg.h"
 #include "core/drawing/theme_agent.h"
 #include "core/edit/grouping.h"
+#include "core/paint/common_area.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 
@@ -169,7 +170,7 @@ private:
             if (painter()->hasClipping()) {
                 const QPainterPath clip = painter()->combinedTransform().map(painter()->clipPath());
                 if (!clip.contains(part.outline.boundingRect()))
-                    part.outline = part.outline.intersected(clip);
+                    part.outline = zpt::commonArea(part.outline, clip);
             }
             const QRectF box = part.outline.boundingRect();
             const auto fillOf = [&](const QBrush &ink) {

@@ -1,6 +1,7 @@
 #include "core/paint/metafile_canvas.h"
 
 #include "core/paint/clear_image.h"
+#include "core/paint/common_area.h"
 #include "core/paint/image_header.h"
 #include "core/paint/metafile.h"
 #include "core/paint/page_device.h"
@@ -366,7 +367,7 @@ void MetafileCanvas::clipDevice(const QPainterPath &device, int mode)
     switch (mode) {
     case ClipAnd:
         if (areFew)
-            clips.last() = clips.last().intersected(device);
+            clips.last() = commonArea(clips.last(), device);
         else
             clips.append(device);
         break;
@@ -381,7 +382,7 @@ void MetafileCanvas::clipDevice(const QPainterPath &device, int mode)
     case ClipOr:
     case ClipXor:
         if (areFew) {
-            const QPainterPath both = clips.last().intersected(device);
+            const QPainterPath both = commonArea(clips.last(), device);
             clips.last() = clips.last().united(device);
             if (mode == ClipXor)
                 clips.last() = clips.last().subtracted(both);

@@ -1,6 +1,7 @@
 #include "core/paint/metafile_device.h"
 
 #include "core/base/units.h"
+#include "core/paint/common_area.h"
 #include "core/paint/path_engine.h"
 #include "core/paint/vector_file.h"
 
@@ -448,7 +449,7 @@ private:
             const QPainterPath area = clip();
             if (!area.contains(bounds)) {
                 outline.setFillRule(rule);
-                outline = outline.intersected(area);
+                outline = commonArea(outline, area);
                 rule = outline.fillRule();
             }
         }
