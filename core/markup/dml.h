@@ -123,8 +123,6 @@ public:
     virtual void writeApplicationProperties(WriteContext &, drawing::AbstractShape *) { }
     /// Some programs show footers in the layout's language and looks until the slide's say something about theirs.
     virtual bool isFooterOfItsOwn(const drawing::AbstractShape *) { return false; }
-    /// Its layout has no such place: other programs let the words follow another one there, and have its bullets.
-    virtual bool hasNoPlace(const drawing::AbstractShape *) { return false; }
     /// Of the shape, or with a null shape of the run that keeps `actions`.
     virtual void writeActions(WriteContext &, drawing::AbstractShape *, IUnknown *) { }
     /// The colour that a link gives the run that keeps `actions`; null when the run has its own.

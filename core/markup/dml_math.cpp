@@ -1,4 +1,7 @@
 #include "core/markup/math_markup.h"
+
+#include "core/drawing/dl_values.h"
+#include "core/drawing/fill.h"
 #include "core/maths/math_linear.h"
 #include "core/maths/math_tree.h"
 #include "core/store/block.h"
@@ -295,6 +298,14 @@ const char *markup(const QByteArray &name)
     return names.insert("m:" + name.toStdString()).first->c_str();
 }
 
+/// Others know no colours in equations: what nobody sees would stand beside people's numbers.
+bool isClear(const KPropertyBag *bag)
+{
+    const ZVALUE *fill = bag ? bag->ownValue(Chp::TextColor) : nullptr;
+    const drawing::Fill ink = drawing::innerOf<drawing::DlFill>(fill ? *fill : 0);
+    return fill && (ink.type() == drawing::FillNone || (ink.type() == drawing::FillSolid && !ink.color().isEmpty() && ink.color().opacity() <= 0));
+}
+
 class MathWriter {
 public:
     MathWriter(WriteContext &c, const TxData &data, WriteRun *run)
@@ -326,6 +337,8 @@ private:
             const int end = std::min(node.end, start + m_data.spans[span].length);
             const QString text = m_data.text.mid(at, end - at);
             at = end;
+            if (isClear(bag))
+                continue;
             if (ownText(bag, Chp::FieldFormat) == kPlaceholder) {
                 c.xml.start("a:fld").attribute("id", ownText(bag, Chp::FieldId)).attribute("type", kPlaceholder);
                 m_writeRun(c, "a:rPr", bag);
@@ -335,7 +348,7 @@ private:
                 continue;
             }
             c.xml.start("m:r");
-            runProperties(bag);
+            runProperties(bag, text.contains(QLatin1Char('%'))); // some take what follows for a remark
             m_writeRun(c, "a:rPr", bag);
             c.xml.start("m:t").text(text);
             c.xml.end();
@@ -343,7 +356,7 @@ private:
         }
     }
 
-    void runProperties(const KPropertyBag *bag)
+    void runProperties(const KPropertyBag *bag, bool isLiteral)
     {
         const auto number = [bag](uint32_t id) {
             const ZVALUE *value = bag->ownValue(id);
@@ -355,7 +368,7 @@ private:
             c.xml.empty(name).attribute("m:val", value);
             isEmpty = false;
         };
-        if (number(Chp::MathLiteral) > 0)
+        if (isLiteral || number(Chp::MathLiteral) > 0)
             write("m:lit", "1");
         if (number(Chp::MathNormal) > 0) {
             write("m:nor", "1");

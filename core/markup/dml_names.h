@@ -30,6 +30,9 @@ const char *word(const char *const (&words)[N], int value)
     return value >= 0 && size_t(value) < N ? words[value] : words[0];
 }
 
+/// The usual sign of lists.
+constexpr int kDot = 0x2022;
+
 /// 1.0 = 100 %, written as 100000 or "100%".
 double fraction(const xml::Reader &, uint64_t attribute, double missing = 0);
 /// EMU, written as such or as "2.5cm".

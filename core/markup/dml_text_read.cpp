@@ -13,6 +13,7 @@
 #include "core/store/data_layer.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
+#include "core/text/fonts.h"
 #include "core/text/math_face.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -247,6 +248,7 @@ Paragraph readParagraphProperties(ReadContext &c)
     const int distance = xml.has("defTabSz"_x) ? std::max(0, twips(length(xml, "defTabSz"_x))) : usualDistance;
     tabs.count = -1;
     bool isBulletClear = false; // other programs paint it all the same
+    bool isOfSymbols = false;
     for (xml::Children child(c.xml); child.next();) {
         switch (xml.name()) {
         case "lnSpc"_x: bag.set(Pap::LineSpacing, readSpace(c, TxLineSpacing::lines, TxLineSpacing::twips)); break;
@@ -281,6 +283,7 @@ Paragraph readParagraphProperties(ReadContext &c)
             put(bag, Pap::BulletFont, DlTextBulletFont::NewInstance(TextBulletFont::followText()));
             break;
         case "buFont"_x:
+            isOfSymbols = TxFonts::isSymbolFont(xml.string("typeface"_x));
             bag.set(Pap::OwnBulletFont, 1);
             put(bag, Pap::BulletFont, DlTextBulletFont::NewInstance(TextBulletFont(readFont(c))));
             break;
@@ -300,7 +303,8 @@ Paragraph readParagraphProperties(ReadContext &c)
                 break;
             }
             bag.set(Pap::OwnBulletChar, 1);
-            bag.set(Pap::BulletChar, isInvisible ? kInvisibleBullet.unicode() : character[0].unicode());
+            // Nobody's lists have a figure as their sign. In places that only other programs look at, it would stand before people's numbers.
+            bag.set(Pap::BulletChar, isInvisible ? kInvisibleBullet.unicode() : character[0].isDigit() && !isOfSymbols ? kDot : character[0].unicode());
             bag.set(Pap::ListType, TxBulletList);
             break;
         }

@@ -166,8 +166,6 @@ void writeSpace(xml::Writer &out, const char *name, bool isTwips, int amount)
     out.end();
 }
 
-constexpr int kDot = 0x2022;
-
 /// usual: the sign where the paragraph has none of its own.
 void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list, bool isInvisible, int usual)
 {
@@ -296,13 +294,12 @@ QString fieldType(const Own &run, int kind)
 
 class TextWriter {
 public:
-    /// withColors: also of letters that say none, withBullets: also of paragraphs.
-    TextWriter(WriteContext &c, KTextStreamBase &stream, bool withColors, bool withBullets)
+    /// withColors: also of letters that say none.
+    TextWriter(WriteContext &c, KTextStreamBase &stream, bool withColors)
         : c(c)
         , m_stream(stream)
         , m_data(stream.data())
         , m_withColors(withColors)
-        , m_withBullets(withBullets)
     {
     }
 
@@ -320,10 +317,8 @@ public:
             zav::KPropertyBagRef look = paragraph.pap ? paragraph.pap : zav::KPropertyBagRef(getDefaultParaPropTable());
             if (const std::optional<int> spacing = txEnlargedSpacing(&m_stream, i))
                 look.set(Pap::LineSpacing, *spacing);
-            if (m_withBullets && !own[Pap::ListType])
-                takeBulletOfStyle(i, look);
             if (indent || !isPropertyBagEmpty(look.get()))
-                writeParagraphProperties(c, "a:pPr", look.get(), defaultsOf(own), list, indent, look.has(Pap::ListType) && !own[Pap::BulletChar] ? bulletOfStyle(i) : kDot);
+                writeParagraphProperties(c, "a:pPr", look.get(), defaultsOf(own), list, indent, own[Pap::ListType] && !own[Pap::BulletChar] ? bulletOfStyle(i) : kDot);
             writeRuns(m_at + paragraph.length - 1);
             const KPropertyBag *mark = m_data.spans[m_span].chp.get();
             if (!isPropertyBagEmpty(mark))
@@ -350,17 +345,6 @@ private:
         if (!hasTabs && !(m_hasNumbers && next < m_data.text.size() && m_stream.GetRenderNumber(next) == 1))
             return {};
         return TxIndent::amount(int(para->GetPropA(Pap::LeftIndent, nullptr, nullptr)));
-    }
-
-    void takeBulletOfStyle(int index, zav::KPropertyBagRef &look)
-    {
-        zbase::tv_stdptr<KTextParaBase> para;
-        const int type = SUCCEEDED(m_stream.GetCurTextPara(index, para.put(), nullptr)) ? para->GetListType(nullptr) : TxNumberList;
-        if (type == TxNumberList)
-            return;
-        look.set(Pap::ListType, type);
-        if (const ZVALUE font = type == TxNoList ? 0 : para->GetPropA(Pap::BulletFont, nullptr, nullptr))
-            look.set(Pap::BulletFont, font);
     }
 
     int bulletOfStyle(int index)
@@ -486,7 +470,7 @@ private:
     WriteContext &c;
     KTextStreamBase &m_stream;
     const TxData &m_data;
-    const bool m_withColors, m_withBullets;
+    const bool m_withColors;
     int m_at = 0, m_span = 0, m_inSpan = 0;
     bool m_hasNumbers = false;
 };
@@ -541,9 +525,10 @@ void writeBodyProperties(WriteContext &c, const char *name, const AbstractTextFr
     const auto *shape = text ? dynamic_cast<const AbstractShape *>(text->getParent()) : nullptr;
     const QSizeF size = shape ? shape->extents() : QSizeF();
     for (int side = 0; side < 4; ++side) {
-        // Words without any room stand around the middle here, but far away from their shape elsewhere.
+        // Words without any room stand around the middle here, but far away from their shape elsewhere. Those beside or below an icon have less.
+        constexpr double Many = 10;
         const double room = side % 2 ? size.height() : size.width();
-        const bool isEndless = room > 0 && data.inset[side] > std::max(room, EmuPerInch);
+        const bool isEndless = room > 0 && data.inset[side] > Many * std::max(room, EmuPerInch);
         if (data.present & TextFrameData::InsetLeft << side)
             out.attribute(insets[side], isEndless ? int(room / 2) : data.inset[side]);
     }
@@ -626,7 +611,7 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     writeListStyle(c, "a:lstStyle", sheet, shape && c.host && c.host->isFooterOfItsOwn(shape));
     if (stream) {
         // Some programs take the colour of bent text from its letters alone.
-        TextWriter(c, *stream, bentLetters(frame) != nullptr, shape && c.package && c.host && c.host->hasNoPlace(shape)).write();
+        TextWriter(c, *stream, bentLetters(frame) != nullptr).write();
     } else {
         // As it will be once somebody looks at it: that alone must not change files.
         const QString own = languageTag(_zav_GetCurrentLanguage()), other = QStringLiteral("en-US");

@@ -1673,7 +1673,7 @@ TEST(DeckWriter, wordsStayAtTheirShapeElsewhereWhateverItsMargins)
     EXPECT_TRUE(saved.contains("<a:bodyPr lIns=\"1500000\" tIns=\"0\" bIns=\"500000\"")) << saved.constData();
 }
 
-// Others know a layout's places by their numbers alone, and let words without a place follow any other.
+// Others know a layout's places by their numbers alone, and let words without a place follow any other: no sign there may join a number.
 TEST(DeckWriter, wordsFollowTheirOwnPlaceElsewhere)
 {
     const auto place = [](int id, const char *kind, const char *style = "") {
@@ -1694,11 +1694,9 @@ TEST(DeckWriter, wordsFollowTheirOwnPlaceElsewhere)
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     const auto saved = opc::Package::fromBytes(savedBytes(p));
     const QByteArray master = saved->read("ppt/master.xml"), layout = saved->read("ppt/layout.xml"), slide = saved->read("ppt/slides/slide1.xml");
-    EXPECT_TRUE(master.contains("<p:ph type=\"body\"/>") && !master.contains("char=\"9\"")) << master.toStdString();
+    EXPECT_TRUE(master.contains("<p:ph type=\"body\"/>") && !(master + layout).contains("char=\"9\"")) << (master + layout).toStdString();
     EXPECT_TRUE(layout.contains("<p:ph type=\"dt\" idx=\"10\"/>") && layout.contains("<p:ph idx=\"1\"/>")) << layout.toStdString();
     EXPECT_TRUE(slide.contains("<p:ph type=\"dt\" idx=\"10\"/>") && slide.contains("<p:ph idx=\"1\"/>")) << slide.toStdString();
-    EXPECT_TRUE(slide.mid(slide.indexOf("idx=\"66\"")).contains("<a:buNone/>")) << slide.toStdString();
-    EXPECT_EQ(1, slide.count("<a:buNone/>"));
     EXPECT_TRUE(slide.contains("<p:ph type=\"subTitle\" idx=\"7\"/>")) << "as the layout calls it";
 }
 

@@ -141,16 +141,6 @@ bool WriteHost::isFooterOfItsOwn(const AbstractShape *shape)
     return (type == PlaceholderDate || type == PlaceholderFooter) && !getSlideBase(own)->isMasterKind() && words(own) != words(own->follow());
 }
 
-bool WriteHost::hasNoPlace(const AbstractShape *shape)
-{
-    const VynIndividualShape *own = asPlaceholder(shape);
-    ISlideBase *page = own ? getSlideBase(own) : nullptr;
-    if (!page || page->isMasterKind())
-        return false;
-    const VynIndividualShape *place = own->follow();
-    return !place || getSlideBase(place) != page->getFollowedSlide();
-}
-
 bool WriteHost::writePlaceholder(xml::Writer &out, const AbstractShape *shape)
 {
     const VynIndividualShape *single = asPlaceholder(shape);

@@ -51,7 +51,6 @@ public:
     }
     void writeApplicationProperties(dml::WriteContext &, drawing::AbstractShape *) override;
     bool isFooterOfItsOwn(const drawing::AbstractShape *) override;
-    bool hasNoPlace(const drawing::AbstractShape *) override;
     void writeActions(dml::WriteContext &, drawing::AbstractShape *, IUnknown *runActions) override;
     const drawing::Fill *linkFill(IUnknown *runActions) override;
     IKBlipAtom *bulletPicture(int index) override;
