@@ -12,6 +12,7 @@
 #include "core/paint/variant_image.h"
 
 #include <QPainter>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
@@ -261,6 +262,10 @@ public:
 protected:
     void draw(QPainter *painter) override
     {
+        // A picture with holes is asked how it looks, with all that lies on it.
+        if (m_isBeingDrawn)
+            return;
+        const QScopedValueRollback<bool> once(m_isBeingDrawn, true);
         const EffectPainter effects(m_single->effectSource(), m_single->effects());
         switch (layerRenderStage()) {
         case RenderOuterShadow: effects.paintOuterShadow(painter); break;
@@ -270,6 +275,9 @@ protected:
         default: break;
         }
     }
+
+private:
+    bool m_isBeingDrawn = false;
 };
 
 RelativeRectangle DefaultRenderModel::getGradiantfillFocusRectangle(const GradientFillFetcher *gradient) const

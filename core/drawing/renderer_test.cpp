@@ -173,6 +173,27 @@ TEST(Renderer, shadowsFallWhereTheyShould)
     EXPECT_EQ(qRgb(0, 255, 0), image.pixel(215, 130));
 }
 
+// To give a logo one ended the program.
+TEST(Renderer, picturesWithHolesHaveInnerShadowsToo)
+{
+    QImage logo(20, 12, QImage::Format_ARGB32);
+    logo.fill(Qt::transparent);
+    QPainter(&logo).fillRect(0, 0, 10, 12, Qt::white);
+    QBuffer file;
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && logo.save(&file, "PNG"));
+    Model model;
+    model.body = Fill(FillPicture);
+    model.body.setStretched(true);
+    model.body.setBlip(Blip(createBlipAtom(BlipPng, zbase::byteSource(file.data())).get()));
+    InnerShadowEffect &shadow = model.effectList.mutableInnerShadow();
+    shadow.color = Color::fromRgb(0);
+    shadow.distance = 6 * EmuPerPoint;
+    const QImage image = painted(model);
+    EXPECT_LT(qRed(image.pixel(102, 130)), 50);
+    EXPECT_EQ(qRgb(255, 255, 255), image.pixel(130, 130));
+    EXPECT_EQ(0, qAlpha(image.pixel(180, 130)));
+}
+
 TEST(Renderer, overlaysMixWithTheShapeAlone)
 {
     Model model;

@@ -848,9 +848,9 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
     if (f.math)
         f.italic = false; // as that of the paragraphs around
     const int percent = number(Pap::BulletSize);
-    // Others give signs with a size of their own that of the words: what would be a speck here is a digit there.
+    // Others give numbers with a size of their own that of the words: what would be a speck here is a digit there.
     if (percent < 0)
-        f.size = qMax(-percent / 5.0 * scale, f.size / 2);
+        f.size = qMax(-percent / 5.0 * scale, type == TxNumberList ? f.size / 2 : 0);
     else if (percent > 0)
         f.size *= percent / 100.0;
 

@@ -32,8 +32,12 @@ void TableStyleList::take(zav::RawParts &kept, dml::WriteContext &presentation)
         return;
     // Pictures of styles hang on the list: it goes with them as it is.
     for (const zav::RawParts::Part &part : kept.parts()) {
-        if (part.owner.startsWith(found->owner + QLatin1Char('#')))
-            return;
+        if (!part.owner.startsWith(found->owner + QLatin1Char('#')))
+            continue;
+        m_isKept = true;
+        for (const Style &style : stylesIn(found->bytes->read()))
+            m_known.insert(style.id.toUpper());
+        return;
     }
     const zav::RawParts::Part list = *found;
     m_old = list.bytes;
@@ -92,7 +96,7 @@ void TableStyleList::write(dml::WriteContext &presentation)
     QString byDefault = QLatin1String(objtable::TableStyleManager::Default);
     const std::vector<Style> old = m_old ? stylesIn(m_old->read(), &byDefault) : std::vector<Style>();
     const bool hasNewDefault = !m_default.isEmpty() && byDefault.compare(QLatin1String(m_default), Qt::CaseInsensitive);
-    if (m_added.empty() && !hasNewDefault && (m_old || !m_isNeeded)) {
+    if (m_added.empty() && (m_isKept || (!hasNewDefault && (m_old || !m_isNeeded)))) {
         if (m_old)
             presentation.package->add(m_part, m_type, m_old);
         return;

@@ -43,6 +43,7 @@ private:
     zbase::ByteSourcePtr m_old; ///< null: there was none
     /// Tables name styles: without a list, however empty, other programs show them without colours or refuse the file.
     bool m_isNeeded = false;
+    bool m_isKept = false; ///< the old one goes along as it is
     bool m_isRead = false; ///< the ids in the old list are known
     QSet<QByteArray> m_known;
     std::vector<Style> m_added;
