@@ -189,7 +189,7 @@ TEST(Renderer, picturesWithHolesHaveInnerShadowsToo)
     shadow.color = Color::fromRgb(0);
     shadow.distance = 6 * EmuPerPoint;
     const QImage image = painted(model);
-    EXPECT_LT(qRed(image.pixel(102, 130)), 50);
+    EXPECT_LT(qRed(image.pixel(147, 130)), 50);
     EXPECT_EQ(qRgb(255, 255, 255), image.pixel(130, 130));
     EXPECT_EQ(0, qAlpha(image.pixel(180, 130)));
 }

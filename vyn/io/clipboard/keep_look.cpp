@@ -245,6 +245,8 @@ QByteArray withThemeInCharts(const QByteArray &bytes, drawing::IThemeAgent *them
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
+    for (const QString &part : package->partNames())
+        writer.reserve(part); // charts may have got a theme of their own before
     for (const QString &part : package->partNames()) {
         if (isChart(*package, part) && addWithTheme(writer, *package, part, look, own))
             continue;
@@ -285,6 +287,8 @@ QByteArray withOwnLook(const QByteArray &bytes)
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
+    for (const QString &part : package->partNames())
+        writer.reserve(part); // charts may have got a theme of their own before
     for (const QString &part : package->partNames()) {
         // Charts colour their series by themselves, too, and take the whole design along.
         if (isChart(*package, part) && addWithTheme(writer, *package, part, look, pageTheme))
