@@ -6,14 +6,9 @@ namespace chart {
 
 class Node;
 
-/// Joined cells that hide others are taken apart; buttons and pictures behind them go. Conditions keep their colours, but write no other numbers.
-/// The sheet is seen from its first cell on.
+/// Joined cells that hide others are taken apart, and conditions write no figures of their own.
 void uncoverCells(Node &sheet, const std::map<std::pair<int, int>, Cell> &cells);
-/// What lies over cells comes below them, and nothing reaches further than it says.
-QByteArray besideCells(const QByteArray &drawing, const std::map<std::pair<int, int>, Cell> &cells);
-/// Notes open where people point at their cell. All else that old drawings lay over cells goes.
-QByteArray withHiddenNotes(const QByteArray &oldDrawing);
-/// The looks of conditions and tables no longer say how numbers are written. Null where others may read other looks.
+/// The same for the looks of conditions and tables. Null where others may read other looks.
 QByteArray withoutOtherNumbers(const QByteArray &styles);
 /// Sheets that people changed are no longer hidden, and the file opens with one of them. Null where others may read other sheets.
 /// isChanged: asks for the id of a relationship.

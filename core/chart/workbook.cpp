@@ -586,14 +586,6 @@ QByteArray Workbook::withNewStyles(const QByteArray &styles) const
     return now.m_styles.size() == m_styles.size() ? all : QByteArray();
 }
 
-/// A drawing that is printed above or below the sheet, and nowhere else.
-static bool isOfHeader(const QByteArray &sheet, const QString &drawing)
-{
-    const QByteArray id = '"' + drawing.toUtf8() + '"';
-    const int at = sheet.indexOf(id);
-    return at >= 0 && sheet.count(id) == 1 && sheet.mid(sheet.lastIndexOf('<', at)).startsWith("<legacyDrawingHF ");
-}
-
 /// Pivot tables fill all from their first cell on anew.
 static bool fillsAny(const QByteArray &pivotTable, const std::vector<Range> &cells, const QString &sheet)
 {
@@ -706,26 +698,15 @@ QByteArray Workbook::write() const
     };
     const opc::Relationship *picture = hasChanged ? old->relationships(QString()).first("thumbnail") : nullptr;
     Workbook named = *this;
-    QHash<QString, QByteArray> besides; ///< parts that belong to changed sheets
+    QHash<QString, QByteArray> tables;
     for (const Sheet &sheet : m_sheets) {
         if (!sheet.changed)
             continue;
         for (const opc::Relationship &way : old->relationships(sheet.part)) {
             const QByteArray part = way.external ? QByteArray() : old->read(way.target);
             xml::Reader xml(part);
-            switch (xml.readRoot() ? xml.name() : 0) { // others don't ask what the relationship calls it
-            case "table"_x:
-                besides[way.target] = withColumnNames(part, named.edit(sheet.name), [this](const Cell &cell) { return shownText(cell); });
-                break;
-            case "wsDr"_x:
-                if (sheet.typed)
-                    besides[way.target] = besideCells(part, *sheet.cells);
-                break;
-            case "xml"_x:
-                if (sheet.typed && !isOfHeader(old->read(sheet.part), way.id))
-                    besides[way.target] = withHiddenNotes(part);
-                break;
-            }
+            if (xml.readRoot() && xml.name() == "table"_x) // others don't ask what the relationship calls it
+                tables[way.target] = withColumnNames(part, named.edit(sheet.name), [this](const Cell &cell) { return shownText(cell); });
         }
     }
     // Who types into one of some selected sheets types into all.
@@ -750,8 +731,8 @@ QByteArray Workbook::write() const
             add(part, type, withoutSelection(old->read(part)));
         else if (styles && styles->target == part)
             add(part, type, hasChanged ? withoutOtherNumbers(withNewStyles(old->read(part))) : withNewStyles(old->read(part)));
-        else if (besides.contains(part))
-            add(part, type, besides[part]);
+        else if (tables.contains(part))
+            add(part, type, tables[part]);
         else if (hasChanged && (type.endsWith(QLatin1String(".chart+xml")) || type.endsWith(QLatin1String(".chartex+xml"))))
             add(part, type, withoutCopies(old->read(part), showsChanges));
         else

@@ -412,10 +412,8 @@ static QByteArray foreignBook(const QByteArray &rows
     add("xl/calcChain.xml", "<calcChain " + space + "/>");
     add("xl/worksheets/sheet1.xml", "<worksheet " + space + "><dimension ref=\"A1:B2\"/><cols><col min=\"1\" max=\"1\" width=\"30\"/>" + columns + "</cols><sheetData>"
             + rows + "</sheetData><tableParts count=\"1\"/></worksheet>");
-    relate("xl/worksheets/sheet1.xml", { { "table", "xl/tables/table1.xml" }, { "printerSettings", "xl/drawings/drawing1.xml" }, { "pivotTable", "xl/pivotTables/pivotTable1.xml" }, { "vmlDrawing", "xl/drawings/vmlDrawing1.vml" } });
-    add("xl/drawings/vmlDrawing1.vml", "<xml xmlns:v=\"urn:v\"></xml>");
+    relate("xl/worksheets/sheet1.xml", { { "table", "xl/tables/table1.xml" }, { "pivotTable", "xl/pivotTables/pivotTable1.xml" } });
     add("xl/pivotTables/pivotTable1.xml", "<pivotTableDefinition " + space + "/>");
-    add("xl/drawings/drawing1.xml", "<xdr:wsDr xmlns:xdr=\"http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing\" xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"></xdr:wsDr>");
     add("xl/tables/table1.xml", "<table " + space + " id=\"1\" " + table);
     writer.finish();
     return file;
@@ -497,30 +495,19 @@ TEST(ChartWorkbook, daysOfEastAsianFilesLookAsBefore)
 // Whoever opened the data elsewhere read 900 in the place of people's own numbers.
 TEST(ChartWorkbook, nothingElseIsReadInPlaceOfChangedCells)
 {
-    const char *const sheet = "xl/worksheets/sheet1.xml", *const other = "xl/worksheets/sheet2.xml", *const styles = "xl/styles.xml", *const drawing = "xl/drawings/drawing1.xml",
-                      *const notes = "xl/drawings/vmlDrawing1.vml", *const workbook = "xl/workbook.xml";
-    const auto anchor = [](const char *row, const char *column, const char *what) {
-        return QByteArray("<xdr:oneCellAnchor><xdr:from><xdr:col>") + column + "</xdr:col><xdr:row>" + row + "</xdr:row></xdr:from>" + what + "</xdr:oneCellAnchor>";
-    };
-    const char *const chart = "<xdr:graphicFrame macro=\"\"/>";
+    const char *const sheet = "xl/worksheets/sheet1.xml", *const other = "xl/worksheets/sheet2.xml", *const styles = "xl/styles.xml", *const workbook = "xl/workbook.xml";
     const struct {
         const char *part;
         QByteArray before, markup, then; ///< what stands there before that place, and once a cell has changed
     } cases[] = {
-        { styles, "</styleSheet>", "<dxfs><dxf><font/><numFmt numFmtId=\"9\" formatCode=\"900\"/></dxf></dxfs>", "<dxfs><dxf><font/></dxf></dxfs>" },
+        { styles, "</styleSheet>", "<dxfs><dxf><font/><numFmt formatCode=\"900\"/></dxf><dxf><numFmt formatCode=\"#,##0&quot;0&quot;\"/></dxf><dxf><numFmt formatCode=\"&quot;low: &quot;[&gt;9]#,##0.0\"/></dxf></dxfs>",
+            "<dxfs><dxf><font/></dxf><dxf/><dxf><numFmt formatCode=\"&quot;low: &quot;[&gt;9]#,##0.0\"/></dxf></dxfs>" },
         { sheet, "<tableParts", "<mergeCells count=\"3\"><mergeCell ref=\"A1:B1\"/><mergeCell ref='$A$2:B2'/><mergeCell ref=\"A3:B3\"/></mergeCells>", "<mergeCells><mergeCell ref=\"A3:B3\"/></mergeCells>" },
-        { sheet, "</worksheet>", "<extLst><ext><x:dxf xmlns:x=\"urn:x\"><x:fill/><x:numFmt/></x:dxf></ext></extLst>", "<x:dxf xmlns:x=\"urn:x\"><x:fill/></x:dxf>" },
-        { sheet, "<dimension", "<sheetView tabSelected=\"1\" topLeftCell=\"A99\" zoomScale=\"130\"><pane ySplit=\"1\" topLeftCell=\"A99\" state=\"frozen\"/></sheetView>",
-            "<sheetView zoomScale=\"130\"><pane ySplit=\"1\" topLeftCell=\"A2\" state=\"frozen\"/></sheetView>" },
+        { sheet, "</worksheet>", "<extLst><ext><x:dxf xmlns:x=\"urn:x\"><x:fill/><x:numFmt formatCode=\"900\"/></x:dxf></ext></extLst>", "<x:dxf xmlns:x=\"urn:x\"><x:fill/></x:dxf>" },
         { other, "<sheetData/>", "<sheetViews><sheetView tabSelected=\"1\"/></sheetViews>", "<sheetView/>" },
         { workbook, "<sheets>", "<bookViews><workbookView activeTab=\"1\"/></bookViews>", "<workbookView activeTab=\"0\"/>" },
         { workbook, " sheetId=\"1\"", " state=\"hidden\"", "<sheet name=\"Data\" sheetId=\"1\"" },
         { workbook, " sheetId=\"2\"", " state=\"hidden\"", "<sheet name=\"Rest\" state=\"hidden\"" },
-        { drawing, "</xdr:wsDr>", anchor("1", "1", chart) + anchor("1", "1", "<xdr:pic/>") + anchor("0", "0", "<xdr:grpSp/>") + anchor("1", "2", "<xdr:sp><a:bodyPr wrap=\"none\"/></xdr:sp>") + anchor("1", "2", chart) + anchor("2", "1", chart),
-            anchor("3", "1", chart) + anchor("3", "1", "<xdr:pic/>")
-                + anchor("1", "2", "<xdr:sp><a:bodyPr wrap=\"square\" anchor=\"t\" vertOverflow=\"clip\" horzOverflow=\"clip\"/></xdr:sp>") + anchor("1", "2", chart) + anchor("2", "1", chart) },
-        { notes, "</xml>", "<v:rect><div>900<br></div></v:rect><v:shape style=\"visibility:visible\"><ClientData ObjectType=\"Note\"><Visible/><Row>1</Row></ClientData></v:shape>",
-            "relationships\"><v:shape style=\"visibility:hidden\"><ClientData ObjectType=\"Note\"><Row>1</Row></ClientData></v:shape></xml>" },
     };
     const auto old = opc::Package::fromBytes(foreignBook());
     QByteArray file;

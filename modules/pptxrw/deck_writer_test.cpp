@@ -1558,6 +1558,23 @@ TEST(DeckWriter, bentTextSaysItsColour)
     EXPECT_EQ(1, saved.count("<a:solidFill>")) << saved.toStdString();
 }
 
+/// A box with this text, read, moved and saved; in the end, its paragraphs in the file, behind what stands before them.
+static QByteArray savedText(TestPresentation &p, const QString &text, QStringList *paragraphs)
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "ppt/s1.xml" } });
+    file.add("ppt/s1.xml", "slide", page("sld", "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody>" + text + "</p:txBody></p:sp>"));
+    EXPECT_EQ(S_OK, readBytes(p, file.bytes()));
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
+    }
+    const QByteArray saved = savedBytes(p);
+    *paragraphs = QString::fromUtf8(opc::Package::fromBytes(saved)->read("ppt/slides/slide1.xml")).split(QStringLiteral("<a:p>"));
+    return saved;
+}
+
 TEST(DeckWriter, othersKeepTabStopsAndNumbersOfParagraphsWithoutBullets)
 {
     const QString tabs = QStringLiteral("<a:tabLst><a:tab pos=\"914400\" algn=\"r\"/></a:tabLst>"), number = QStringLiteral("<a:pPr><a:buAutoNum type=\"arabicPeriod\"/></a:pPr>");
@@ -1578,19 +1595,9 @@ TEST(DeckWriter, othersKeepTabStopsAndNumbersOfParagraphsWithoutBullets)
     QString paragraphs;
     for (const auto &one : cases)
         paragraphs += "<a:p>" + one.format + "<a:r><a:t>words</a:t></a:r></a:p>";
-    SmallFile file;
-    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
-    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
-        { { "slide", "ppt/s1.xml" } });
-    file.add("ppt/s1.xml", "slide", page("sld", "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/>" + paragraphs + "</p:txBody></p:sp>"));
     TestPresentation p, again;
-    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
-    {
-        const TransactionLockGuard unrecorded(p.document.get(), true);
-        p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
-    }
-    const QByteArray saved = savedBytes(p);
-    const QStringList written = QString::fromUtf8(opc::Package::fromBytes(saved)->read("ppt/slides/slide1.xml")).split(QStringLiteral("<a:p>"));
+    QStringList written;
+    const QByteArray saved = savedText(p, "<a:bodyPr/>" + paragraphs, &written);
     ASSERT_EQ(S_OK, readBytes(again, saved));
     const auto *text = dynamic_cast<const KTextStreamBase *>(again->slides()->item(0)->getShapeTree()->childAt(0)->textFrame()->textstream());
     ASSERT_TRUE(text && text->data().paras.size() == int(std::size(cases)));
@@ -1635,19 +1642,9 @@ TEST(DeckWriter, othersSeeTheSameWordsWhateverTheirNumbersSay)
     QString paragraphs;
     for (const auto &one : cases)
         paragraphs += "<a:p>" + one.paragraph + "</a:p>";
-    SmallFile file;
-    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
-    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
-        { { "slide", "ppt/s1.xml" } });
-    file.add("ppt/s1.xml", "slide", page("sld", "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:lstStyle><a:lvl1pPr><a:lnSpc><a:spcPts val=\"300\"/></a:lnSpc></a:lvl1pPr></a:lstStyle>" + paragraphs + "</p:txBody></p:sp>"));
     TestPresentation p, again;
-    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
-    {
-        const TransactionLockGuard unrecorded(p.document.get(), true);
-        p->slides()->item(0)->getShapeTree()->childAt(0)->setOffset({ 700, 800 });
-    }
-    const QByteArray saved = savedBytes(p);
-    const QStringList written = QString::fromUtf8(opc::Package::fromBytes(saved)->read("ppt/slides/slide1.xml")).split(QStringLiteral("<a:p>"));
+    QStringList written;
+    const QByteArray saved = savedText(p, "<a:bodyPr/><a:lstStyle><a:lvl1pPr><a:lnSpc><a:spcPts val=\"300\"/></a:lnSpc></a:lvl1pPr></a:lstStyle>" + paragraphs, &written);
     ASSERT_EQ(std::size(cases) + 1, size_t(written.size()));
     for (int i = 0; i < int(std::size(cases)); ++i) {
         EXPECT_TRUE(written.at(i + 1).contains(cases[i].saved)) << i << written.at(i + 1).toStdString();
