@@ -425,8 +425,15 @@ TEST(ServerFiles, wouldBeCalledByAnyWay)
     const QDir home(folder.path());
     ASSERT_TRUE(home.mkpath("net/host") && home.mkpath("mail/deep/er"));
     ASSERT_TRUE(QFile::link(home.filePath("net/host"), home.filePath("mail/pictures")) && QFile::link(home.filePath("mail/deep/er"), home.filePath("short")));
+    QString chain = home.filePath("net/host/a.png");
+    for (int i = 0; i < 40; ++i) {
+        const QString link = home.filePath(QStringLiteral("mail/%1.png").arg(i));
+        ASSERT_TRUE(QFile::link(chain, link));
+        chain = link;
+    }
     treatAsNetwork(home.filePath("net"), "autofs");
     const struct { const char *path; bool calls; } cases[] = {
+        { "net/host", true }, { "net", false }, { "mail/pictures", true }, { "mail/39.png", true },
         { "net/host/a.png", true }, { "net//host/a.png", true }, { "mail/../net/./host/a.png", true }, { "mail/pictures/a.png", true },
         { "short/../../../net/host/a.png", true }, { "mail/a.png", false }, { "network/a.png", false }, { "short/../../a.png", false },
     };

@@ -30,6 +30,7 @@
 using std::chrono::milliseconds;
 
 static constexpr milliseconds Moment(1000), LongRead(5000), NoPatience(10);
+static constexpr int MostLinks = 40; ///< the system follows no more
 
 // ---- Which disks lie elsewhere ----
 
@@ -66,8 +67,12 @@ public:
         }
         const int names = server.isEmpty() ? 0 : namesOfHost(*innermost);
         int end = names ? innermost->place.size() : 0;
-        for (int i = 0; i < names && end >= 0; ++i)
-            end = path.indexOf('/', end + 1);
+        for (int i = 0; i < names; ++i) {
+            if (end >= path.size())
+                return {}; // the folder of all hosts
+            const int next = path.indexOf('/', end + 1);
+            end = next < 0 ? path.size() : next;
+        }
         return path.left(end);
     }
     QByteArrayList callers()
@@ -102,7 +107,6 @@ private:
         pollfd change { m_file, POLLPRI, 0 };
         if (::poll(&change, 1, 0) > 0 || m_pretended != pretendedServer.place)
             read();
-        constexpr int MostLinks = 40;
         int links = 0, missing = 0; // names behind the last one that is there
         QByteArray at;
         for (QByteArrayList names = m_elsewhere.isEmpty() ? QByteArrayList() : namesIn(path); !names.isEmpty();) {
@@ -116,7 +120,7 @@ private:
             if (m_elsewhere.contains(next))
                 return { next, names.isEmpty() ? next : next + '/' + names.join('/') };
             const ssize_t length = name == ".." ? 0 : ::readlink(next.constData(), target, sizeof target);
-            if (length > 0 && ++links < MostLinks) {
+            if (length > 0 && ++links <= MostLinks) {
                 const QByteArray to(target, int(length));
                 names = namesIn(to) + names;
                 at = to.startsWith('/') ? QByteArray() : at;
@@ -256,14 +260,13 @@ QByteArray folderOfServer(const QString &path)
 
 QByteArray uncalledHost(const QString &path, int links = 0)
 {
-    constexpr int MostLinks = 10;
     std::pair<QByteArray, QByteArray> place;
     const QByteArray host = mounts().findUncalled(QFile::encodeName(wholePath(path)), &place);
     const auto &[server, real] = place;
     // Links on other disks may lead on. Those are asked as QFileInfo does it, with patience.
     for (int end = server.size(); host.isEmpty() && !server.isEmpty() && end >= 0 && links < MostLinks;) {
         end = real.indexOf('/', end + 1);
-        const QFileInfo part(QFile::decodeName(real.left(end)));
+        const QFileInfo part(QFile::decodeName(end < 0 ? real : real.left(end)));
         if (part.isSymLink())
             return uncalledHost(part.symLinkTarget() + QFile::decodeName(end < 0 ? QByteArray() : real.mid(end)), links + 1);
     }

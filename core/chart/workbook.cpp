@@ -586,7 +586,7 @@ QByteArray Workbook::withNewStyles(const QByteArray &styles) const
     return now.m_styles.size() == m_styles.size() ? all : QByteArray();
 }
 
-/// Pivot tables fill all from their first cell on anew.
+/// Pivot tables fill their cells anew.
 static bool fillsAny(const QByteArray &pivotTable, const std::vector<Range> &cells, const QString &sheet)
 {
     xml::Reader xml(pivotTable);
@@ -597,7 +597,9 @@ static bool fillsAny(const QByteArray &pivotTable, const std::vector<Range> &cel
             continue;
         const Range place = Range::parse(xml.string("ref"_x));
         return place.isEmpty()
-            || std::any_of(cells.begin(), cells.end(), [&](const Range &cell) { return cell.sheet == sheet && cell.top >= place.top && cell.left >= place.left; });
+            || std::any_of(cells.begin(), cells.end(), [&](const Range &cell) {
+                   return cell.sheet == sheet && cell.top <= place.bottom && cell.bottom >= place.top && cell.left <= place.right && cell.right >= place.left;
+               });
     }
     return true;
 }

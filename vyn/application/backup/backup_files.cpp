@@ -141,8 +141,12 @@ void backup::hold(const QString &path)
         held().insert(path, file);
 }
 
-/// They may be longer than anything that disks keep with a file. No backup is called so.
-static QString fileOfLinks(const QString &path) { return path + QLatin1String(".known.links"); }
+/// They may be longer than anything that disks keep with a file. Names of backups may be as long as names can be, and none is called so.
+static QString fileOfLinks(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.path() + QLatin1String("/links-") + QLatin1String(QCryptographicHash::hash(file.fileName().toUtf8(), QCryptographicHash::Sha256).toHex());
+}
 
 static void removeWithLinks(const QString &path)
 {

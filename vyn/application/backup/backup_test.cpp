@@ -114,18 +114,19 @@ static KVPresentation *openLost(TestProgram &program, KVPresentation *presentati
     presentation->Close(VARIANT_FALSE);
     QDir(folder).removeRecursively();
     EXPECT_TRUE(QFile::rename(folder + "-", folder));
-    return program.open(folder + '/' + QDir(folder).entryList(QDir::Files, QDir::Name).value(0));
+    return program.open(backup::findAll(folder).value(0).path);
 }
 
 TEST(Backups, knowWhichLinksAreOfOthers)
 {
     TestProgram program;
     const QString folder = program.application->autoRecoverFolder(), link = "/home/rossi/Budget.pptx";
+    const QString longest = program.file({}) + QString(120, QChar(0x416)) + ".pptx";
     for (const bool isNew : { true, false }) {
         KVPresentation *presentation = program.addPresentation();
         if (!isNew) {
-            ASSERT_EQ(S_OK, presentation->writeCopy(program.file("talk.pptx"), FormatPptx));
-            presentation = program.open(program.file("talk.pptx"));
+            ASSERT_EQ(S_OK, presentation->writeCopy(longest, FormatPptx));
+            presentation = program.open(longest);
         }
         change(presentation);
         placesOf(presentation)->moveLink(nameOfClick(link), link); // copied from a download
