@@ -163,10 +163,11 @@ HRESULT removeSelected(bool isCut)
     if (const drawing::TextFrameControl *edited = selection::editedText()) {
         if (KOutlineTxFilterHelper *outline = outlineEditor(edited))
             return outline->deleteSelection();
-        const TxBeanGCPRange range = selection::rangeIn(edited);
-        if (!range.length)
+        const TxBeanGCPRange selected = selection::rangeIn(edited);
+        if (!selected.length)
             return S_FALSE;
         AbstractTextStream *text = edited->textFrame()->textstream();
+        const TxBeanGCPRange range = text->integralRange(selected);
         const QString gone = text->text(range.start, range.length);
         const HRESULT hr = edited->getTextRange()->DeleteText(0);
         if (hr == S_OK)

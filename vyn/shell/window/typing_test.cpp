@@ -291,6 +291,21 @@ TEST_F(TypingTest, equationsAreBuiltWhenPeopleLeaveThem)
     }
 }
 
+// It ended the program: all of the fraction went with its end, and the words were to come behind it.
+TEST_F(TypingTest, theEndOfAFractionIsReplacedWithAllOfIt)
+{
+    press(window->currentView(), { 5, 5 });
+    ASSERT_EQ(S_OK, equations::insert({}));
+    drawing::AbstractShape *box = shapes()->childAt(shapes()->childCount() - 1);
+    type("a/b ");
+    const QString fraction = shapeText(box);
+    type(Qt::Key_Left);
+    type(Qt::Key_Right, Qt::ShiftModifier);
+    type(Qt::Key_C, Qt::ControlModifier);
+    type(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(fraction, shapeText(box));
+}
+
 // It stayed in people's hand, without a button that says so, and each click left a dot.
 TEST_F(TypingTest, aPenStaysOnItsTab)
 {
