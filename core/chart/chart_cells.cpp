@@ -458,7 +458,8 @@ static void sortAxes(Node &root)
         });
     };
     const auto isBefore = [&placeOf](const Node *a, const Node *b) { return placeOf(a) < placeOf(b); };
-    if (all.size() > 8 || std::is_sorted(all.begin(), all.end(), isBefore))
+    constexpr size_t MostAxes = 8; // each is looked for among all groups
+    if (all.size() > MostAxes || std::is_sorted(all.begin(), all.end(), isBefore))
         return;
     std::stable_sort(all.begin(), all.end(), isBefore);
     for (const Node *axis : all)

@@ -848,25 +848,12 @@ static QString copyAlone(PackageWriter &to, const Package &from, const QString &
     return name;
 }
 
+/// Ends where parts lead back to one that is there already. Without recursion, as they may hang on each other in a chain of any length.
 QString PackageWriter::copy(const Package &from, const QString &part)
 {
     Copies copies;
     const QString name = copyAlone(*this, from, part, &copies);
-    if (!copies.empty())
-        copyRelationships(from, part, name);
-    return name;
-}
-
-void PackageWriter::copy(const Package &from, const QString &part, const QString &name)
-{
-    add(name, from.contentType(part), from.source(part));
-    copyRelationships(from, part, name);
-}
-
-/// Ends where parts lead back to one that is there already. Without recursion, as they may hang on each other in a chain of any length.
-void PackageWriter::copyRelationships(const Package &from, const QString &part, const QString &name)
-{
-    for (Copies copies { { part, name } }; !copies.empty();) {
+    while (!copies.empty()) {
         const auto [original, copied] = copies.back();
         copies.pop_back();
         Relationships ways;
@@ -878,6 +865,7 @@ void PackageWriter::copyRelationships(const Package &from, const QString &part, 
         }
         setRelationships(copied, ways);
     }
+    return name;
 }
 
 /// Other programs take a file for damaged when an address in it has blanks or the like.

@@ -128,8 +128,6 @@ public:
     /// A part of an open package with all that hangs on it, each written once; answers its name here. Empty when there is
     /// no such part.
     QString copy(const Package &from, const QString &part);
-    /// The same under a name of its own, once more if need be.
-    void copy(const Package &from, const QString &part, const QString &name);
     void setRelationships(const QString &part, const Relationships &relationships);
     bool has(const QString &part) const;
     /// Nobody else gets the name, though the part is added later. False when it is taken.
@@ -145,8 +143,6 @@ public:
     bool finish();
 
 private:
-    void copyRelationships(const Package &from, const QString &part, const QString &name);
-
     struct Data;
     std::unique_ptr<Data> m_data;
 };

@@ -329,7 +329,7 @@ TEST(Package, whatIsLeftCanAlwaysBeSaved)
         file.open(QIODevice::WriteOnly);
         PackageWriter writer(&file);
         for (const QString &part : package->partNames())
-            writer.copy(*package, part, part);
+            writer.copy(*package, part);
         EXPECT_TRUE(writer.finish()) << hole;
         EXPECT_TRUE(Package::fromBytes(file.data())) << hole;
     }

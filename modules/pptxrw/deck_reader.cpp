@@ -569,8 +569,9 @@ void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
     // What comes from another document gets other addresses than the part says, and other names of macros and controls.
     if (m_host.hasOtherNames || (drawing::linkFolderOf(m_pictures->pictureStore()).isMoving() && showsFiles(*m_package, part)))
         return;
-    page->getSlideLayer()->setOrigin(
-        std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, PageWriter::digest(m_presentation, page) }));
+    // People's own words follow the design, also where only other programs see what its file says: it is always written anew.
+    const QByteArray digest = page->isMasterKind() ? QByteArray() : PageWriter::digest(m_presentation, page);
+    page->getSlideLayer()->setOrigin(std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, digest }));
 }
 
 HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMasterBase *master)

@@ -615,12 +615,9 @@ static zbase::ByteSourcePtr withNumbers(zbase::ByteSourcePtr page, int number, i
 /// that they lead to is gone, as in damaged files.
 bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const char *, QString>> &own)
 {
-    // People's own words follow the design, also where only other programs see what its file says.
-    if (page->getCategory() != CategorySlide && page->getCategory() != CategoryNotesPage)
-        return false;
     const auto &origin = page->getSlideLayer()->origin();
     // What is left of a cut off file may lack the end of a page, or the list of what it leads to.
-    if (!origin || origin->package->isDamaged() || origin->digest != PageWriter::digest(m_presentation, page))
+    if (!origin || origin->digest.isEmpty() || origin->package->isDamaged() || origin->digest != PageWriter::digest(m_presentation, page))
         return false;
     const zbase::ByteSourcePtr markup = origin->package->source(origin->part);
     if (!markup) // named by the file, which doesn't have it

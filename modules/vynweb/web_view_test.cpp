@@ -68,6 +68,14 @@ static void click(KxWebViewContainer *browser, ulong *time)
     }
 }
 
+/// Until the page has that title.
+static bool clickUntil(KxWebViewContainer *browser, const char *title)
+{
+    KOnlineJSApi page(browser);
+    ulong time = 0;
+    return waitUntil([&] { return click(browser, &time), page.evalJavaScript("document.title") == QLatin1String(title); });
+}
+
 static std::unique_ptr<KxWebViewContainer> browserIn(QWidget *window)
 {
     window->resize(200, 100);
@@ -173,9 +181,7 @@ TEST(WebView, boxesForColoursGoAsTheyCome)
     const auto browser = browserIn(&window);
     ASSERT_TRUE(browser);
     browser->loadURL(server.address("/page"), permitFor(server.address({})));
-    KOnlineJSApi page(browser.get());
-    ulong time = 0;
-    EXPECT_TRUE(waitUntil([&] { return click(browser.get(), &time), page.evalJavaScript("document.title") == "clicked"; }));
+    EXPECT_TRUE(clickUntil(browser.get(), "clicked"));
     EXPECT_TRUE(waitUntil([] { return !QApplication::activeModalWidget(); }));
 }
 
@@ -194,9 +200,7 @@ TEST(WebView, pagesLeaveWhatPeopleCopied)
     slides->setData(QStringLiteral("application/x-slides"), "package");
     clipboard->setMimeData(slides);
     browser->loadURL(server.address("/page"), permitFor(server.address({})));
-    KOnlineJSApi page(browser.get());
-    ulong time = 0;
-    EXPECT_TRUE(waitUntil([&] { return click(browser.get(), &time), page.evalJavaScript("document.title") == QLatin1String("true"); }));
+    EXPECT_TRUE(clickUntil(browser.get(), "true"));
     EXPECT_EQ(QStringLiteral("ours"), clipboard->text()) << "whoever has the keys by then";
     EXPECT_EQ(QByteArray("package"), clipboard->mimeData()->data(QStringLiteral("application/x-slides")));
     clipboard->setText(QStringLiteral("copied in another window"));
@@ -388,9 +392,7 @@ TEST(WebView, pagesNeitherPassForOthersNorStay)
     browser->setMethods(permitFor(trusted), { { "get", [&calls](const QJsonObject &) { return ++calls; } } });
     browser->loadURL(server.address("/page"), permitFor(server.address({})));
     ASSERT_TRUE(waitUntil([&] { return silent.hasPendingConnections(); }));
-    KOnlineJSApi page(browser.get());
-    ulong time = 0;
-    EXPECT_TRUE(waitUntil([&] { return click(browser.get(), &time), page.evalJavaScript("document.title") == QLatin1String("clicked"); }));
+    EXPECT_TRUE(clickUntil(browser.get(), "clicked"));
     EXPECT_EQ(server.address("/page"), browser->address());
     EXPECT_EQ(0, calls);
     browser->clear();

@@ -15,5 +15,5 @@ struct PageOrigin {
     std::shared_ptr<const opc::Package> package;
     QString part;
     uint32_t id = 0; ///< in the file's list of slides, masters or layouts; 0 for pages without one
-    QByteArray digest; ///< of the page's contents as they were read
+    QByteArray digest; ///< of the page's contents as they were read; empty: it is always written anew
 };
