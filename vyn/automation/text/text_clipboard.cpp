@@ -33,8 +33,11 @@ HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)
     const PasteMode mode = dataType == Plain ? PasteMode::PlainText
         : dataType != Usual                  ? PasteMode::KeepsFormat
                                              : PasteMode::Usual;
+    KTextStreamBase *const stream = ownStream(text.first());
     *where = text.first().visible();
-    HRESULT hr = pasteText(vynMimeData::getClipboardMimeData(getDocumentLayer(text.frame())->getPresentation()), ownStream(text.first()), *where, mode, &where->length);
+    if (stream && where->length)
+        *where = stream->integralRange(*where);
+    HRESULT hr = pasteText(vynMimeData::getClipboardMimeData(getDocumentLayer(text.frame())->getPresentation()), stream, *where, mode, &where->length);
     if (SUCCEEDED(hr)) { // Callers go on with what came in.
         text.range()->SetPos(where->start, 0);
         text.range()->SetPos(where->end(), 1);

@@ -391,8 +391,11 @@ HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data
     TxBeanGCPRange old = selection::rangeIn(edited);
     if (old.length && edited->getTextSelection(true)->getTextSelectionType() == TxSelAll)
         ++old.length;
+    auto *text = dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream());
+    if (text && old.length)
+        old = text->integralRange(old);
     int added = 0;
-    const HRESULT hr = pasteText(data, dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream()), old, mode, &added);
+    const HRESULT hr = pasteText(data, text, old, mode, &added);
     if (FAILED(hr))
         return hr;
     edited->getTextRange()->SetPos(old.start + added, 0);

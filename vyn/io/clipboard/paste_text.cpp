@@ -358,11 +358,10 @@ static void lieBelowHeadings(std::vector<HtmlParagraph> *paragraphs)
     }
 }
 
-HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &selected, PasteMode mode, int *added, bool asOutline)
+HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &marked, PasteMode mode, int *added, bool asOutline)
 {
     if (!data || !text)
         return E_FAIL;
-    const TxBeanGCPRange marked = selected.length ? text->integralRange(selected) : selected; // part of a fraction goes as a whole
     const PasteLimit limit(data);
     const TxEmbeddedFonts::Use fonts(vynMimeData::fontsIn(data));
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);

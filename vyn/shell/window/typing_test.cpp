@@ -304,6 +304,8 @@ TEST_F(TypingTest, theEndOfAFractionIsReplacedWithAllOfIt)
     type(Qt::Key_C, Qt::ControlModifier);
     type(Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(fraction, shapeText(box));
+    type("x");
+    EXPECT_EQ(fraction + " x", shapeText(box)) << "the caret stands behind it";
 }
 
 // It stayed in people's hand, without a button that says so, and each click left a dot.
