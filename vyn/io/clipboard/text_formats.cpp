@@ -185,36 +185,19 @@ const char *alignmentOf(KTextParaBase *para)
 
 }
 
-/// Those parts of the text that nobody sees say nothing, but lines and words stay apart.
-static QString blanksOf(KTextStreamBase *text, const TxBeanGCPRange &range)
-{
-    const QString all = text->text(range.start, range.length);
-    QString blanks;
-    std::copy_if(all.begin(), all.end(), std::back_inserter(blanks), [](QChar c) { return c.isSpace(); });
-    return blanks;
-}
-
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isOfLineToLeft)
 {
-    QString plain;
-    const auto add = [&](int from, int to) {
-        QString shown = shownText(text, from, to);
+    // An amount that people copy would be ten times as high.
+    const QString plain = withoutUnseen(text, range, [text](const TxBeanGCPRange &part) {
+        QString shown = shownText(text, part);
         // Other programs get no fonts with it.
-        const QString stored = text->text(from, to - from), seen = seenText(text, { from, to - from });
+        const QString stored = text->text(part.start, part.length), seen = seenText(text, part);
         for (int i = 0; shown.size() == stored.size() && i < seen.size(); ++i) {
             if (seen[i] != stored[i] && seen[i] != QChar(QChar::ReplacementCharacter))
                 shown[i] = seen[i];
         }
-        plain += shown;
-    };
-    int from = range.start;
-    // An amount that people copy would be ten times as high.
-    for (const TxBeanGCPRange &unseen : unseenIn(text, range)) {
-        add(from, unseen.start);
-        plain += blanksOf(text, unseen);
-        from = unseen.end();
-    }
-    add(from, range.end());
+        return shown;
+    });
     return wordsForOthers(plain, isOfLineToLeft);
 }
 

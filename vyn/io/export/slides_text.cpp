@@ -1,7 +1,5 @@
 #include "vyn/io/export/slides_text.h"
 
-#include "core/base/units.h"
-#include "core/drawing/shape_place.h"
 #include "core/maths/math_tree.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_format.h"
@@ -21,7 +19,6 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/titles.h"
 #include "vyn/tables/model/table_graphic.h"
-#include "vyn/view/panes/pane_lookups.h"
 
 using drawing::AbstractShape;
 
@@ -56,29 +53,15 @@ QString seenText(const drawing::AbstractTextFrame *frame)
     return text ? plainTextOf(text, { 0, text->GetLength() - 1 }).simplified() : QString();
 }
 
-/// Whether all of it lies beside the slide, where nobody sees it in a show.
-bool isBeside(const AbstractShape *shape, const QRectF &slide)
-{
-    const QRectF own(QPointF(), drawing::placeOf(*shape).size());
-    const QRectF box = drawing::ownToPage(*shape).mapRect(own);
-    return box.right() < slide.left() || box.left() > slide.right() || box.bottom() < slide.top() || box.top() > slide.bottom();
-}
-
-/// In EMU.
-QRectF placeOfSlide(ISlide *slide)
-{
-    return { QPointF(), getSlideSizeF(slide->getPresentation()) * EmuPerTwip };
-}
-
-void visit(AbstractShape *shape, const QRectF &slide, const std::function<void(const AbstractShape *)> &text,
+void visit(AbstractShape *shape, const std::function<void(const AbstractShape *)> &text,
     const std::function<void(const objtable::TableGraphic *)> &table)
 {
-    if (shape->isHidden() || (!shape->isGroupShape() && isBeside(shape, slide)))
+    if (!isSeenInShows(shape))
         return;
     if (shape->isGroupShape()) {
         const auto *group = static_cast<const drawing::GroupShape *>(shape);
         for (int i = 0; i < group->childCount(); ++i)
-            visit(group->childAt(i), slide, text, table);
+            visit(group->childAt(i), text, table);
     } else if (const auto *cells = dynamic_cast<const objtable::TableGraphic *>(shape->getGraphicData())) {
         table(cells);
     } else if (!saysNothing(shape) && shape->textFrame()) {
@@ -92,14 +75,13 @@ void visitSlideTexts(
     ISlide *slide, const std::function<void(const AbstractShape *)> &text, const std::function<void(const objtable::TableGraphic *)> &table)
 {
     if (drawing::GroupShape *shapes = slide->getShapeTree())
-        visit(shapes, placeOfSlide(slide), text, table);
+        visit(shapes, text, table);
 }
 
 VynIndividualShape *shownTitleOf(ISlide *slide)
 {
-    const QRectF whole = placeOfSlide(slide);
     for (VynIndividualShape *title : titlesOf(slide)) {
-        if (!title->isHidden() && !isBeside(title, whole) && !seenText(title->textFrame()).isEmpty())
+        if (isSeenInShows(title) && !seenText(title->textFrame()).isEmpty())
             return title;
     }
     return nullptr;

@@ -1384,6 +1384,25 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
     return found;
 }
 
+QString blanksOf(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    const QString all = text->text(range.start, range.length);
+    QString blanks;
+    std::copy_if(all.begin(), all.end(), std::back_inserter(blanks), [](QChar c) { return c.isSpace(); });
+    return blanks;
+}
+
+QString withoutUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, const std::function<QString(const TxBeanGCPRange &)> &wordsOf)
+{
+    QString seen;
+    int from = range.start;
+    for (const TxBeanGCPRange &unseen : unseenIn(text, range)) {
+        seen += wordsOf({ from, unseen.start - from }) + blanksOf(text, unseen);
+        from = unseen.end();
+    }
+    return seen + wordsOf({ from, range.end() - from });
+}
+
 /// Its fill, picture, line, words or members.
 static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, const QSizeF &page, bool isOfDesign)
 {

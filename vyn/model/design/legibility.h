@@ -8,6 +8,7 @@
 #include <QImage>
 #include <QRectF>
 
+#include <functional>
 #include <set>
 #include <vector>
 
@@ -58,6 +59,10 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
 /// In order; blanks and ends of lines among them are seen by what they part. Words in the colours of what they lie on stay: nobody can tell
 /// that for sure, and some that people see would be lost.
 std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange &range);
+/// Those parts of the text that nobody sees say nothing, but lines and words stay apart.
+QString blanksOf(KTextStreamBase *text, const TxBeanGCPRange &range);
+/// What the text says without them, part by part as that function tells it.
+QString withoutUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, const std::function<QString(const TxBeanGCPRange &)> &wordsOf);
 
 /// Those of these shapes of the page that people can tell from what lies below them; none of hundreds.
 std::set<const drawing::AbstractShape *> seenAmong(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes);

@@ -16,6 +16,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/titles.h"
 #include "vyn/model/text/text_fields.h"
 
@@ -250,6 +251,16 @@ bool showsNothing(AbstractShape *shape)
                auto *inner = dynamic_cast<AbstractShape *>(member);
                return !inner || showsNothing(inner);
            });
+}
+
+bool isSeenInShows(const AbstractShape *shape)
+{
+    const ISlideBase *page = getSlideBase(shape);
+    if (shape->isHidden() || !page || shape->isGroupShape())
+        return !shape->isHidden();
+    const QSizeF slide = QSizeF(slideSize(const_cast<ISlideBase *>(page)->getPresentation())) * EmuPerTwip;
+    const QRectF box = drawing::ownToPage(*shape).mapRect(QRectF(QPointF(), drawing::placeOf(*shape).size()));
+    return box.right() >= 0 && box.left() <= slide.width() && box.bottom() >= 0 && box.top() <= slide.height();
 }
 
 bool isFakeTextFrameSp(const AbstractShape *shape)

@@ -68,6 +68,8 @@ bool holdsObject(drawing::AbstractShape *shape);
 bool hasContent(drawing::AbstractShape *shape);
 /// Neither that nor a look of its own: people lay such shapes over what should lead somewhere.
 bool showsNothing(drawing::AbstractShape *shape);
+/// Neither hidden nor, unless it is a group, wholly beside the slide: files for others and paper don't tell what nobody sees in a show.
+bool isSeenInShows(const drawing::AbstractShape *shape);
 /// An empty placeholder of a slide that waits for a chart, picture or the like: its text frame only shows the prompt.
 bool isFakeTextFrameSp(const drawing::AbstractShape *shape);
 

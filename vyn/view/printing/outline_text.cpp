@@ -13,6 +13,7 @@
 #include "core/text/text_layout.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -108,13 +109,13 @@ static double numberWidth(ISlideBase *slide)
     return std::ceil(PlainLines(slide, widest, TitlePoints).width()) + 4 * TwipsPerPoint;
 }
 
-/// Without what was struck out an outline would say something else.
-static QVector<TxBlock::Run> wordsOf(AbstractTextStream *text, const TxBeanGCPRange &range)
+/// Without what was struck out an outline would say something else, as it would with digits that nobody sees.
+static QVector<TxBlock::Run> wordsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
     QVector<TxBlock::Run> words;
     for (const MarkedRange &piece : markedRangesOf(text, range)) {
         TxBlock::Run run;
-        run.text = omath::withoutMarks(shownText(text, piece.range));
+        run.text = omath::withoutMarks(withoutUnseen(text, piece.range, [text](const TxBeanGCPRange &part) { return shownText(text, part); }));
         run.bold = piece.marks.bold;
         run.italic = piece.marks.italic;
         run.underline = piece.marks.underline;
@@ -143,14 +144,14 @@ OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
     , m_number(slide, slideNumber(slide, number), TitlePoints, false, ink)
     , m_numberWidth(numberWidth(slide))
 {
-    const auto streamOf = [](VynIndividualShape *shape) -> AbstractTextStream * {
-        const drawing::AbstractTextFrame *frame = shape->textFrame();
-        return frame && frame->hasText() ? frame->textstream() : nullptr;
+    const auto streamOf = [](VynIndividualShape *shape) {
+        const drawing::AbstractTextFrame *frame = isSeenInShows(shape) ? shape->textFrame() : nullptr;
+        return frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     };
     QVector<TxBlock::Run> title;
     bool isTitleToLeft = false;
     for (VynIndividualShape *shape : titlesOf(slide)) {
-        AbstractTextStream *stream = streamOf(shape);
+        KTextStreamBase *stream = streamOf(shape);
         zbase::tv_stdptr<KTextParaBase> first;
         if (!stream || !title.isEmpty() || FAILED(stream->GetCurTextPara(0, first.put(), nullptr)))
             continue;
@@ -161,7 +162,7 @@ OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
         const bool isBody = type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
-        AbstractTextStream *stream = isBody ? streamOf(shape) : nullptr;
+        KTextStreamBase *stream = isBody ? streamOf(shape) : nullptr;
         for (int para = 0; stream && para < stream->GetParaCount(); ++para) {
             zbase::tv_stdptr<KTextParaBase> format;
             TxBeanGCPRange range;

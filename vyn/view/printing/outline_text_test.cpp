@@ -4,6 +4,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_target.h"
 #include "vyn/io/clipboard/html_for_tests.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -45,4 +46,35 @@ TEST(OutlineText, linesFromRightToLeftBeginAtTheRight)
         EXPECT_EQ(toLeft, ink.front() > paper.width() / 2) << "words";
         EXPECT_EQ(toLeft, ink.back() > paper.width() - 20) << "its bullet";
     }
+}
+
+// A stranger's slide may hold a clear digit behind the place for a price.
+TEST(OutlineText, saysOnlyWhatPeopleSee)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    const auto addText = [slide](const QString &html) {
+        VynIndividualShape *body = slide->getShapeTree()->createShapeForPlaceholder(0, -1);
+        body->setPlaceholderType(PlaceholderBody);
+        insertHtml(dynamic_cast<KTextStreamBase *>(body->makeTextFrame()->ensureTextStream()), 0, html);
+        return body;
+    };
+    const auto paper = [slide] {
+        QImage paper(600, 100, QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        painter.scale(1. / 15, 1. / 15);
+        zpt::PainterExt wrapped(&painter);
+        OutlineText(slide).drawOutlineEntry(&wrapped, QRectF(0, 0, 9000, 1500));
+        return paper;
+    };
+    VynIndividualShape *body = addText("EUR 4500");
+    const QImage seen = paper();
+    auto *text = dynamic_cast<KTextStreamBase *>(body->textFrame()->textstream());
+    ASSERT_LT(0, insertHtml(text, text->GetLength() - 1, "0"));
+    EXPECT_NE(seen, paper());
+    TextTarget({ wholeText(body->textFrame()).part({ text->GetLength() - 2, 1 }) }).changeRuns([](IKTextFont *font, const TextPiece &) { return font->SetSize(20); });
+    EXPECT_EQ(seen, paper()) << "one point high";
+    addText("Salaries")->setHidden(true);
+    EXPECT_EQ(seen, paper());
 }
