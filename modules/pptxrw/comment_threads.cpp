@@ -165,8 +165,10 @@ void readThreads(const opc::Package &package, const QString &main, const QString
     const QString known = partOf(package, main, kThreadAuthors);
     xml::Reader people(known.isEmpty() ? QByteArray() : package.read(known));
     if (people.readRoot()) {
-        for (xml::Children child(people); child.next();)
-            names.insert(people.string("id"_x), { people.string("name"_x), people.string("initials"_x) });
+        for (xml::Children child(people); child.next();) {
+            if (const QString id = people.string("id"_x); !names.contains(id)) // as it is written
+                names.insert(id, { people.string("name"_x), people.string("initials"_x) });
+        }
     }
     for (xml::Children child(r); child.next();) {
         if (r.name() != "cm"_x)
@@ -384,7 +386,10 @@ QString ThreadWriter::authorOf(IComment *comment)
         known = find(m_byName, name);
     if (known)
         return known->id;
-    add({ kept.isEmpty() || isSignedAnew ? idFor(name) : kept, name, toQString(comment->GetAuthorInitials()) });
+    QString id = kept.isEmpty() || isSignedAnew ? idFor(name) : kept;
+    while (m_byId.contains(id)) // anybody can work out the usual one, and would sign with this name
+        id = idFor(id);
+    add({ id, name, toQString(comment->GetAuthorInitials()) });
     return m_authors.back().id;
 }
 

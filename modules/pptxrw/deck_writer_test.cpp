@@ -195,8 +195,21 @@ TEST(DeckWriter, designsSayElsewhereWhatIsSeenHere)
     EXPECT_TRUE(master.contains("<a:lvl1pPr><a:buNone/>") && !master.contains("defPPr") && !master.contains("\" 9000000\"")) << master.constData();
 }
 
+/// Who said what.
+static QString said(IComments *of)
+{
+    QStringList all;
+    for (int i = 0; i < of->Count(); ++i) {
+        tv_stdptr<IComment> comment;
+        of->Item(i, comment.put());
+        all += toQString(comment->GetAuthorName()) + ':' + toQString(comment->GetText()).trimmed();
+    }
+    return all.join(' ');
+}
+
 /// A chart of a kind that only newer programs know, and a thread of comments. shapes: more of them.
-static QByteArray newerDeck(const QString &about = QStringLiteral("<deMkLst><sldMk/><spMk id=\"9\"/></deMkLst>"), const QString &shapes = {}, const QString &link = {})
+static QByteArray newerDeck(const QString &about = QStringLiteral("<deMkLst><sldMk/><spMk id=\"9\"/></deMkLst>"), const QString &shapes = {}, const QString &link = {},
+    const QByteArray &ann = "{A}")
 {
     constexpr char Threads[] = "http://schemas.microsoft.com/office/2018/10/relationships/comments";
     const QString place = QStringLiteral("<a:off x=\"100\" y=\"200\"/><a:ext cx=\"3000\" cy=\"4000\"/>");
@@ -223,10 +236,10 @@ static QByteArray newerDeck(const QString &about = QStringLiteral("<deMkLst><sld
                                                                     "xmlns:x=\"http://schemas.microsoft.com/office/powerpoint/2018/8/main\" r:id=\"rId3\"/></p:ext></p:extLst>"),
         ways);
     file.addPlain("ppt/falls.xml", "<chart/>");
-    file.addPlain("ppt/authors.xml", "<authorLst><author id=\"{A}\" name=\"Ann\" initials=\"An\"/></authorLst>");
+    file.addPlain("ppt/authors.xml", "<authorLst><author id=\"" + ann + "\" name=\"Ann\" initials=\"An\"/></authorLst>");
     file.addPlain("ppt/thread.xml", "<cmLst xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><cm id=\"{1}\" status=\"resolved\" "
-                                    "authorId=\"{A}\" created=\"2024-01-02T03:04:05.000\">" + about.toUtf8() + "<replyLst>"
-                                    "<reply authorId=\"{A}\"><txBody><p><r><t>So</t></r></p></txBody></reply></replyLst><txBody><p><r><t>Why</t></r><r><t>?</t></r></p>"
+                                    "authorId=\"" + ann + "\" created=\"2024-01-02T03:04:05.000\">" + about.toUtf8() + "<replyLst>"
+                                    "<reply authorId=\"" + ann + "\"><txBody><p><r><t>So</t></r></p></txBody></reply></replyLst><txBody><p><r><t>Why</t></r><r><t>?</t></r></p>"
                                     "<p/></txBody><extLst><ext><l:reactions xmlns:l=\"http://schemas.microsoft.com/office/powerpoint/2022/03/main\"/></ext></extLst></cm></cmLst>");
     return file.bytes();
 }
@@ -560,15 +573,6 @@ TEST(DeckWriter, whatOnlyNewerProgramsKnowSurvivesEdits)
     ISlide *slide = p->slides()->item(0);
     tv_stdptr<IComments> comments;
     slide->getComments(comments.put());
-    const auto said = [](IComments *of) {
-        QStringList all;
-        for (int i = 0; i < of->Count(); ++i) {
-            tv_stdptr<IComment> comment;
-            of->Item(i, comment.put());
-            all += toQString(comment->GetAuthorName()) + ':' + toQString(comment->GetText()).trimmed();
-        }
-        return all.join(' ');
-    };
     ASSERT_EQ("Ann:Why? Ann:So", said(comments.get()));
 
     // Moved and renamed it is still that chart, and the thread stays as it was.
@@ -670,6 +674,27 @@ TEST(DeckWriter, whoChangesARemarkSignsItAndKeepsItsAnswers)
     EXPECT_EQ(1, thread.count("authorId=\"{A}\"")) << "the answer's, " << thread.toStdString();
     EXPECT_TRUE(thread.contains("<reply ") || thread.contains(":reply ")) << thread.toStdString();
     EXPECT_EQ(1, thread.count("Who?"));
+}
+
+// Anybody can work out the number that somebody's name gets here, and had his words signed with it.
+TEST(DeckWriter, nobodySignsWithTheNumberOfAnother)
+{
+    TestPresentation p, again;
+    ASSERT_EQ(S_OK, readBytes(p, newerDeck({}, {}, {}, QUuid::createUuidV5(QUuid(), QStringLiteral("Bo")).toString().toUpper().toLatin1())));
+    tv_stdptr<IComments> comments;
+    p->slides()->item(0)->getComments(comments.put());
+    {
+        const TransactionLockGuard unrecorded(p.document.get(), true);
+        tv_stdptr<IComment> added;
+        tv_stdptr<ICommentAuthors> authors;
+        p->getCommentAuthors(authors.put());
+        ASSERT_EQ(S_OK, comments->Add(added.put()));
+        signComment(added.get(), authors.get(), "Bo", "B");
+        added->SetText(u"No");
+    }
+    ASSERT_EQ(S_OK, readBytes(again, savedBytes(p)));
+    again->slides()->item(0)->getComments(comments.put());
+    EXPECT_EQ("Ann:Why? Ann:So Bo:No", said(comments.get()));
 }
 
 TEST(DeckWriter, namesNobodyWhoIsGone)

@@ -6,6 +6,7 @@
 #include "core/maths/math_tree.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -210,13 +211,19 @@ std::vector<VynIndividualShape *> titlesOf(ISlideBase *slide)
     return titles;
 }
 
-QString getSlideTitleText(ISlideBase *slide) { return titleIn(slide, seenWords); }
-
 static AbstractTextStream *textIn(AbstractShape *shape)
 {
     drawing::AbstractTextFrame *frame = shape->textFrame();
     return frame && frame->hasText() ? frame->textstream() : nullptr;
 }
+
+static QString shownWords(AbstractShape *shape)
+{
+    AbstractTextStream *text = textIn(shape);
+    return text ? omath::withoutMarks(shownText(text, { 0, text->GetLength() - 1 })) : QString();
+}
+
+QString getSlideTitleText(ISlideBase *slide) { return titleIn(slide, shownWords); }
 
 QString shapeText(AbstractShape *shape)
 {
@@ -226,8 +233,8 @@ QString shapeText(AbstractShape *shape)
 
 QString seenWords(AbstractShape *shape)
 {
-    AbstractTextStream *text = textIn(shape);
-    return text ? omath::withoutMarks(shownText(text, { 0, text->GetLength() - 1 })) : QString();
+    auto *text = dynamic_cast<KTextStreamBase *>(textIn(shape));
+    return text ? omath::withoutMarks(withoutUnseen(text, { 0, text->GetLength() - 1 }, [text](const TxBeanGCPRange &part) { return shownText(text, part); })) : QString();
 }
 
 bool holdsObject(AbstractShape *shape)
@@ -256,8 +263,12 @@ bool showsNothing(AbstractShape *shape)
 bool isSeenInShows(const AbstractShape *shape)
 {
     const ISlideBase *page = getSlideBase(shape);
-    if (shape->isHidden() || !page || shape->isGroupShape())
-        return !shape->isHidden();
+    for (const AbstractShape *one = shape; one; one = one->parentGroup()) {
+        if (one->isHidden())
+            return false;
+    }
+    if (!page || shape->isGroupShape())
+        return true;
     const QSizeF slide = QSizeF(slideSize(const_cast<ISlideBase *>(page)->getPresentation())) * EmuPerTwip;
     const QRectF box = drawing::ownToPage(*shape).mapRect(QRectF(QPointF(), drawing::placeOf(*shape).size()));
     return box.right() >= 0 && box.left() <= slide.width() && box.bottom() >= 0 && box.top() <= slide.height();

@@ -59,7 +59,7 @@ QString placeNow(IPresentation *presentation, const QString &place);
 int numberOfPlace(const QString &place);
 /// Without the closing paragraph mark.
 QString shapeText(drawing::AbstractShape *shape);
-/// The same with what its fields show.
+/// The same as people see it: with what its fields show, and without letters that nobody sees.
 QString seenWords(drawing::AbstractShape *shape);
 
 /// The shape holds a picture, a table, an object or a medium.

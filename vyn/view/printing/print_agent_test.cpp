@@ -1,9 +1,13 @@
 #include "vyn/view/printing/print_agent.h"
 
+#include "core/paint/painter_ext.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/records/print_options.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
@@ -125,6 +129,33 @@ TEST_F(PrintPages, keepToWhatThePrinterReaches)
     options->setFitToPage(0);
     EXPECT_EQ(placeOfSlide(), filled);
     EXPECT_NEAR(19200, placeOfSlide(19200).width(), 1) << "one as large as the paper keeps it";
+}
+
+// A stranger's sheet had a "9" just where people's prices begin.
+TEST_F(PrintPages, keepSignsOfTheirSheetFromWhatSlidesSay)
+{
+    tv_stdptr<IHandoutMaster> sheets;
+    ASSERT_EQ(S_OK, deck->createHandoutMaster(sheets.put(), 1));
+    VynIndividualShape *sign = LayoutCreator::CreateShape(sheets.get());
+    sign->setPresetGeometry(drawing::ShapeRect);
+    sign->setExtents({ 3e6, 1e7 });
+    sign->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
+    const struct {
+        int sheet;
+        QPointF words; ///< in parts of the page
+    } cases[] = { { IPrintOption::PrintHandouts2, { 0.3, 0.25 } }, { IPrintOption::PrintOutline, { 0.3, 0.18 } } };
+    for (const auto &[sheet, words] : cases) {
+        options->setOutputType(sheet);
+        const auto pages = service();
+        const QSize size = (pages->GetPageSize() / 15).toSize();
+        zpt::ImagePainter painter(size.width(), size.height(), 1, QImage::Format_RGB32, 0xFFFFFFFF);
+        painter.setupPageCoordinate();
+        pages->DrawPage(0, &painter);
+        painter.end();
+        const QImage page = painter.image();
+        EXPECT_EQ(QColor(Qt::black), page.pixelColor(20, 20));
+        EXPECT_EQ(QColor(Qt::white), page.pixelColor(int(words.x() * size.width()), int(words.y() * size.height()))) << sheet;
+    }
 }
 
 TEST_F(PrintPages, ofLongNotesGoOn)

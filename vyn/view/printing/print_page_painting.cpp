@@ -220,8 +220,10 @@ void KPrintPageLayout::paintNotes(const NotesEntry &entry, int parts, zpt::Paint
     paint(parts & (NotesWords | NotesOutlines));
 }
 
-/// From the darkest to the lightest there, of 255.
-static int shadesIn(const QImage &picture, const QRectF &place)
+/// Letters are darker or lighter than their paper by more of 255; silver on white makes watermarks.
+constexpr int Pale = 64;
+
+static bool isPale(const QImage &picture, const QRectF &place)
 {
     const QImage greys = picture.copy(place.toRect() & picture.rect()).convertToFormat(QImage::Format_Grayscale8);
     int darkest = 255, lightest = 0;
@@ -230,14 +232,33 @@ static int shadesIn(const QImage &picture, const QRectF &place)
         darkest = std::min<int>(darkest, *low);
         lightest = std::max<int>(lightest, *high);
     }
-    return lightest - darkest;
+    return lightest - darkest < Pale;
+}
+
+namespace {
+
+/// To see what lies where.
+struct SmallSheet {
+    explicit SmallSheet(const QSizeF &twips)
+        : scale(Side / std::max(twips.width(), twips.height()))
+        , painter(int(twips.width() * scale), int(twips.height() * scale), 1, QImage::Format_RGB32, 0xFFFFFFFF)
+    {
+        constexpr double TwipsOfPixel = 15; // at the 96 dots per inch of a picture
+        painter.setupPageCoordinate();
+        painter.scale(TwipsOfPixel * scale, TwipsOfPixel * scale);
+    }
+    bool isPale(const QRectF &place) { return ::isPale(painter.image(), QTransform::fromScale(scale, scale).mapRect(place)); }
+
+    static constexpr double Side = 1500;
+    const double scale;
+    zpt::ImagePainter painter;
+};
+
 }
 
 bool KPrintPageLayout::isReadable(const NotesEntry &entry)
 {
     constexpr double Beside = 100; // figures there are read with the words; frames are farther away
-    constexpr int Pale = 64; // silver on white: watermarks, but no letters
-    constexpr double Side = 1500, TwipsOfPixel = 15; // at the 96 dots per inch of a picture
     const QRectF whole(QPointF(), m_notes);
     std::vector<QRectF> lines;
     QRectF all;
@@ -253,16 +274,13 @@ bool KPrintPageLayout::isReadable(const NotesEntry &entry)
     });
     if (lines.empty())
         return true;
-    const double scale = Side / std::max(whole.width(), whole.height());
-    zpt::ImagePainter painter(int(whole.width() * scale), int(whole.height() * scale), 1, QImage::Format_RGB32, 0xFFFFFFFF);
-    painter.setupPageCoordinate();
-    painter.scale(TwipsOfPixel * scale, TwipsOfPixel * scale);
-    painter.setClipRect(all); // the slide takes longest to paint, and hardly ever lies there
-    const auto isPale = [&](const QRectF &line) { return shadesIn(painter.image(), QTransform::fromScale(scale, scale).mapRect(line)) < Pale; };
-    paintNotes(entry, AllOfNotes & ~(NotesWords | NotesOutlines), &painter);
+    SmallSheet sheet(whole.size());
+    sheet.painter.setClipRect(all); // the slide takes longest to paint, and hardly ever lies there
+    const auto isPale = [&sheet](const QRectF &line) { return sheet.isPale(line); };
+    paintNotes(entry, AllOfNotes & ~(NotesWords | NotesOutlines), &sheet.painter);
     if (!std::all_of(lines.begin(), lines.end(), isPale))
         return false;
-    paintNotes(entry, NotesWords, &painter);
+    paintNotes(entry, NotesWords, &sheet.painter);
     return std::none_of(lines.begin(), lines.end(), isPale);
 }
 
@@ -291,6 +309,7 @@ void KPrintPageLayout::drawSlide(int item, const QRectF &frame, zpt::PainterExt 
         painter->setClipRect(frame, Qt::IntersectClip);
         painter->translate(frame.topLeft());
         painter->scale(frame.width() / m_slide.width(), frame.height() / m_slide.height());
+        (*painter)->fillRect(QRectF(QPointF(), m_slide), Qt::white); // as it is shown without a ground of its own: signs of the master would be read with its words
         slideGenerator()->paint(painter, itemAt(item), { QPointF(), m_slide }, outputEnvironment());
     }
     drawPrintSlideFrame(frame, painter);
@@ -315,11 +334,16 @@ void KPrintPageLayout::drawNotesBeside(const NotesEntry &entry, const QRectF &fr
 void KPrintPageLayout::drawOutline(int page, zpt::PainterExt *painter)
 {
     paginateOutline();
+    SmallSheet sheet({ m_area.right(), m_area.bottom() });
+    drawBackground(page, &sheet.painter);
     for (const OutlineEntry &entry : m_outline) {
         if (entry.page != page)
             continue;
+        const QRectF place(m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), entry.height);
+        if (!sheet.isPale(place)) // words of the master would be read with these
+            (*painter)->fillRect(place, Qt::white);
         if (!m_lastOutline.second || m_lastOutline.first != entry.item)
             m_lastOutline = { entry.item, std::make_shared<OutlineText>(itemAt(entry.item)) };
-        m_lastOutline.second->drawOutlineEntry(painter, { m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), entry.height }, entry.from);
+        m_lastOutline.second->drawOutlineEntry(painter, place, entry.from);
     }
 }

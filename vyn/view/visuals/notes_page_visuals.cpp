@@ -88,6 +88,7 @@ void VynSlideImagePlaceHolderVisual::paintEvent(VisualPaintEvent *event)
         painter->scale(rect().width() / size.width(), rect().height() / size.height());
         if (!m_generator)
             m_generator = std::make_unique<SlideImgGenerator>(page()->getPresentation()->documentLayer());
+        (*painter)->fillRect(QRectF(QPointF(), size), Qt::white); // as it is shown without a ground of its own, whatever lies behind it here
         m_generator->paint(painter, shown, { QPointF(), size }, event->getDrawEnvParam());
         RestTextFilter(page()); // its own number may come next
     }

@@ -124,7 +124,7 @@ zpt::PartInfo VynGroupShapeVisual::documentPart() const
     // The description stands for all of it, and may be older than the words in it.
     if (part.kind == zpt::PartKind::Figure) {
         QStringList words { part.words };
-        visitShapes(static_cast<drawing::GroupShape *>(coreShape()), [&](drawing::AbstractShape *shape) { words += shape->isHidden() ? QString() : shapeText(shape).simplified(); });
+        visitShapes(static_cast<drawing::GroupShape *>(coreShape()), [&](drawing::AbstractShape *shape) { words += isSeenInShows(shape) ? seenWords(shape).simplified() : QString(); });
         words.removeAll({});
         part.words = words.join(QLatin1String("; "));
     }
