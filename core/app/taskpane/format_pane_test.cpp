@@ -336,6 +336,28 @@ TEST_F(FormatPaneTest, arrowsMoveTheChosenShapePastTheNextThatIsListed)
     EXPECT_EQ(third, document->tree->getChild(2)) << "the same shape moved back";
 }
 
+// The wheel brings another slide, whose shapes have the same numbers.
+TEST_F(FormatPaneTest, newNamesAreForTheShapeThatPeopleBeganWith)
+{
+    const ObjectRef<TestDocument> other = ObjectRef<TestDocument>::adopt(new TestDocument);
+    const AbstractShape *stranger = other->add(ShapeRect, { 0, 0, 1000000, 500000 });
+    ASSERT_EQ(first->id(), stranger->id());
+    ShapeList command(&pane, &pane);
+    command.tree = document->tree;
+    KxTpSelectShape list(&command, nullptr);
+    auto *rows = list.findChild<QListWidget *>();
+    rows->setCurrentRow(1);
+    rows->editItem(rows->currentItem());
+    auto *editor = rows->findChild<QLineEdit *>();
+    ASSERT_TRUE(editor);
+    command.tree = other->tree;
+    list.refresh();
+    editor->setText("Sun");
+    Q_EMIT rows->itemDelegate()->commitData(editor);
+    EXPECT_EQ("Sun", first->getName());
+    EXPECT_NE("Sun", stranger->getName());
+}
+
 // A list that seeks through its selection for each row takes half a minute.
 TEST(SelectionPane, followsThousandsOfSelectedShapes)
 {

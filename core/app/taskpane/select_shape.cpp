@@ -274,6 +274,9 @@ void KxTpSelectShape::refresh()
     if (!m_command)
         return;
     setEnabled(isUsable());
+    // An open editor would be lost with its row, and its name is for the shape that people began with, whatever slide has come since.
+    if (m_list->isPersistentEditorOpen(m_list->currentItem()))
+        return;
     QList<int> ids;
     if (isUsable())
         m_command->initShapeIdList(ids);
@@ -283,9 +286,7 @@ void KxTpSelectShape::refresh()
             rows.append({ id, shape->getName(), shape->isHidden(), m_command->depthOf(id), shape->isGroupShape(), m_command->isFolded(id) });
     }
     m_filling = true;
-    const bool isRenaming = m_list->isPersistentEditorOpen(m_list->currentItem());
-    // An open editor would be lost with its row.
-    if (rows != m_rows && !isRenaming) {
+    if (rows != m_rows) {
         m_rows = rows;
         m_list->clear();
         for (const Row &row : qAsConst(m_rows)) {
@@ -314,7 +315,7 @@ void KxTpSelectShape::refresh()
     m_list->selectionModel()->select(now, QItemSelectionModel::ClearAndSelect);
     // Arrows and F2 mean what was selected on the slide.
     const QList<QListWidgetItem *> selected = m_list->selectedItems();
-    if (selected != before && !isRenaming && !selected.isEmpty() && !selected.contains(m_list->currentItem()))
+    if (selected != before && !selected.isEmpty() && !selected.contains(m_list->currentItem()))
         m_list->setCurrentItem(selected.first(), QItemSelectionModel::NoUpdate);
     m_filling = false;
     updateButtons();

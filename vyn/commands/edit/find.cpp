@@ -63,6 +63,8 @@ bool KVFindReplaceIterator::takeSelected(const KFindTextMatcher &what)
     const std::vector<TxBeanGCPRange> matches = now.length ? what.matchesIn(findableText(now.frame->textstream(), { now.start, now.length })) : std::vector<TxBeanGCPRange>();
     if (matches.empty() || matches.front().start || matches.front().length != now.length)
         return false;
+    if (hasFound())
+        return true; // the search goes on where it began
     m_first = { now.frame, now.start, 0 };
     m_found = now;
     m_wrapped = false;

@@ -18,7 +18,7 @@ public:
     bool next(const KFindTextMatcher &what);
     /// Something is selected that was found.
     bool hasFound();
-    /// The user selected one without searching, which is as good.
+    /// One of these is selected. People may have selected it without searching, which is as good, or wish for other words since.
     bool takeSelected(const KFindTextMatcher &what);
     HRESULT replace(const QString &text);
     /// Leaves the caret behind what was found last.

@@ -298,7 +298,7 @@ void KxFindReplaceDlg::replace()
     }
     addToHistory(m_replacement);
     const bool wasSearched = m_search.hasFound();
-    if ((wasSearched || m_search.takeSelected(wanted())) && SUCCEEDED(m_search.replace(m_replacement->currentText())) && !wasSearched)
+    if (m_search.takeSelected(wanted()) && SUCCEEDED(m_search.replace(m_replacement->currentText())) && !wasSearched)
         return m_search.SelectEnd(); // whoever selected a word meant this one
     findNext();
 }

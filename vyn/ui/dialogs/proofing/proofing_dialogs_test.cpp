@@ -17,10 +17,12 @@
 #include "vyn/model/text/font_replacement.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/dialogs.h"
+#include "vyn/ui/dialogs/proofing/find_replace.h"
 #include "vyn/ui/dialogs/proofing/font_substitution.h"
 #include "vyn/ui/dialogs/proofing/spelling_dialog.h"
 #include "vyn/ui/dialogs/proofing/word_lists_dialogs.h"
 
+#include <QComboBox>
 #include <QFile>
 #include <QLabel>
 #include <QLineEdit>
@@ -47,6 +49,28 @@ TEST_F(WindowTest, wordListsTellTheirPlaceAtOnce)
     dialog.dialogUpdate();
     EXPECT_TRUE(dialog.findChild<QLabel *>("label_path")->text().endsWith("custom.dic"));
     EXPECT_FALSE(dialog.findChild<QPushButton *>("btn_default")->isEnabled()) << "it is the default one";
+}
+
+// It stays open while people change the text and what they look for.
+TEST_F(WindowTest, onlyWhatIsLookedForIsReplaced)
+{
+    AbstractTextStream *title = slidePlaceholders(second->model()->slides()->item(0)).at(0)->textFrame()->ensureTextStream();
+    zbase::tv_stdptr<IKTextRange> range;
+    _TxCreateTextRange(title, { 0, 0 }, range.put());
+    range->InsertText(u"cat dog cat", 11, nullptr);
+    KxFindReplaceDlg dialog;
+    dialog.ShowReplace();
+    const auto fields = dialog.findChildren<QComboBox *>();
+    ASSERT_EQ(2, fields.size());
+    const auto press = [&dialog](const char *button) { dialog.findChild<QPushButton *>(button)->click(); };
+    fields[0]->setEditText("cat");
+    fields[1]->setEditText("wolf");
+    press("btnFindNext");
+    fields[0]->setEditText("dog");
+    press("btnReplace");
+    EXPECT_EQ("cat dog cat\r", title->text().toStdString()) << "the cat was found for another wish";
+    press("btnReplace");
+    EXPECT_EQ("cat wolf cat\r", title->text().toStdString());
 }
 
 namespace {
