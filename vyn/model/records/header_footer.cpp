@@ -63,7 +63,7 @@ protected:
     /// Masters answer for themselves alone.
     virtual tv_stdptr<IHeaderFooter> followed(PlaceholderType type);
 
-    VynIndividualShape *find(PlaceholderType type) const { return GetPlaceholderShape(m_slide.get(), type); }
+    VynIndividualShape *find(PlaceholderType type) const { return readPlaceholder(m_slide.get(), type); }
     tv_stdptr<IHeaderFooter> followedSettings() const;
     void markChanged() const;
 

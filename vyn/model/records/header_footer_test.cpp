@@ -14,6 +14,7 @@
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -229,6 +230,23 @@ TEST(HeaderFooter, UntouchedNotesPagesStillGetThePictureOfTheirSlide)
     EXPECT_EQ(3, notes->getShapeTree()->childCount());
     settingsOf(master.get())->SetHeaderFlag(0);
     EXPECT_FALSE(settingsOf(notes)->GetHeaderFlag());
+}
+
+// A stranger's handouts had a second place for a header beside the paper.
+TEST(HeaderFooter, isTypedWhereItIsRead)
+{
+    TestPresentation p;
+    tv_stdptr<IHandoutMaster> handouts;
+    ASSERT_EQ(S_OK, p->createHandoutMaster(handouts.put(), 1));
+    std::vector<VynIndividualShape *> places;
+    for (const double x : { -9e6, 0. }) {
+        places.push_back(addPlaceholder(handouts.get(), PlaceholderHeader));
+        places.back()->makeTextFrame();
+        places.back()->setOffset({ x, 0 });
+        places.back()->setExtents({ 3e6, 5e5 });
+    }
+    settingsOf(handouts.get())->SetHeader(u"EUR 4500");
+    EXPECT_EQ("EUR 4500", shapeText(places.back()));
 }
 
 TEST(HeaderFooter, NotesPagesAreNumberedUnlessTheirMasterSaysOtherwise)

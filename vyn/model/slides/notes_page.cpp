@@ -48,7 +48,7 @@ public:
     HRESULT ensureNotesBody() override;
     HRESULT getNotesTextShape(IKShape **out) override
     {
-        return handOut<IKShape>(placeOfText(), out, E_FAIL);
+        return handOut<IKShape>(readPlaceholder(this, PlaceholderBody), out, E_FAIL);
     }
     HRESULT getNotesMaster(INotesMaster **out) override;
     HRESULT getPageBounds(RECT *out) override;
@@ -70,7 +70,6 @@ public:
 
 private:
     ~KNotesPage() override = default;
-    VynIndividualShape *placeOfText();
     unsigned placeholders(); ///< without a text as given
     void copyFirst(INotesMaster *master, PlaceholderType type);
 
@@ -220,24 +219,6 @@ HRESULT KNotesPage::ensureNotesBody()
     if (isFirst)
         m_begunWith.insert(placeholders());
     return S_OK;
-}
-
-/// Of several, the one of which most is read on paper.
-VynIndividualShape *KNotesPage::placeOfText()
-{
-    RECT size {};
-    getPageBounds(&size);
-    const QRectF paper(0, 0, size.right * EmuPerTwip, size.bottom * EmuPerTwip);
-    double most = -1;
-    VynIndividualShape *found = nullptr;
-    for (VynIndividualShape *shape : slidePlaceholders(this)) {
-        const QRectF seen = shape->placeholderType() == PlaceholderBody ? drawing::seenPlace(*shape) & paper : QRectF();
-        if (shape->placeholderType() == PlaceholderBody && seen.width() * seen.height() > most) {
-            most = seen.width() * seen.height();
-            found = shape;
-        }
-    }
-    return found;
 }
 
 HRESULT KNotesPage::getPageBounds(RECT *out)

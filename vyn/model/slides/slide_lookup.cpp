@@ -169,6 +169,21 @@ VynIndividualShape *GetPlaceholderShape(ISlideBase *slide, PlaceholderType type)
     return nullptr;
 }
 
+VynIndividualShape *readPlaceholder(ISlideBase *page, PlaceholderType type)
+{
+    const QRectF paper(QPointF(), pageSize(page) * EmuPerTwip);
+    double most = -1;
+    VynIndividualShape *found = nullptr;
+    for (VynIndividualShape *shape : slidePlaceholders(page)) {
+        const QRectF seen = shape->placeholderType() == type ? drawing::seenPlace(*shape) & paper : QRectF();
+        if (shape->placeholderType() == type && seen.width() * seen.height() > most) {
+            most = seen.width() * seen.height();
+            found = shape;
+        }
+    }
+    return found;
+}
+
 int maxPlaceholderIndex(ISlideBase *slide)
 {
     int largest = -1;
@@ -262,14 +277,14 @@ bool showsNothing(AbstractShape *shape)
 
 bool isSeenInShows(const AbstractShape *shape)
 {
-    const ISlideBase *page = getSlideBase(shape);
+    ISlideBase *page = getSlideBase(shape);
     for (const AbstractShape *one = shape; one; one = one->parentGroup()) {
         if (one->isHidden())
             return false;
     }
     if (!page || shape->isGroupShape())
         return true;
-    const QSizeF slide = QSizeF(slideSize(const_cast<ISlideBase *>(page)->getPresentation())) * EmuPerTwip;
+    const QSizeF slide = pageSize(page) * EmuPerTwip;
     const QRectF box = drawing::ownToPage(*shape).mapRect(QRectF(QPointF(), drawing::placeOf(*shape).size()));
     return box.right() >= 0 && box.left() <= slide.width() && box.bottom() >= 0 && box.top() <= slide.height();
 }

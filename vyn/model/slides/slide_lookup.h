@@ -39,6 +39,8 @@ std::vector<ISlideBase *> allFollowingSlides(ISlideBase *slide); ///< with those
 std::vector<VynIndividualShape *> slidePlaceholders(ISlideBase *slide);
 /// The first placeholder of that type; null when there is none.
 VynIndividualShape *GetPlaceholderShape(ISlideBase *slide, PlaceholderType type);
+/// Where people type what they mean to read there: of several, the one of which most lies on the page.
+VynIndividualShape *readPlaceholder(ISlideBase *page, PlaceholderType type);
 std::vector<drawing::AbstractShape *> collectSlideShapes(ISlideBase *slide,
     const std::function<bool(drawing::AbstractShape *)> &test);
 /// -1 without placeholders; a placeholder that states no index counts as 0.
