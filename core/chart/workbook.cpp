@@ -47,12 +47,22 @@ const QHash<int, QString> &knownPatterns()
     return patterns;
 }
 
-constexpr int PlainDate = 14, PlainTime = 20;
+constexpr int PlainDate = 14, PlainTime = 20, TimeWithSeconds = 21;
 
 /// Days and times that East Asian and Thai files name by number alone. What they look like depends on the language.
 bool isDateOfRegion(int pattern)
 {
     return (pattern >= 27 && pattern <= 36) || (pattern >= 50 && pattern <= 58) || (pattern >= 71 && pattern <= 81);
+}
+
+/// The common pattern that is most like one of these.
+int commonPattern(int ofRegion, double number)
+{
+    constexpr int FirstThai = 71, thai[] = { PlainDate, 15, 16, 17, PlainTime, TimeWithSeconds, 22, 45, 46, 47, PlainDate };
+    if (ofRegion >= FirstThai)
+        return thai[ofRegion - FirstThai];
+    const bool hasSeconds = ofRegion == 33 || ofRegion == 35 || ofRegion == 56; // these are days in some languages
+    return std::abs(number) >= 1 ? PlainDate : hasSeconds ? TimeWithSeconds : PlainTime;
 }
 
 /// "AB12" from 0; false for anything else.
@@ -1527,8 +1537,8 @@ QString Workbook::formatOf(const Cell &cell) const
     const QString own = m_patterns.value(number);
     if (!own.isEmpty())
         return own;
-    const int plain = !isDateOfRegion(number) ? number : std::abs(cell.number) < 1 ? PlainTime : PlainDate;
-    QString known = knownPatterns().value(plain, QStringLiteral("General"));
+    const int common = isDateOfRegion(number) ? commonPattern(number, cell.number) : number;
+    QString known = knownPatterns().value(common, QStringLiteral("General"));
     return known.startsWith(QLatin1String("m/d/")) ? known.replace(QLatin1String("m/d/yyyy"), plainDatePattern(currentLocale())) : known;
 }
 

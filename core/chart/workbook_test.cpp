@@ -492,6 +492,20 @@ TEST(ChartWorkbook, daysOfEastAsianFilesLookAsBefore)
     }
 }
 
+// Running times lost their seconds in the data window.
+TEST(ChartWorkbook, timesOfEastAsianFilesShowWhatTheyMeasure)
+{
+    const struct { const char *number, *value, *shown; } cases[] = {
+        { "32", "0.5", "12:00" }, { "33", "0.50001", "12:00:01" }, { "56", "0.50001", "12:00:01" }, { "56", "46162", "5/20/2026" },
+        { "76", "0.50001", "12:00:01" }, { "78", "0.001", "01:26" }, { "79", "1.5", "36:00:00" }, { "80", "0.001", "01:26.4" },
+    };
+    for (const auto &c : cases) {
+        Workbook book;
+        ASSERT_TRUE(book.read(foreignBook("<row r=\"2\"><c r=\"A2\" s=\"2\"><v>" + QByteArray(c.value) + "</v></c></row>", {}, {}, {}, "/>", c.number)));
+        EXPECT_EQ(c.shown, book.shownText(book.cell(1, 0)).toStdString()) << c.number;
+    }
+}
+
 // Whoever opened the data elsewhere read 900 in the place of people's own numbers.
 TEST(ChartWorkbook, nothingElseIsReadInPlaceOfChangedCells)
 {

@@ -620,7 +620,8 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
     if (!origin || origin->digest.isEmpty() || origin->package->isDamaged() || origin->digest != PageWriter::digest(m_presentation, page))
         return false;
     const zbase::ByteSourcePtr markup = origin->package->source(origin->part);
-    if (!markup) // named by the file, which doesn't have it
+    // Named by the file, which doesn't have it, or damaged: others would refuse the new file, too. What was understood is written then.
+    if (!markup || !xml::isReadable(markup->read()))
         return false;
     if ((!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part))) || (!m_keepsMacros && !markOfMacros(page).isEmpty()))
         return false;

@@ -174,6 +174,18 @@ TEST(DeckWriter, whatNobodyChangedComesBackAsItWas)
     EXPECT_EQ("", difference(saved, savedBytes(again, 0xFFF00002)));
 }
 
+TEST(DeckWriter, damagedSlidesAreSavedWhole)
+{
+    // The second can be read to its end here, but not by others.
+    for (const char *damage : { "<p:sp><p:broken", "<p:sp sign=\"\x01\"/>" }) {
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, smallDeck(box(2, {}) + damage)));
+        const QByteArray slide = opc::Package::fromBytes(savedBytes(p))->read("ppt/slides/slide2.xml");
+        EXPECT_TRUE(xml::isReadable(slide)) << slide.constData();
+        EXPECT_TRUE(slide.contains("text 2"));
+    }
+}
+
 // A sign that nobody here sees stood before people's numbers elsewhere: the file said it in ways that only others follow.
 TEST(DeckWriter, designsSayElsewhereWhatIsSeenHere)
 {

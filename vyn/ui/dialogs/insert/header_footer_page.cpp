@@ -7,6 +7,7 @@
 #include "core/text/field.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -97,6 +98,33 @@ void KHeadersFootersPreview::paintEvent(QPaintEvent *)
 
 // ---- The tab
 
+/// Remembers what it said between changes at different places: a slide number that nobody touched stays one, whatever people write
+/// before and behind it.
+class KFooterLine : public QLineEdit {
+public:
+    KFooterLine()
+    {
+        connect(this, &QLineEdit::textChanged, this, [this](const QString &text) {
+            const ChangedWords before = changedWords(m_steps.last(), m_now), change = changedWords(m_now, text);
+            const bool isElsewhere = change.start > before.start + before.added || change.start + change.removed < before.start;
+            if (isElsewhere && m_now != m_steps.last())
+                m_steps.append(m_now);
+            m_now = text;
+        });
+    }
+    void begin() { m_steps = QStringList { m_now = text() }; }
+    void write(IHeaderFooter *settings, HRESULT (IHeaderFooter::*set)(const WCHAR *), const QString &text) const
+    {
+        for (const QString &step : m_steps.mid(1))
+            (settings->*set)(wstr(step));
+        (settings->*set)(wstr(text));
+    }
+
+private:
+    QStringList m_steps { QString() }; ///< the first is what people found
+    QString m_now;
+};
+
 KHeaderFooterPage::KHeaderFooterPage(bool hasHeader, const QString &title, const QString &number, QWidget *parent)
     : QWidget(parent)
     , m_date(new QCheckBox(tr("&Date and time")))
@@ -108,8 +136,8 @@ KHeaderFooterPage::KHeaderFooterPage(bool hasHeader, const QString &title, const
     , m_format(new QComboBox)
     , m_language(new QComboBox)
     , m_fixedText(new QLineEdit)
-    , m_headerText(new QLineEdit)
-    , m_footerText(new QLineEdit)
+    , m_headerText(new KFooterLine)
+    , m_footerText(new KFooterLine)
     , m_preview(new KHeadersFootersPreview)
     , m_side(new QVBoxLayout)
 {
@@ -147,7 +175,7 @@ KHeaderFooterPage::KHeaderFooterPage(bool hasHeader, const QString &title, const
     add(m_footer, 0);
     add(m_footerText, 1);
     grid->setRowStretch(row, 1);
-    for (QLineEdit *edit : { m_fixedText, m_headerText, m_footerText })
+    for (QLineEdit *edit : std::initializer_list<QLineEdit *> { m_fixedText, m_headerText, m_footerText })
         edit->setMaxLength(255);
     for (QComboBox *box : { m_format, m_language })
         box->setSizeAdjustPolicy(QComboBox::AdjustToContents);
@@ -220,6 +248,8 @@ void KHeaderFooterPage::remember()
     m_headerRead = chosenHeader();
     m_footerRead = chosenFooter();
     m_numberRead = m_number->checkState();
+    m_headerText->begin();
+    m_footerText->begin();
 }
 
 void KHeaderFooterPage::compare(IHeaderFooter *settings)
@@ -306,13 +336,13 @@ void KHeaderFooterPage::write(IHeaderFooter *settings, bool onlyTouched) const
         const bool footer = isOn(m_footer, m_first.footer);
         settings->SetFooterFlag(footer);
         if (footer)
-            settings->SetFooter(wstr(textOf(m_footerText, m_footerRead.value(1), m_first.footerText)));
+            m_footerText->write(settings, &IHeaderFooter::SetFooter, textOf(m_footerText, m_footerRead.value(1), m_first.footerText));
     }
     if (m_header->isHidden() || !writes(m_header, chosenHeader() != m_headerRead))
         return;
     settings->SetHeaderFlag(m_header->isChecked());
     if (m_header->isChecked())
-        settings->SetHeader(wstr(m_headerText->text().trimmed()));
+        m_headerText->write(settings, &IHeaderFooter::SetHeader, m_headerText->text().trimmed());
 }
 
 bool KHeaderFooterPage::alignsNumbers() const

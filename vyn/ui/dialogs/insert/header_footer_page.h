@@ -3,6 +3,7 @@
 
 #include <vector>
 
+class KFooterLine;
 class QCheckBox;
 class QComboBox;
 class QLineEdit;
@@ -63,7 +64,8 @@ private:
     QCheckBox *m_date, *m_number, *m_header, *m_footer;
     QRadioButton *m_updates, *m_fixed;
     QComboBox *m_format, *m_language;
-    QLineEdit *m_fixedText, *m_headerText, *m_footerText;
+    QLineEdit *m_fixedText;
+    KFooterLine *m_headerText, *m_footerText;
     KHeadersFootersPreview *m_preview;
     class QVBoxLayout *m_side;
     QVariantList m_dateRead, m_headerRead, m_footerRead;

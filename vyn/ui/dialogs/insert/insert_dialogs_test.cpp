@@ -306,18 +306,18 @@ TEST_F(InsertDialogsTest, aFooterForAllTellsEachSlidesOwnNumber)
         settings->GetFooter(text.put());
         return text.toQString().toStdString();
     };
-    const auto applyToAll = [this](const QString &footer) {
-        return run(HeaderFooter, [footer](QDialog *dialog) {
+    const auto applyToAll = [this](const QStringList &typed) {
+        return run(HeaderFooter, [typed](QDialog *dialog) {
             QWidget *tab = dialog->findChild<QTabWidget *>()->currentWidget();
             find<QCheckBox>(tab, "Footer")->setChecked(true);
             for (QLineEdit *edit : tab->findChildren<QLineEdit *>()) {
-                if (edit->isEnabled() && !footer.isEmpty())
-                    edit->setText(footer);
+                for (const QString &text : edit->isEnabled() ? typed : QStringList())
+                    edit->setText(text);
             }
             find<QPushButton>(dialog, "Apply to All")->click();
         });
     };
-    EXPECT_EQ(S_OK, applyToAll("Page "));
+    EXPECT_EQ(S_OK, applyToAll({ "Page " }));
     {
         KTransToolGuard step(&second->undo(), u"Number");
         AbstractTextStream *text = GetPlaceholderShape(slides()->item(0), PlaceholderFooter)->textFrame()->textstream();
@@ -328,14 +328,20 @@ TEST_F(InsertDialogsTest, aFooterForAllTellsEachSlidesOwnNumber)
         ASSERT_EQ(S_OK, text->InsertPlaceholder(text->GetLength() - 1, number.get(), nullptr));
         step.done = 1;
     }
-    for (const char *words : { "", "Our page 1" }) {
-        EXPECT_EQ(S_OK, applyToAll(words));
-        const std::string before = *words ? "Our page " : "Page";
-        EXPECT_EQ(before + "1", footers(slides()->item(0)));
-        EXPECT_EQ(before + "2", footers(slides()->item(1)));
-        EXPECT_EQ(before + "3", footers(slides()->item(2)));
-        EXPECT_EQ(before + "<#>", footers(slides()->item(1)->getFollowedSlide())) << "new slides count on";
+    const struct { QStringList typed; std::string before, behind; } cases[] = {
+        { {}, "Page", "" },
+        { { "Our page 1" }, "Our page ", "" },
+        { { "Our page 1.", "My page 1.", "My page 1, final", "A page 1, final" }, "A page ", ", final" },
+    };
+    for (const auto &c : cases) {
+        EXPECT_EQ(S_OK, applyToAll(c.typed));
+        EXPECT_EQ(c.before + "1" + c.behind, footers(slides()->item(0)));
+        EXPECT_EQ(c.before + "2" + c.behind, footers(slides()->item(1)));
+        EXPECT_EQ(c.before + "3" + c.behind, footers(slides()->item(2)));
+        EXPECT_EQ(c.before + "<#>" + c.behind, footers(slides()->item(1)->getFollowedSlide())) << "new slides count on";
     }
+    EXPECT_EQ(S_OK, applyToAll({ "", "1 May" }));
+    EXPECT_EQ("1 May", footers(slides()->item(2)));
 }
 
 TEST_F(InsertDialogsTest, filesReachTheServerThatLinksLeadTo)
