@@ -29,6 +29,8 @@ public:
     }
     /// The site nearest to a point, also on shapes in groups; empty when none is near.
     Dock find(const QPointF &point);
+    /// What is there now: shapes may go or move until the button is released.
+    Dock again(const Dock &dock) { return dock.shape ? find(dock.point) : Dock(); }
     bool hasNear() const { return m_near; }
     bool isOn(const ShapeTreeControl *control) const { return control == m_control; }
     void paint(zpt::PainterExt *painter, const Dock &docked) const;

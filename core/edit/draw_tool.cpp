@@ -557,6 +557,7 @@ AbstractShape *DrawTool::createLine(KDynamicShapeFactory *factory)
 {
     if (m_to == m_from)
         m_to = m_from + QPointF(DefaultExtent, DefaultExtent);
+    const DockFinder::Dock begin = m_docks->again(m_begin), end = m_docks->again(m_end);
     const int type = m_tool->shapeType, heads = m_tool->arrowHeads;
     AbstractShape *line = heads == 2 ? factory->createLineDoubleArrow(type, true)
         : heads == 1                 ? factory->createLineArrow(type, true)
@@ -565,8 +566,8 @@ AbstractShape *DrawTool::createLine(KDynamicShapeFactory *factory)
     if (!visual)
         return line;
     placeLine(visual, m_from, m_to);
-    if (m_begin.shape || m_end.shape)
-        KConnectRouter2::RerouteConnector(line, m_begin.shape, m_begin.site, m_end.shape, m_end.site);
+    if (begin.shape || end.shape)
+        KConnectRouter2::RerouteConnector(line, begin.shape, begin.site, end.shape, end.site);
     return line;
 }
 

@@ -163,6 +163,28 @@ TEST_F(Drawing, connectorsDockWhereTheyStartAndEnd)
     EXPECT_EQ(document->tree->childAt(1)->id(), last()->endConnection().shapeId);
 }
 
+TEST_F(Drawing, whatAConnectorMeetsMayGoBeforeTheButtonIsReleased)
+{
+    AbstractShape *start = add(ShapeRect, { 1000, 1000, 2000, 2000 }), *end = add(ShapeRect, { 7000, 4000, 2000, 2000 });
+    choose(ShapeStraightConnector1);
+    press(3010, 2010);
+    document->tree->removeChild(start);
+    dragTo(6990, 5010);
+    document->tree->removeChild(end);
+    release();
+    ASSERT_EQ(1, count());
+    EXPECT_FALSE(last()->hasStartConnection());
+    EXPECT_FALSE(last()->hasEndConnection());
+
+    AbstractShape *line = last(), *other = add(ShapeRect, { 7000, 1000, 2000, 2000 });
+    press(7000, 5000);
+    dragTo(6990, 2010);
+    document->tree->removeChild(other);
+    release();
+    EXPECT_EQ(QRectF(3000, 2000, 4000, 0), place(line));
+    EXPECT_FALSE(line->hasEndConnection());
+}
+
 TEST_F(Drawing, connectorsDockAtTheNearestShapeInAGroup)
 {
     AbstractShape *left = add(ShapeRect, { 1000, 1000, 2000, 2000 });

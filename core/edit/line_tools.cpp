@@ -139,6 +139,7 @@ protected:
 
     HRESULT apply(ZAV_ShiftState) override
     {
+        m_dock = m_docks->again(m_dock);
         const QPointF begin = m_atEnd ? m_fixed : m_moving, end = m_atEnd ? m_moving : m_fixed;
         if (m_shape->isConnector()) {
             if (m_atEnd)

@@ -58,6 +58,11 @@ struct Stroke {
     CellPart diagonal = NoLine;
 };
 
+QSize gridOf(const TableGraphic *table)
+{
+    return { table->getColCount(), table->getRowCount() };
+}
+
 class KDrawTableFilterUil : public RubberTool<DrawTableShareInfo> {
 public:
     explicit KDrawTableFilterUil(AbstractLayerControl *shapes) { setLayerControl(shapes); }
@@ -74,6 +79,8 @@ private:
     /// The table under a point of the drawing becomes that of the stroke.
     void findTable(const QPointF &point);
     void press(const QPointF &point);
+    /// Scripts may delete rows and columns below a stroke.
+    bool isThere() const { return !m_table || m_grid == gridOf(m_table->table()); }
     void finish();
     void abandon() override;
     Stroke stroke() const;
@@ -89,6 +96,7 @@ private:
     bool m_rests = false; ///< after a right click, until the next one
     QElapsedTimer m_pressed;
     TableVisual *m_table = nullptr; ///< in which the stroke began
+    QSize m_grid; ///< its columns and rows by then
     QTransform m_toDrawing; ///< from the table
     QPointF m_from, m_to; ///< twips of the table, else of the drawing
     int m_hit = 0;
@@ -183,6 +191,7 @@ void KDrawTableFilterUil::findTable(const QPointF &point)
         if (hit != HitTableCell && hit != HitTableHoriBorder && hit != HitTableVertBorder)
             continue;
         m_table = visual;
+        m_grid = gridOf(visual->table());
         m_toDrawing = toDrawing;
         m_from = m_to = inside;
         m_hit = hit;
@@ -332,7 +341,7 @@ Stroke KDrawTableFilterUil::eraserStroke() const
 
 HRESULT KDrawTableFilterUil::draw(zpt::PainterExt *painter)
 {
-    if (!m_busy || m_from == m_to)
+    if (!m_busy || m_from == m_to || !isThere())
         return S_OK;
     QPainterPath path;
     if (m_table) {
@@ -367,6 +376,8 @@ void KDrawTableFilterUil::finish()
 {
     // Leaving may drop the last other reference.
     const zbase::tv_stdptr<IKMsgHandler> self(this);
+    if (!isThere())
+        return abandon();
     DrawTableShareInfo *tool = m_tool;
     if (m_table) {
         const Stroke done = stroke();

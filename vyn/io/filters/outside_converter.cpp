@@ -162,7 +162,7 @@ static opc::Relationships movedInto(const QString &root, const opc::Relationship
     return moved;
 }
 
-/// Their own format has no mark for hidden charts and tables, which everybody would see there. root: stands for the whole disk.
+/// Their own format has no mark for hidden charts and tables, which everybody would see there, nor for the way of columns. root: stands for the whole disk.
 static HRESULT prepareForSuite(const QString &file, const QString &root)
 {
     QHash<QString, QByteArray> changed;
@@ -173,8 +173,8 @@ static HRESULT prepareForSuite(const QString &file, const QString &root)
         movedInto(root, package->relationships(part), &hasLinks);
         if (!part.startsWith(QLatin1String("ppt/slides/slide")))
             continue;
-        const QByteArray slide = package->read(part), shown = withoutHiddenFrames(slide);
-        if (shown.size() != slide.size())
+        const QByteArray slide = package->read(part), shown = withTurnedTables(withoutHiddenFrames(slide));
+        if (shown != slide)
             changed.insert(part, shown);
     }
     if (changed.isEmpty() && !hasLinks)

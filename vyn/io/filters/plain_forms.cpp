@@ -1,6 +1,7 @@
 #include "vyn/io/filters/plain_forms.h"
 
 #include "core/base/units.h"
+#include "core/chart/markup_node.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/preset_shape_type.h"
 #include "core/markup/entities.h"
@@ -274,4 +275,55 @@ QByteArray withoutHiddenFrames(const QByteArray &slide)
         done = stop;
     }
     return shown + slide.mid(done);
+}
+
+static bool isSet(const chart::Node &element, const char *attribute)
+{
+    const QString value = element.attribute(attribute);
+    return value == QLatin1String("1") || value == QLatin1String("true");
+}
+
+static void turnCells(chart::Node &line, const char *name)
+{
+    std::vector<std::unique_ptr<chart::Node>> cells;
+    for (const chart::Node *cell : line.all(name))
+        cells.push_back(line.take(cell));
+    for (size_t first = cells.size(), end = first; first--;) {
+        if (first && isSet(*cells[first], "hMerge")) // stays behind the cell that covers it
+            continue;
+        for (size_t i = first; i < end; ++i)
+            line.put(std::move(cells[i]));
+        end = first;
+    }
+}
+
+QByteArray withTurnedTables(const QByteArray &slide)
+{
+    const std::unique_ptr<chart::Node> page = slide.contains("rtl=") ? chart::Node::parse(slide) : nullptr;
+    bool isTurned = false;
+    const auto turn = [&isTurned](chart::Node &table) {
+        chart::Node *look = table.is("a:tbl") ? table.find("a:tblPr") : nullptr;
+        if (!look || !isSet(*look, "rtl"))
+            return;
+        isTurned = true;
+        look->removeAttribute("rtl");
+        const bool hasFirst = isSet(*look, "firstCol"), hasLast = isSet(*look, "lastCol");
+        look->setAttribute("firstCol", hasLast ? "1" : "0");
+        look->setAttribute("lastCol", hasFirst ? "1" : "0");
+        if (chart::Node *columns = table.find("a:tblGrid"))
+            turnCells(*columns, "a:gridCol");
+        for (chart::Node *row : table.all("a:tr")) {
+            turnCells(*row, "a:tc");
+            for (const chart::Node *cell : row->all("a:tc")) {
+                chart::Node *left = cell->find("a:tcPr/a:lnL"), *right = cell->find("a:tcPr/a:lnR");
+                if (left)
+                    left->rename("a:lnR");
+                if (right)
+                    right->rename("a:lnL");
+            }
+        }
+    };
+    if (page)
+        eachNode(*page, turn);
+    return isTurned ? page->toMarkup() : slide;
 }

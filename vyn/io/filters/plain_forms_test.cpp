@@ -45,3 +45,19 @@ TEST(PlainForms, hiddenFramesStayBehind)
     const QByteArray seen = frame("", "Table"), after = "<p:sp><p:cNvPr id=\"3\" hidden=\"1\"/></p:sp>";
     EXPECT_EQ(seen + after, withoutHiddenFrames(frame(" hidden=\"1\"", "Chart") + seen + frame(" hidden=\"1\"", "Chart") + after));
 }
+
+TEST(PlainForms, tablesFromRightToLeftLookTheSameTheOtherWay)
+{
+    const auto table = [](const char *look, const QByteArray &columns, const QByteArray &cells) {
+        return "<p:sld xmlns:p=\"urn:p\" xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><a:tbl><a:tblPr" + QByteArray(look) + "/><a:tblGrid>" + columns
+            + "</a:tblGrid><a:tr>" + cells + "</a:tr></a:tbl></p:sld>";
+    };
+    const auto column = [](int width) { return "<a:gridCol w=\"" + QByteArray::number(width) + "\"/>"; };
+    const auto cell = [](const char *merge, const char *text, const char *line) { return "<a:tc" + QByteArray(merge) + "><a:t>" + text + "</a:t>" + line + "</a:tc>"; };
+    const QByteArray wide = cell(" gridSpan=\"2\"", " ", ""), covered = cell(" hMerge=\"1\"", "-", "");
+    const QByteArray there = table(" rtl=\"1\" firstCol=\"1\"", column(1) + column(2) + column(3), cell("", "first", "<a:tcPr><a:lnL w=\"5\"/></a:tcPr>") + wide + covered);
+    const QByteArray same = table(" firstCol=\"0\" lastCol=\"1\"", column(3) + column(2) + column(1), wide + covered + cell("", "first", "<a:tcPr><a:lnR w=\"5\"/></a:tcPr>"));
+    const auto elements = [](const QByteArray &slide) { return slide.mid(slide.indexOf("<a:tbl>")).toStdString(); };
+    EXPECT_EQ(elements(same), elements(withTurnedTables(there)));
+    EXPECT_EQ(same, withTurnedTables(same));
+}

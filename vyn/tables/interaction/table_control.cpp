@@ -214,6 +214,13 @@ void VynObjTableControl::start(Drag drag)
     }
 }
 
+/// Scripts may delete rows and columns meanwhile.
+bool VynObjTableControl::hasDraggedLine()
+{
+    const int rows = table()->getRowCount(), columns = table()->getColCount();
+    return m_drag == RowBorder ? m_border < rows && m_taken < columns : m_drag != ColumnBorder || (m_border < columns && m_taken < rows);
+}
+
 void VynObjTableControl::finish()
 {
     if (m_drag == RowBorder || m_drag == ColumnBorder) {
@@ -353,7 +360,7 @@ HRESULT VynObjTableControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, 
     const QPointF point(x, y);
     HRESULT result = NotHandled;
     // Text that was dragged took the release along.
-    if (event == MouseMove && m_drag != NoDrag && !(shift & LeftButton))
+    if ((event == MouseMove && m_drag != NoDrag && !(shift & LeftButton)) || !hasDraggedLine())
         finish();
     if (event == MouseDragQuery)
         m_isOnlyPressed = false;

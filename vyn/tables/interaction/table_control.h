@@ -57,6 +57,7 @@ private:
     HRESULT release(const QPointF &point, ZAV_ShiftState shift);
     HRESULT rightClick(ZAV_MouseEvent event, const QPointF &point);
     void start(Drag drag);
+    bool hasDraggedLine();
     void finish();
     void setCursorForHit(int code);
     bool moveCaretToNeighbourCell(const KObjTableCellRange &from, ULONG key);

@@ -222,6 +222,10 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
 
 HRESULT VynObjTableControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
+    if (event == KeyDown && key == KeyEscape && (m_drag == RowBorder || m_drag == ColumnBorder)) {
+        finish();
+        return S_OK;
+    }
     const KObjTableCellRange cells = isEditable() ? selectedCells() : KObjTableCellRange();
     if (event != KeyDown || cells.isEmpty() || (key == KeyTab && shift & CtrlKey))
         return DefaultLayerControl::onKeyboard(event, key, shift);

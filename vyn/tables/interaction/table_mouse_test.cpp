@@ -1,8 +1,10 @@
+#include "core/base/units.h"
 #include "core/layer/share_info.h"
 #include "core/text/text_stream.h"
 #include "vyn/application/application.h"
 #include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/testsupport/interaction_for_tests.h"
 
@@ -120,5 +122,62 @@ TEST_F(InteractionTest, thePenForTablesDividesCellsWithLinesThatAreNotQuiteStrai
         EXPECT_EQ(c.columns, table->getColCount()) << c.from.x() << " to " << c.to.x();
         EXPECT_EQ(c.diagonal, table->cellAt(0, 0)->hasLine(objtable::DownDiagonal)) << c.from.y() << " to " << c.to.y();
         shape->Delete();
+    }
+}
+
+TEST_F(InteractionTest, rowsAndColumnsMayGoWhileTheirLinesAreDragged)
+{
+    use(SlideView);
+    pane->Activate();
+    auto *tool = static_cast<DrawTableShareInfo *>(program->application->getGlobalFilterMgr()->getShareInfo(ShareDrawTable));
+    enum { Hand, Pen, Eraser };
+    constexpr int Many = 20; // lines of a smaller grid lie beyond what its list of places could hold
+    for (const int with : { Hand, Pen, Eraser }) {
+        for (const bool isRow : { true, false }) {
+            zbase::tv_stdptr<vynoldapi::Shape> shape;
+            ASSERT_EQ(S_OK, shapesOfSlide()->AddTable(Many, Many, 10, 10, 400, 400, shape.put()));
+            auto *table = dynamic_cast<objtable::TableGraphic *>(getCoreShapeOfApiShape(shape.get())->getGraphicData());
+            ASSERT_TRUE(table);
+            tool->erases = with == Eraser;
+            with == Hand ? tool->clear() : tool->setActive();
+            const double line = 10 + (isRow ? table->rowPositions() : table->columnPositions())[Many - 1] / TwipsPerPoint;
+            const QPointF from = isRow ? QPointF(380, line) : QPointF(line, 380), way(-5, -5);
+            mouse(MousePress, from);
+            mouse(MouseDragQuery, from);
+            mouse(MouseDragStart, from);
+            mouse(MouseMove, from + way);
+            {
+                KTransToolGuard step(&presentation->undo(), u"delete");
+                isRow ? deleteRows(table, 1, Many) : deleteColumns(table, 1, Many);
+                step.done = 1;
+            }
+            const int steps = presentation->undo().GetUndoCount();
+            mouse(MouseMove, from + way);
+            mouse(MouseRelease, from + way);
+            tool->clear();
+            EXPECT_EQ(steps, presentation->undo().GetUndoCount()) << with << isRow;
+            shape->Delete();
+        }
+    }
+}
+
+TEST_F(InteractionTest, escapeLeavesADraggedLineOfATableInPlace)
+{
+    use(SlideView);
+    pane->Activate();
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, shapesOfSlide()->AddTable(2, 2, 100, 100, 400, 100, shape.put()));
+    const int steps = presentation->undo().GetUndoCount();
+    const QPointF from(300, 120), to(350, 120);
+    for (const bool isInText : { false, true }) {
+        if (isInText)
+            clickSlide({ 150, 120 });
+        mouse(MousePress, from);
+        mouse(MouseDragQuery, from);
+        mouse(MouseMove, to);
+        key(KeyEscape);
+        mouse(MouseMove, to);
+        mouse(MouseRelease, to);
+        EXPECT_EQ(steps, presentation->undo().GetUndoCount()) << isInText;
     }
 }

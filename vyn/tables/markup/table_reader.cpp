@@ -293,6 +293,8 @@ void KTableAcceptor::merge()
 
 void KTableAcceptor::read()
 {
+    // Unless the file says another. It may know this one otherwise than everybody.
+    m_table->setStyle(TableStyleManager::Plain, fileStyle(c, m_table->frame(), TableStyleManager::Plain));
     zav::RawParts kept;
     zav::RawParts *const outer = std::exchange(c.raw, &kept);
     for (xml::Children child(c.xml); child.next();) {

@@ -34,9 +34,17 @@ bool TableData::isEqual(const ZavAtomData *other) const
 
 std::atomic<int> TableGraphic::s_class_type_counter { 0 };
 
+/// Tables whose style nobody chose have lines, and say so: others would show none.
+static TableData *plainTable()
+{
+    auto *data = new TableData;
+    data->styleId = TableStyleManager::Plain;
+    return data;
+}
+
 TableGraphic::TableGraphic()
     : DefaultLayer(static_cast<AbstractModel *>(this))
-    , m_data(new TableData)
+    , m_data(plainTable())
 {
     ++s_class_type_counter;
 }
@@ -318,12 +326,7 @@ void TableGraphic::setExtras(std::vector<QByteArray> rows, std::vector<QByteArra
     data.columnExtras = std::move(columns);
 }
 
-TableStylePtr TableGraphic::style() const
-{
-    if (data().style)
-        return data().style;
-    return TableStyleManager::find(data().styleId.isEmpty() ? QByteArray(TableStyleManager::Plain) : data().styleId);
-}
+TableStylePtr TableGraphic::style() const { return data().style ? data().style : TableStyleManager::find(styleId()); }
 
 void TableGraphic::setStyle(const QByteArray &id)
 {
@@ -344,7 +347,7 @@ void TableGraphic::arrived()
 void TableGraphic::setStyle(const QByteArray &id, TableStylePtr style)
 {
     TableData &data = edit(ChangeHint::Everything | ChangeHint::Theme);
-    data.styleId = id;
+    data.styleId = id.isEmpty() ? QByteArray(TableStyleManager::Plain) : id;
     data.style = std::move(style);
 }
 
