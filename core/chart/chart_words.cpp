@@ -2,6 +2,7 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_layer.h"
+#include "core/chart/chart_layout.h"
 #include "core/chart/chart_parts.h"
 #include "core/chart/chart_type.h"
 #include "core/runtime/number_format.h"
@@ -43,16 +44,34 @@ double shareOf(const Group &group, const Series &series, size_t point)
     return all > 0 ? sizeOf(series.values, point) / all : Missing;
 }
 
-/// Whether who sees the chart can tell what a point stands for.
-bool showsNumbers(const Source &chart, const Group &group)
+/// What is told of a series.
+struct Told {
+    bool numbers = true, name = true, categories = true;
+};
+
+/// As much as who sees the chart can tell.
+Told seenOf(const Source &chart, const Group &group, const Series &series, const QString &title)
 {
-    const auto isMeasure = [&](const Axis &axis) {
-        return axis.isValue && !axis.deleted && axis.labels != "none" && std::find(group.axes.begin(), group.axes.end(), axis.id) != group.axes.end();
+    const auto hasAxis = [&](bool ofValues) {
+        return std::any_of(chart.axes.begin(), chart.axes.end(), [&](const Axis &axis) {
+            return axis.isValue == ofValues && !axis.deleted && axis.labels != "none" && std::find(group.axes.begin(), group.axes.end(), axis.id) != group.axes.end();
+        });
     };
-    return chart.table.present || (!group.percent && std::any_of(chart.axes.begin(), chart.axes.end(), isMeasure));
+    const auto isLabelled = [&series](bool Label::*part) {
+        const auto says = [part](const Label &label) { return !label.deleted && label.*part; };
+        return says(series.labels) || std::any_of(series.pointLabels.begin(), series.pointLabels.end(), [&says](const auto &one) { return says(one.second); });
+    };
+    const std::vector<LegendEntry> entries = chart.legend.present ? legendEntries(chart) : std::vector<LegendEntry>();
+    const bool isInLegend = std::any_of(entries.begin(), entries.end(), [&](const LegendEntry &entry) {
+        return entry.series == &series && std::find(chart.legend.hidden.begin(), chart.legend.hidden.end(), entry.number) == chart.legend.hidden.end();
+    });
+    const bool isNumbered = group.kind == Group::Scatter || group.kind == Group::Bubbles;
+    return { chart.table.present || (!group.percent && hasAxis(true)),
+        chart.table.present || (isInLegend && !group.variesByPoint()) || isLabelled(&Label::series) || title.contains(series.shownName()),
+        chart.table.present || (isInLegend && group.variesByPoint()) || isLabelled(&Label::category) || hasAxis(isNumbered) };
 }
 
-QString pointInWords(const Group &group, const Series &series, int point, bool hasNumbers = true)
+QString pointInWords(const Group &group, const Series &series, int point, const Told &told = {})
 {
     const auto number = [&](const std::vector<double> &from, const QString &format) {
         return size_t(point) < from.size() && !std::isnan(from[size_t(point)]) ? NumberFormat(format).format(from[size_t(point)], QLocale()) : QString();
@@ -62,20 +81,22 @@ QString pointInWords(const Group &group, const Series &series, int point, bool h
         name = number(series.x, series.categoryFormat);
     if (name.isEmpty()) // the axis shows those of the first
         name = group.series.front().categories.value(point);
-    if (hasNumbers || (series.labelAt(point).any() && series.labelAt(point).value))
+    if (!told.categories)
+        name.clear();
+    if (told.numbers || (series.labelAt(point).any() && series.labelAt(point).value))
         return joined({ name, number(series.values, series.formatAt(point)) });
     const double share = shareOf(group, series, size_t(point));
     return joined({ name, std::isnan(share) ? QString() : NumberFormat(QStringLiteral("0%")).format(share, QLocale()) });
 }
 
 /// Those of the first points: nobody keeps more in mind.
-QString pointsInWords(const Group &group, const Series &series, bool hasNumbers = true)
+QString pointsInWords(const Group &group, const Series &series, const Told &told = {})
 {
     constexpr int Most = 30;
     const int count = int(series.values.size());
     QStringList points;
     for (int i = 0; i < qMin(count, Most); ++i)
-        points.append(pointInWords(group, series, i, hasNumbers));
+        points.append(pointInWords(group, series, i, told));
     if (count > Most)
         points.append(tr("%1 and %2 more").arg(points.takeLast()).arg(count - Most));
     return points.join(QLatin1String("; "));
@@ -98,15 +119,17 @@ QString wordsIn(const KCTChartLayer &chart, const PartRef &part)
 QString chart::chartInWords(const KCTChartLayer &chart, QString *details, Numbers numbers)
 {
     const auto source = chart.source();
+    const QString title = wordsIn(chart, { Part::Title });
     QStringList all;
     for (const Group &group : source->groups) {
-        const bool hasNumbers = numbers == Numbers::All || showsNumbers(*source, group);
-        for (const Series &series : group.series)
-            all.append(series.shownName() + QLatin1String(": ") + pointsInWords(group, series, hasNumbers));
+        for (const Series &series : group.series) {
+            const Told told = numbers == Numbers::All ? Told() : seenOf(*source, group, series, title);
+            all.append((told.name ? series.shownName() + QLatin1String(": ") : QString()) + pointsInWords(group, series, told));
+        }
     }
     if (details)
         *details = all.join(QLatin1String(". "));
-    return joined({ NamedText(kindOf(typeOf(chart.shown())).name).text(), wordsIn(chart, { Part::Title }) });
+    return joined({ NamedText(kindOf(typeOf(chart.shown())).name).text(), title });
 }
 
 QString chart::partInWords(const KCTChartLayer &chart, const PartRef &part)

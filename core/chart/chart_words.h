@@ -9,7 +9,7 @@ struct PartRef;
 
 enum class Numbers {
     All,
-    Shown, ///< for others: people who show shares may not want to tell amounts
+    Shown, ///< for others, and names only where the chart shows them: people who show shares may not want to tell amounts, nor whose they are
 };
 /// "Clustered Column, Wind power". details: its numbers.
 QString chartInWords(const KCTChartLayer &chart, QString *details, Numbers numbers = Numbers::All);

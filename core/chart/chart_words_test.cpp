@@ -45,3 +45,39 @@ TEST(ChartWords, filesForOthersTellNoNumbersThatNobodySees)
         EXPECT_TRUE(told.contains(c.told) && !told.contains(c.hidden)) << told.toStdString();
     }
 }
+
+TEST(ChartWords, filesForOthersNameWhatTheChartNames)
+{
+    const struct {
+        ChartType type;
+        const char *without, *told, *hidden; ///< without: "l"egend, "t"itle, "a"xes
+    } cases[] = {
+        { ColumnClustered, "", "Series 1: Category 1", "-" },
+        { ColumnClustered, "l", "Category 1", "Series" },
+        { ColumnClustered, "a", "Series 1", "Category" },
+        { ChartType(0x80000), "", "Shares: Category 1", "-" },
+        { ChartType(0x80000), "t", "Category 1", "Shares" },
+        { ChartType(0x80000), "lt", "46%; 27%", "Category" },
+    };
+    for (const auto &c : cases) {
+        Workbook book;
+        KCTChartLayer chart;
+        chart.setMarkup(newChart(c.type, book)->toMarkup());
+        chart.edit([&](Node &root) {
+            const QByteArray without(c.without);
+            Node *whole = root.find("c:chart");
+            if (without.contains('l'))
+                whole->remove(whole->find("c:legend"));
+            if (without.contains('t')) {
+                whole->remove(whole->find("c:title"));
+                whole->set("c:autoTitleDeleted", true);
+            }
+            for (Node *axis : whole->find("c:plotArea")->all("c:catAx"))
+                axis->set("c:delete", without.contains('a'));
+            return S_OK;
+        });
+        QString told;
+        chartInWords(chart, &told, Numbers::Shown);
+        EXPECT_TRUE(told.contains(c.told) && !told.contains(c.hidden)) << c.without << told.toStdString();
+    }
+}

@@ -20,6 +20,7 @@
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/ui/dialogs/macros/security_fields.h"
@@ -363,6 +364,34 @@ TEST_F(GateTest, linksOfPeopleOutlastOtherPrograms)
     EXPECT_TRUE(mayOpen());
     qputenv("TMPDIR", QFile::encodeName(program.folder.path()));
     EXPECT_FALSE(mayOpen()) << "among downloads, another one may have its name";
+    before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
+}
+
+// In pure black and white, digits were read that hide on their ground.
+TEST_F(GateTest, onlyPeopleChoosePureBlackAndWhite)
+{
+    cameAlong({}, {}); // remembers the usual folders
+    const QByteArray before = qgetenv("TMPDIR");
+    qputenv("TMPDIR", QFile::encodeName(program.folder.path()));
+    const QString own = program.file("own.pptx"), mailed = program.file("mailed.pptx");
+    const auto colors = [this](const QString &path) {
+        zbase::tv_stdptr<IPrintOption> printing;
+        int type = 0;
+        program.open(path)->coreDocument()->getPrintOptions(printing.put());
+        printing->getPrintColorType(&type);
+        return type;
+    };
+    zbase::tv_stdptr<IPrintOption> printing;
+    deck->coreDocument()->getPrintOptions(printing.put());
+    printing->setPrintColorType(3);
+    ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(own).get(), KVariant::missing(), 11, {}));
+    deck->Close(VARIANT_FALSE);
+    ASSERT_TRUE(QFile::copy(own, mailed));
+    QFile edited(mailed);
+    ASSERT_TRUE(edited.open(QIODevice::Append) && edited.write("x") == 1);
+    edited.close();
+    EXPECT_EQ(3, colors(own));
+    EXPECT_EQ(2, colors(mailed));
     before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);
 }
 

@@ -43,6 +43,7 @@
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/design_arrival.h"
 
 #include <QCoreApplication>
@@ -128,6 +129,16 @@ static QString copyInstead(KVApplication *application, const QString &path)
     return application->showMessageBox(text, BoxYesNo | BoxWarning) == AnswerYes ? latest.path : QString();
 }
 
+/// Where a stranger's file wants pure black and white, which shows white digits behind people's prices: they choose that themselves.
+static void printInGreys(IPresentation *presentation)
+{
+    constexpr int Greys = 2;
+    tv_stdptr<IPrintOption> printing;
+    int colors = 0;
+    if (SUCCEEDED(presentation->getPrintOptions(printing.put())) && SUCCEEDED(printing->getPrintColorType(&colors)) && colors > Greys)
+        printing->setPrintColorType(Greys);
+}
+
 HRESULT KVPresentation::openDocument(VynOpenArgs &args)
 {
     if (!args.source)
@@ -182,6 +193,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
                 places.setKnowsGuests();
             if (known.isMadeHere || !isForStrangers(folder))
                 places.setMadeHere();
+            else
+                printInGreys(m_model.get());
         }
     }
     if (args.untitled || !isFile) {
