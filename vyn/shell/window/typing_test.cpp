@@ -31,6 +31,7 @@
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/filters/long_work.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -57,6 +58,7 @@
 #include <QThread>
 #include <QTimer>
 #include <QUrl>
+#include <QWheelEvent>
 
 #include <qpa/qwindowsysteminterface.h>
 
@@ -227,10 +229,24 @@ TEST_F(TypingTest, theViewGoesToWhereKeysLead)
 TEST_F(TypingTest, aTypedSizeIsForTheShapeThatWasChosen)
 {
     drawing::AbstractShape *square = add({ 100, 100, 100, 100 }), *circle = add({ 400, 100, 100, 100 }, {}, drawing::ShapeEllipse);
+    ISlides *slides = second->coreDocument()->slides();
+    {
+        KTransToolGuard step(&second->undo(), u"add");
+        step.done = insertSlide(second->coreDocument(), 1, zbase::tv_stdptr<ISlide>().put()) == S_OK;
+    }
     const QVector<std::function<void()>> next = {
         [&] { pressShape(circle); },
         [&] { press(window->currentView(), { 5, 5 }); },
         [&] { pressTab(0); },
+        [&] { // the wheel takes no keys
+            QWidget *view = window->currentView();
+            const QPointF place = view->rect().center();
+            for (int notch = 0; notch < 10 && selection::slide().get() == slides->item(0); ++notch) {
+                QWheelEvent turn(place, view->mapToGlobal(place.toPoint()), {}, { 0, -120 }, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+                QCoreApplication::sendEvent(view, &turn);
+            }
+            EXPECT_EQ(slides->item(1), selection::slide().get());
+        },
     };
     for (int i = 0; i < next.size(); ++i) {
         pressTab(1);

@@ -1,5 +1,6 @@
 #include "core/layer/input.h"
 #include "core/layer/view.h"
+#include "core/runtime/typing.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -39,6 +40,7 @@ HRESULT KNormalpaneBase::UpdateScrollBars(
 
 void KNormalpaneBase::showPage(int index, const QSize &client, KCoordService *coord)
 {
+    endTyping(); // the wheel leaves the keys in a field whose value is for the page that people leave
     // The pane may hear of it at once and lay itself out, but not yet for the new position.
     if (ISlideBase *slide = m_slides->slideAt(index)) {
         m_slides->show(slide);
