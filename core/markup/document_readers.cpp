@@ -2,11 +2,16 @@
 
 #include "core/runtime/gpcrypt.h"
 
+#include <QCryptographicHash>
+#include <QDataStream>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QMessageAuthenticationCode>
 
 #include <openssl/rand.h>
+
+#include <algorithm>
 
 using namespace zrt;
 
@@ -26,7 +31,28 @@ bool setReaderPassword(DocumentReader *reader, const QString &password)
         return false;
     reader->lock = lock;
     reader->publicKey = pair.publicKey;
+    reader->secretKey = pair.secretKey;
     return true;
+}
+
+static QByteArray markBy(const DocumentReader &reader, const QVector<DocumentReader> &all)
+{
+    QByteArray keys;
+    QDataStream stream(&keys, QIODevice::WriteOnly);
+    for (const DocumentReader &each : all)
+        stream << each.name << each.publicKey;
+    return QMessageAuthenticationCode::hash(keys, reader.secretKey, QCryptographicHash::Sha256);
+}
+
+void markReaders(QVector<DocumentReader> *readers)
+{
+    for (DocumentReader &reader : *readers)
+        reader.mark = reader.secretKey.isEmpty() ? QByteArray() : markBy(reader, *readers);
+}
+
+bool areMarked(const QVector<DocumentReader> &readers)
+{
+    return std::any_of(readers.begin(), readers.end(), [&readers](const DocumentReader &reader) { return !reader.secretKey.isEmpty() && reader.mark == markBy(reader, readers); });
 }
 
 static QString text(const QByteArray &bytes) { return QString::fromLatin1(bytes.toBase64()); }
@@ -42,7 +68,7 @@ QByteArray packedReaders(const DocumentReaders &readers, const QString &key)
             continue; // that isn't one: nobody could open the file for want of it
         locks.append(reader.publicKey.isEmpty() ? QJsonValue(text(reader.lock)) : QJsonObject { { "lock", text(reader.lock) }, { "key", text(sealed) } });
         people.append(QJsonObject { { "name", reader.name }, { "rights", int(reader.rights) }, { "lastDay", reader.lastDay.toString(Qt::ISODate) },
-            { "publicKey", text(reader.publicKey) } });
+            { "publicKey", text(reader.publicKey) }, { "mark", text(reader.mark) } });
     }
     if (locks.isEmpty())
         return {};
@@ -66,7 +92,8 @@ bool openReadersWithKey(const QByteArray &packed, const QString &key, DocumentRe
     for (int i = 0; i < qMin(all.size(), locks.size()); ++i) {
         const QJsonValue person = all[i];
         readers->all.append({ person[QLatin1String("name")].toString(), uint32_t(person[QLatin1String("rights")].toInt()),
-            QDate::fromString(person[QLatin1String("lastDay")].toString(), Qt::ISODate), lockOf(locks[i]), bytes(person[QLatin1String("publicKey")]) });
+            QDate::fromString(person[QLatin1String("lastDay")].toString(), Qt::ISODate), lockOf(locks[i]), bytes(person[QLatin1String("publicKey")]),
+            bytes(person[QLatin1String("mark")]) });
     }
     return true;
 }
@@ -82,9 +109,13 @@ QString openReaders(const QByteArray &packed, const QString &password, DocumentR
         if (!openReadersWithKey(packed, key, readers) || i >= readers->all.size())
             continue;
         readers->present = i;
+        DocumentReader &own = readers->all[i];
+        own.secretKey = opened;
         // He gets a pair now that his password is at hand, so he needn't type it again for another key.
-        if (readers->all[i].publicKey.isEmpty())
-            setReaderPassword(&readers->all[i], password);
+        if (own.publicKey.isEmpty())
+            setReaderPassword(&own, password);
+        else // whatever others wrote there
+            own.publicKey = gpcrypt::PublicKeyOf(opened);
         return key;
     }
     return {};

@@ -11,6 +11,8 @@ struct DocumentReader {
     /// The secret half of his pair of keys, behind his password. Lists of older versions have no pair: there it is the
     /// document's key itself.
     QByteArray lock {}, publicKey {};
+    QByteArray mark {}; ///< see markReaders
+    QByteArray secretKey {}; ///< of those whose password was typed here; never in a file
 };
 
 /// The document is locked with a key that nobody types, and the file brings that key along once for each reader. So nobody
@@ -21,6 +23,12 @@ struct DocumentReaders {
 
     bool isEmpty() const { return all.isEmpty(); }
 };
+
+/// Any reader can write a list: with the key of another one in it, he would go on reading after he was removed. So all whose
+/// secret keys are known here mark whose keys these are, and nobody else can do that in their name.
+void markReaders(QVector<DocumentReader> *readers);
+/// Nobody changed them since somebody did whose secret key is known here.
+bool areMarked(const QVector<DocumentReader> &readers);
 
 QString newDocumentKey();
 /// Gives a reader a password, the first one or another. False: the system's cipher is missing.

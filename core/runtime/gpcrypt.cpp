@@ -130,6 +130,8 @@ zrt::gpcrypt::KeyPair zrt::gpcrypt::NewKeyPair()
     return known.isEmpty() ? KeyPair() : KeyPair { known, secret };
 }
 
+QByteArray zrt::gpcrypt::PublicKeyOf(const QByteArray &secretKey) { return publicOf(secretOf(secretKey)); }
+
 bool zrt::gpcrypt::Seal(const QByteArray &publicKey, QByteArray &bytes)
 {
     const KeyPair fresh = NewKeyPair();

@@ -21,6 +21,7 @@ struct KeyPair {
     QByteArray publicKey, secretKey;
 };
 KeyPair NewKeyPair(); ///< empty ones where the system's ciphers are missing
+QByteArray PublicKeyOf(const QByteArray &secretKey);
 bool Seal(const QByteArray &publicKey, QByteArray &bytes);
 bool Unseal(const QByteArray &secretKey, QByteArray &bytes);
 

@@ -59,8 +59,10 @@ HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, con
             continue;
         kept.append(readers[i].lock);
         const auto known = std::find_if(former.all.begin(), former.all.end(), [&](const DocumentReader &old) { return old.lock == readers[i].lock; });
-        if (known != former.all.end())
+        if (known != former.all.end()) {
             readers[i].publicKey = known->publicKey;
+            readers[i].secretKey = known->secretKey;
+        }
     }
     for (int i = 0; i < readers.size(); ++i) {
         const QString password = newPasswords.value(i);
@@ -75,9 +77,12 @@ HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, con
     }
     // Whoever is gone, or whose password others may know, still has the key.
     const bool isKeyKnown = std::any_of(former.all.begin(), former.all.end(), [&](const DocumentReader &old) { return !kept.contains(old.lock); });
+    const bool isSure = areMarked(former.all) || std::none_of(readers.begin(), readers.end(), [](const DocumentReader &reader) { return reader.secretKey.isEmpty(); });
     const bool isOld = std::any_of(readers.begin(), readers.end(), [](const DocumentReader &reader) { return reader.publicKey.isEmpty(); });
-    if (isKeyKnown && isOld)
+    if (isKeyKnown && (isOld || !isSure))
         return IoPasswordNeeded;
+    if (isSure)
+        markReaders(&readers);
     const QString key = former.isEmpty() || isKeyKnown ? newDocumentKey() : passwords->openPassword();
     if (key.isEmpty())
         return E_FAIL;

@@ -210,6 +210,39 @@ TEST(Permission, whoIsRemovedReadsNothingNew)
     }
 }
 
+// Any reader can write a list in which Bob has his key, and would go on reading as Bob.
+TEST(Permission, aListThatOthersWroteLetsNobodyGoOnReading)
+{
+    using P = PermissionEntry;
+    TestProgram program;
+    const QString path = program.file("salaries.pptx");
+    KVPresentation *deck = program.addPresentation();
+    ASSERT_EQ(S_OK, setReaders(deck->coreDocument(), { { "Ann", P::FullControl }, { "Bob", P::View }, { "Eve", P::View } }, { "a", "b", "e" }));
+    ASSERT_EQ(S_OK, saveAs(deck, path));
+    deck->Close(VARIANT_TRUE);
+    const auto removeEve = [&](const QStringList &passwords) {
+        KVPresentation *opened = openAs(program, path, "a");
+        if (!opened)
+            return E_FAIL;
+        QVector<DocumentReader> readers = readersOf(opened->coreDocument()).all;
+        readers.removeLast();
+        const HRESULT hr = setReaders(opened->coreDocument(), readers, passwords);
+        opened->Close(VARIANT_TRUE);
+        return hr;
+    };
+    EXPECT_EQ(S_OK, removeEve({}));
+    KVPresentation *opened = openAs(program, path, "e");
+    ASSERT_TRUE(opened);
+    DocumentReaders readers = readersOf(opened->coreDocument());
+    readers.all[1].publicKey = zrt::gpcrypt::NewKeyPair().publicKey;
+    markReaders(&readers.all);
+    passwordsOf(opened->coreDocument())->setReaders(readers);
+    ASSERT_EQ(S_OK, opened->writeCopy(path, FormatPptx));
+    opened->Close(VARIANT_TRUE);
+    EXPECT_EQ(IoPasswordNeeded, removeEve({}));
+    EXPECT_EQ(S_OK, removeEve({ "", "new" })) << "Ann has typed hers";
+}
+
 /// Their locks hold the document's key itself.
 TEST(Permission, listsOfOlderVersionsStillOpen)
 {

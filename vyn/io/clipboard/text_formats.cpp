@@ -185,22 +185,6 @@ const char *alignmentOf(KTextParaBase *para)
 
 }
 
-QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isOfLineToLeft)
-{
-    // An amount that people copy would be ten times as high.
-    const QString plain = withoutUnseen(text, range, [text](const TxBeanGCPRange &part) {
-        QString shown = shownText(text, part);
-        // Other programs get no fonts with it.
-        const QString stored = text->text(part.start, part.length), seen = seenText(text, part);
-        for (int i = 0; shown.size() == stored.size() && i < seen.size(); ++i) {
-            if (seen[i] != stored[i] && seen[i] != QChar(QChar::ReplacementCharacter))
-                shown[i] = seen[i];
-        }
-        return shown;
-    });
-    return wordsForOthers(plain, isOfLineToLeft);
-}
-
 QString htmlPage(const QString &body)
 {
     return QStringLiteral("<html><head><meta charset=\"utf-8\"></head><body>%1</body></html>").arg(body);

@@ -1,6 +1,7 @@
 #pragma once
 // Text as other programs exchange it.
 #include "vyn/io/html/import_html.h"
+#include "vyn/model/text/marked_text.h"
 
 #include <QString>
 
@@ -11,9 +12,6 @@ namespace zav {
 class KPropertyBag;
 }
 
-/// Fields as what they show; one line feed for each paragraph and line.
-/// isOfLineToLeft: see wordsForOthers.
-QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isOfLineToLeft = false);
 enum class HtmlGround { Page, Own };
 /// Characters, links and lists as they look, with nothing left to styles. Pages are white; an own ground comes along.
 QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, HtmlGround ground = HtmlGround::Page);

@@ -5,8 +5,12 @@
 #include "core/base/strings.h"
 #include "core/text/text_format.h"
 #include "core/text/text_services.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/text/find_text.h"
+#include "vyn/model/text/text_fields.h"
 
 #include <QRegularExpression>
 
@@ -39,6 +43,22 @@ QString wordsForOthers(QString text, bool isOfLineToLeft)
     if (!isOfLineToLeft)
         std::transform(lines.begin(), lines.end(), lines.begin(), inSeenOrder);
     return lines.join(QLatin1Char('\n'));
+}
+
+QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isOfLineToLeft)
+{
+    // An amount that people copy would be ten times as high.
+    const QString plain = withoutUnseen(text, range, [text](const TxBeanGCPRange &part) {
+        QString shown = shownText(text, part);
+        // Other programs get no fonts with it.
+        const QString stored = text->text(part.start, part.length), seen = seenText(text, part);
+        for (int i = 0; shown.size() == stored.size() && i < seen.size(); ++i) {
+            if (seen[i] != stored[i] && seen[i] != QChar(QChar::ReplacementCharacter))
+                shown[i] = seen[i];
+        }
+        return shown;
+    });
+    return wordsForOthers(plain, isOfLineToLeft);
 }
 
 QString linkOf(KTextFontBase *font)

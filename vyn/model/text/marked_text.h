@@ -7,6 +7,7 @@
 #include <vector>
 
 class KTextFontBase;
+class KTextStreamBase;
 
 struct TextMarks {
     int position = 0; ///< positive: raised, negative: lowered
@@ -29,6 +30,10 @@ std::vector<MarkedRange> markedRangesOf(AbstractTextStream *text, const TxBeanGC
 /// Lines that end in line feeds, as people read them, and without signs that other programs take for orders.
 /// isOfLineToLeft: of a line with Hebrew or Arabic letters, which need the signs that turn parts of it round.
 QString wordsForOthers(QString text, bool isOfLineToLeft = false);
+
+/// What people see there, for whom the font tells nothing: fields as what they show, no letters that nobody sees, one line feed for each
+/// paragraph and line. isOfLineToLeft: see wordsForOthers.
+QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isOfLineToLeft = false);
 
 /// The address that a click on such characters leads to; empty without one.
 QString linkOf(KTextFontBase *font);

@@ -4,7 +4,6 @@
 #include "core/base/units.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
-#include "core/maths/math_tree.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/numbering.h"
 #include "core/text/text_frame.h"
@@ -13,7 +12,6 @@
 #include "core/text/text_layout.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
-#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -115,7 +113,7 @@ static QVector<TxBlock::Run> wordsOf(KTextStreamBase *text, const TxBeanGCPRange
     QVector<TxBlock::Run> words;
     for (const MarkedRange &piece : markedRangesOf(text, range)) {
         TxBlock::Run run;
-        run.text = omath::withoutMarks(withoutUnseen(text, piece.range, [text](const TxBeanGCPRange &part) { return shownText(text, part); }));
+        run.text = plainTextOf(text, piece.range);
         run.bold = piece.marks.bold;
         run.italic = piece.marks.italic;
         run.underline = piece.marks.underline;
