@@ -42,6 +42,13 @@ public:
         options->setOutputType(IPrintOption::PrintNotes);
         options->setFrameSlides(0);
     }
+    void printInBlack() const
+    {
+        constexpr int BlackAlone = 3;
+        tv_stdptr<IPrintOption> options;
+        m_deck->getPrintOptions(options.put());
+        options->setPrintColorType(BlackAlone);
+    }
     INotesPage *page() const { return m_slide->getNotesPage(); }
     ISlideBase *master() const { return m_deck.document->notesMaster(); }
     KTextStreamBase *words() const { return m_words; }
@@ -181,6 +188,51 @@ TEST(NotesOnPaper, goOnInTheirFrame)
         const int edgesOfSlide = page ? 0 : 4;
         EXPECT_EQ(2, changes - edgesOfSlide) << page;
     }
+}
+
+TEST(NotesOnPaper, goOnInAFrameWithDashes)
+{
+    const PrintedNotes notes;
+    const QString lines = QStringLiteral("300 EUR for the hall\r").repeated(60);
+    notes.words()->InsertText(0, 0, wstr(lines), lines.size(), nullptr, 0);
+    drawing::Outline &line = GetPlaceholderShape(notes.page(), PlaceholderBody)->mutableOutline();
+    line.setFill(blue);
+    line.setWidth(3 * Point);
+    line.setDashType(drawing::DashDash);
+    const QImage printed = notes.printed(1);
+    int most = 0, longest = 0; // on the side of the frame
+    for (int x = 0; x < printed.width() / 2; ++x) {
+        int dashes = 0, same = 0, longestHere = 0, last = -1;
+        for (int y = 0; y < printed.height(); ++y) {
+            if (qBlue(printed.pixel(x, y)) < qRed(printed.pixel(x, y)) + 60)
+                continue;
+            same = y == last + 1 ? same + 1 : 1;
+            longestHere = std::max({ longestHere, same, last < 0 ? 0 : y - last });
+            last = y;
+            ++dashes;
+        }
+        if (dashes > most) {
+            most = dashes;
+            longest = longestHere;
+        }
+    }
+    EXPECT_GT(most, printed.height() / 4);
+    EXPECT_LT(longest, printed.height() / 20) << "a stroke or a gap";
+}
+
+// In black alone a pale pattern becomes dots.
+TEST(NotesOnPaper, areReadableInBlackInk)
+{
+    const auto printed = [](const Fill &fill) {
+        const PrintedNotes notes;
+        notes.printInBlack();
+        GetPlaceholderShape(notes.page(), PlaceholderBody)->setFill(fill);
+        return notes.printed();
+    };
+    Fill pattern(drawing::FillPattern);
+    pattern.setColor(Color::fromRgb(0xFFE0E0));
+    pattern.setPattern(drawing::PresetPattern(20));
+    EXPECT_EQ(printed(none), printed(pattern));
 }
 
 TEST(NotesOnPaper, hideWhatPeopleBlackened)

@@ -98,6 +98,8 @@ private:
     SlideImgGenerator *slideGenerator();
 
     void drawColored(int page, zpt::PainterExt *painter);
+    /// Greys, or black alone, where the job wants these.
+    void withInk(zpt::PainterExt *painter, const std::function<void(zpt::PainterExt *)> &paint) const;
     void drawBackground(int page, zpt::PainterExt *painter);
     void drawNotes(int page, zpt::PainterExt *painter);
     /// parts: some of NotesPart.

@@ -74,10 +74,13 @@ void KPrintPageLayout::draw(int page, zpt::PainterExt *painter)
     const UnfollowedLinks unfollowed;
     if (page < 0 || page >= pageCount())
         return;
-    if (m_colorType <= 1) {
-        drawColored(page, painter);
-        return;
-    }
+    withInk(painter, [this, page](zpt::PainterExt *inked) { drawColored(page, inked); });
+}
+
+void KPrintPageLayout::withInk(zpt::PainterExt *painter, const std::function<void(zpt::PainterExt *)> &paint) const
+{
+    if (m_colorType <= 1)
+        return paint(painter);
     // The colours are taken out on the way, so that letters stay letters.
     const QTransform place = painter->transform();
     painter->save();
@@ -89,7 +92,7 @@ void KPrintPageLayout::draw(int page, zpt::PainterExt *painter)
         filtered.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
         filtered.setupPageCoordinate();
         filtered.setTransform(place);
-        drawColored(page, &filtered);
+        paint(&filtered);
     }
     painter->restore();
 }
@@ -194,8 +197,15 @@ void KPrintPageLayout::drawOut(const NotesEntry &entry, zpt::PainterExt *painter
         return paint(0, m_notes.height(), scale, here.top() - own.top() * scale);
     }
     constexpr double Overlap = 10; // else paper shines through
-    const double scale = longer / (own.height() / 50); // of the middle, where only the sides are
-    paint(here.top() + half - Overlap, here.bottom() - half + Overlap, scale, here.center().y() - own.center().y() * scale);
+    const double begin = here.top() + half - Overlap, end = here.bottom() - half + Overlap;
+    const drawing::Outline line = body->outlineFetcher().getLine();
+    if (fill.type() == drawing::FillPattern || line.dashType() != drawing::DashSolid || !line.customDash().isEmpty()) { // these would become long strokes
+        for (double top = begin; top < end; top += half)
+            paint(top, std::min(top + half + Overlap, end), 1, top - own.top() - half / 2);
+    } else {
+        const double scale = longer / (own.height() / 50); // of the middle, where only the sides are
+        paint(begin, end, scale, here.center().y() - own.center().y() * scale);
+    }
     paint(0, here.top() + half, 1, here.top() - own.top());
     paint(here.bottom() - half, m_notes.height(), 1, here.bottom() - own.bottom());
 }
@@ -275,12 +285,17 @@ bool KPrintPageLayout::isReadable(const NotesEntry &entry)
     if (lines.empty())
         return true;
     SmallSheet sheet(whole.size());
-    sheet.painter.setClipRect(all); // the slide takes longest to paint, and hardly ever lies there
+    const auto paint = [&](int parts) {
+        withInk(&sheet.painter, [&](zpt::PainterExt *inked) { // dots of black ink may hide letters that were seen on a colour
+            inked->setClipRect(all); // the slide takes longest to paint, and hardly ever lies there
+            paintNotes(entry, parts, inked);
+        });
+    };
     const auto isPale = [&sheet](const QRectF &line) { return sheet.isPale(line); };
-    paintNotes(entry, AllOfNotes & ~(NotesWords | NotesOutlines), &sheet.painter);
+    paint(AllOfNotes & ~(NotesWords | NotesOutlines));
     if (!std::all_of(lines.begin(), lines.end(), isPale))
         return false;
-    paintNotes(entry, NotesWords, &sheet.painter);
+    paint(NotesWords);
     return std::none_of(lines.begin(), lines.end(), isPale);
 }
 
