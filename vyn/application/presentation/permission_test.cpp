@@ -217,7 +217,7 @@ TEST(Permission, aListThatOthersWroteLetsNobodyGoOnReading)
     TestProgram program;
     const QString path = program.file("salaries.pptx");
     KVPresentation *deck = program.addPresentation();
-    ASSERT_EQ(S_OK, setReaders(deck->coreDocument(), { { "Ann", P::FullControl }, { "Bob", P::View }, { "Eve", P::View } }, { "a", "b", "e" }));
+    ASSERT_EQ(S_OK, setReaders(deck->coreDocument(), { { "Ann", P::FullControl }, { "Bob", P::View }, { "Eve", P::FullControl } }, { "a", "b", "e" }));
     ASSERT_EQ(S_OK, saveAs(deck, path));
     deck->Close(VARIANT_TRUE);
     const auto removeEve = [&](const QStringList &passwords) {
