@@ -881,6 +881,17 @@ TEST_F(DeskTest, kiosksComeBackFromWhatTheirVisitorsOpened)
     EXPECT_EQ(1, shows->GetCount());
     EXPECT_LT(Alone * 3 / 4, untouched.elapsed()); // timers may ring a little early
     EXPECT_EQ(0, menu->GetIndex());
+
+    // A talk on another display isn't its visitors'.
+    ASSERT_EQ(S_OK, insertSlide(first->coreDocument(), 0, zbase::tv_stdptr<ISlide>().put()));
+    ASSERT_EQ(S_OK, first->StartSlideShow(1));
+    ASSERT_EQ(S_OK, playFile(lesson, {}));
+    endShowsSince(second->showWindows()->activeWindow());
+    label("");
+    EXPECT_EQ(3, shows->GetCount());
+    KVApplication::getInstance()->presentations()->findByPath(lesson)->ExitSlideShow();
+    first->ExitSlideShow();
+    label("");
 }
 
 TEST_F(DeskTest, presentationsInSlidesPlayWithoutAQuestion)

@@ -25,21 +25,24 @@ namespace {
 /// A show that a link began.
 class FollowedShow : public QObject, public KxWindowCoreNotify {
 public:
-    /// closes: the presentation was opened for it alone.
-    FollowedShow(KVPresentation *presentation, SlideShowWindow *show, bool closes)
+    /// from: has the link. closes: the presentation was opened for it alone.
+    FollowedShow(KVPresentation *presentation, SlideShowWindow *show, SlideShowWindow *from, bool closes)
         : KxWindowCoreNotify(show, this)
         , m_show(show)
+        , m_first(firstBefore(from))
         , m_presentation(closes ? presentation : nullptr)
     {
         s_running.push_back(this);
     }
 
-    /// The last one first.
+    /// The last one first. Other talks may run beside them.
     static std::vector<tv_stdptr<SlideShowWindow>> showsSince(SlideShowWindow *earlier)
     {
         std::vector<tv_stdptr<SlideShowWindow>> shows;
-        for (auto own = s_running.rbegin(); own != s_running.rend() && (*own)->m_show != earlier; ++own)
-            shows.emplace_back((*own)->m_show);
+        for (auto own = s_running.rbegin(); own != s_running.rend() && (*own)->m_show != earlier; ++own) {
+            if ((*own)->m_first == firstBefore(earlier))
+                shows.emplace_back((*own)->m_show);
+        }
         return shows;
     }
 
@@ -65,9 +68,17 @@ private:
             presentation->NewWindow(nullptr); // for people to save what they keep
     }
 
+    /// The show that people began themselves.
+    static const SlideShowWindow *firstBefore(const SlideShowWindow *show)
+    {
+        const auto own = std::find_if(s_running.begin(), s_running.end(), [show](const FollowedShow *each) { return each->m_show == show; });
+        return own == s_running.end() ? show : (*own)->m_first;
+    }
+
     static inline std::vector<FollowedShow *> s_running; ///< as they began
 
     SlideShowWindow *const m_show;
+    const SlideShowWindow *const m_first; ///< only compared
     tv_stdptr<KVPresentation> m_presentation;
 };
 
@@ -91,7 +102,7 @@ int numberOfPlace(IPresentation *presentation, const QString &place)
 /// closes: nobody else has it open.
 HRESULT play(KVPresentation *presentation, const QString &place, bool closes)
 {
-    const tv_stdptr<SlideShowWindow> former(presentation->showWindows()->activeWindow());
+    const tv_stdptr<SlideShowWindow> former(presentation->showWindows()->activeWindow()), from(KVApplication::getInstance()->slideShowWindows()->activeWindow());
     const HRESULT result = presentation->StartSlideShow(qMax(0, numberOfPlace(presentation->coreDocument(), place)));
     SlideShowWindow *show = presentation->showWindows()->activeWindow();
     if (result == S_OK && show && show == former) {
@@ -101,7 +112,7 @@ HRESULT play(KVPresentation *presentation, const QString &place, bool closes)
                 view->GetActionTarget()->Exec(nullptr, ShowCommand::EndShow, {}, nullptr); // soon, as what was drawn may be kept
         }
     } else if (result == S_OK && show) {
-        new FollowedShow(presentation, show, closes);
+        new FollowedShow(presentation, show, from.get(), closes);
     } else if (closes) {
         presentation->Close(VARIANT_FALSE);
     }
