@@ -9,6 +9,7 @@
 #include "core/layer/view.h"
 #include "core/layer/view_objects.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/telling.h"
 #include "core/store/trans_guard.h"
 
 #include <QDrag>
@@ -158,6 +159,7 @@ bool DragTool::dragOut()
     const zbase::tv_stdptr<IKMsgHandler> alive(this);
     cancel();
     drag->setMimeData(data.release());
+    const Telling others; // who closes this window meanwhile waits for the drop
     const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
     // Other programs only get copies, and what came back is where it was dropped.
     if (action == Qt::MoveAction && drag->target() && drag->target() != drag->source())

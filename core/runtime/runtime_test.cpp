@@ -12,6 +12,7 @@
 #include "core/runtime/product.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings_store.h"
+#include "core/runtime/telling.h"
 #include "core/runtime/texts.h"
 #include "core/runtime/thread_pool.h"
 
@@ -21,10 +22,12 @@
 #include <QDesktopServices>
 #include <QDirIterator>
 #include <QElapsedTimer>
+#include <QEventLoop>
 #include <QFileInfo>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QThread>
+#include <QTimer>
 #include <QTranslator>
 #include <QUrl>
 
@@ -351,6 +354,28 @@ TEST(InBackground, answersOnTheThreadOfTheWindowWhileSomebodyWaits)
     wait([&] { return user; });
     EXPECT_TRUE(user);
     silence.set_value();
+}
+
+// A window that was closed while people dragged something out of it stayed open.
+TEST(Telling, whatWaitsComesAfterTheOutermostWorkAlsoWhereEventsGoOnMeanwhile)
+{
+    bool isDone = false, wasEarly = false;
+    QEventLoop program;
+    QTimer::singleShot(0, &program, [&] {
+        const Telling work;
+        QEventLoop drag;
+        QTimer::singleShot(0, &drag, [&] {
+            const Telling inner;
+            EXPECT_TRUE(waitsForTelling([&] { isDone = true; }));
+        });
+        QTimer::singleShot(20, &drag, &QEventLoop::quit);
+        drag.exec();
+        wasEarly = isDone;
+    });
+    QTimer::singleShot(100, &program, &QEventLoop::quit);
+    program.exec();
+    EXPECT_FALSE(wasEarly);
+    EXPECT_TRUE(isDone);
 }
 
 TEST(Crash, leavesAReportThatTheNextRunReads)

@@ -25,6 +25,8 @@ Telling::Telling()
 Telling::~Telling()
 {
     s_telling = m_outer;
+    if (!s_telling && !s_waiting.empty())
+        (new EndOfWork)->deleteLater();
 }
 
 int currentTelling() { return s_telling; }
@@ -33,8 +35,6 @@ bool waitsForTelling(std::function<void()> act)
 {
     if (!s_telling)
         return false;
-    if (s_waiting.empty())
-        (new EndOfWork)->deleteLater();
     s_waiting.push_back(std::move(act));
     return true;
 }

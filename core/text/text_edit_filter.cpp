@@ -11,6 +11,7 @@
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/telling.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_commands.h"
@@ -446,6 +447,7 @@ HRESULT KTextEditFilter::DoTextOleDrop()
     KTransToolGuard step(m_layerControl->getTransactionTool(),
         "Drag-and-Drop");
     m_inDrag = true;
+    const Telling others; // who closes this window meanwhile waits for the drop
     const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
     m_inDrag = false;
     step.done = action != Qt::IgnoreAction;
