@@ -1,5 +1,4 @@
 #include "core/app/application/application.h"
-#include "core/runtime/file_program.h"
 
 #include <gtest/gtest.h>
 
@@ -18,7 +17,6 @@ static void hideOtherPrograms(const QString &folder)
     for (const char *name : { "basename", "cat", "cp", "dirname", "gst-inspect-1.0", "gst-launch-1.0", "head", "mv", "pdfimages", "pdfinfo", "pdftoppm", "pdftotext", "sh", "sleep" })
         QFile::link(QStandardPaths::findExecutable(QLatin1String(name)), folder + QLatin1Char('/') + QLatin1String(name));
     qputenv("PATH", QFile::encodeName(folder));
-    openInItsProgram = [](const QString &) { return false; }; // menus of the desktop tell where theirs lie
 }
 
 /// Runs every test of the program with an application object, without a display and away from the user's files and settings.

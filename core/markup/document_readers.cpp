@@ -11,8 +11,6 @@
 
 #include <openssl/rand.h>
 
-#include <algorithm>
-
 using namespace zrt;
 
 constexpr int MostReaders = 100; ///< each password that is tried takes a moment
@@ -32,27 +30,24 @@ bool setReaderPassword(DocumentReader *reader, const QString &password)
     reader->lock = lock;
     reader->publicKey = pair.publicKey;
     reader->secretKey = pair.secretKey;
+    reader->isSure = true;
     return true;
 }
 
-static QByteArray markBy(const DocumentReader &reader, const QVector<DocumentReader> &all)
+static QByteArray markBy(const DocumentReader &reader, const DocumentReader &other)
 {
-    QByteArray keys;
-    QDataStream stream(&keys, QIODevice::WriteOnly);
-    for (const DocumentReader &each : all)
-        stream << each.name << each.publicKey;
-    return QMessageAuthenticationCode::hash(keys, reader.secretKey, QCryptographicHash::Sha256);
+    return QMessageAuthenticationCode::hash(other.publicKey + other.name.toUtf8(), reader.secretKey, QCryptographicHash::Sha256);
 }
 
 void markReaders(QVector<DocumentReader> *readers)
 {
-    for (DocumentReader &reader : *readers)
-        reader.mark = reader.secretKey.isEmpty() ? QByteArray() : markBy(reader, *readers);
-}
-
-bool areMarked(const QVector<DocumentReader> &readers)
-{
-    return std::any_of(readers.begin(), readers.end(), [&readers](const DocumentReader &reader) { return !reader.secretKey.isEmpty() && reader.mark == markBy(reader, readers); });
+    for (DocumentReader &reader : *readers) {
+        if (reader.secretKey.isEmpty())
+            continue;
+        reader.marks.clear();
+        for (const DocumentReader &other : *readers)
+            reader.marks += other.isSure ? markBy(reader, other) : QByteArray();
+    }
 }
 
 static QString text(const QByteArray &bytes) { return QString::fromLatin1(bytes.toBase64()); }
@@ -68,7 +63,7 @@ QByteArray packedReaders(const DocumentReaders &readers, const QString &key)
             continue; // that isn't one: nobody could open the file for want of it
         locks.append(reader.publicKey.isEmpty() ? QJsonValue(text(reader.lock)) : QJsonObject { { "lock", text(reader.lock) }, { "key", text(sealed) } });
         people.append(QJsonObject { { "name", reader.name }, { "rights", int(reader.rights) }, { "lastDay", reader.lastDay.toString(Qt::ISODate) },
-            { "publicKey", text(reader.publicKey) }, { "mark", text(reader.mark) } });
+            { "publicKey", text(reader.publicKey) }, { "marks", text(reader.marks) } });
     }
     if (locks.isEmpty())
         return {};
@@ -93,7 +88,7 @@ bool openReadersWithKey(const QByteArray &packed, const QString &key, DocumentRe
         const QJsonValue person = all[i];
         readers->all.append({ person[QLatin1String("name")].toString(), uint32_t(person[QLatin1String("rights")].toInt()),
             QDate::fromString(person[QLatin1String("lastDay")].toString(), Qt::ISODate), lockOf(locks[i]), bytes(person[QLatin1String("publicKey")]),
-            bytes(person[QLatin1String("mark")]) });
+            bytes(person[QLatin1String("marks")]) });
     }
     return true;
 }
@@ -116,6 +111,8 @@ QString openReaders(const QByteArray &packed, const QString &password, DocumentR
             setReaderPassword(&own, password);
         else // whatever others wrote there
             own.publicKey = gpcrypt::PublicKeyOf(opened);
+        for (DocumentReader &reader : readers->all)
+            reader.isSure = reader.lock == own.lock || own.marks.contains(markBy(own, reader));
         return key;
     }
     return {};

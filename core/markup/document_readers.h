@@ -11,8 +11,9 @@ struct DocumentReader {
     /// The secret half of his pair of keys, behind his password. Lists of older versions have no pair: there it is the
     /// document's key itself.
     QByteArray lock {}, publicKey {};
-    QByteArray mark {}; ///< see markReaders
+    QByteArray marks {}; ///< see markReaders
     QByteArray secretKey {}; ///< of those whose password was typed here; never in a file
+    bool isSure = false; ///< this is his public key
 };
 
 /// The document is locked with a key that nobody types, and the file brings that key along once for each reader. So nobody
@@ -24,11 +25,9 @@ struct DocumentReaders {
     bool isEmpty() const { return all.isEmpty(); }
 };
 
-/// Any reader can write a list: with the key of another one in it, he would go on reading after he was removed. So all whose
-/// secret keys are known here mark whose keys these are, and nobody else can do that in their name.
+/// Any reader can write a list: with a key of his own beside another one's name, he would go on reading after he was removed. So all whose secret
+/// keys are known here mark whose keys they are sure of, and nobody else can do that in their name.
 void markReaders(QVector<DocumentReader> *readers);
-/// Nobody changed them since somebody did whose secret key is known here.
-bool areMarked(const QVector<DocumentReader> &readers);
 
 QString newDocumentKey();
 /// Gives a reader a password, the first one or another. False: the system's cipher is missing.

@@ -349,7 +349,8 @@ ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawPa
             const QString id = people.string("id"_x), name = people.string("name"_x);
             if (!said.contains(id.toUtf8()))
                 continue;
-            add({ id, name, {} });
+            const QString account = people.string("providerId"_x);
+            add({ id, name, {} }, !account.isEmpty() && account != QLatin1String("None"));
             m_knownAuthors.push_back(people.fragment());
         }
     }
@@ -361,12 +362,12 @@ ThreadWriter::ThreadWriter(const std::vector<ISlide *> &slides, const zav::RawPa
     }
 }
 
-void ThreadWriter::add(const Author &author)
+void ThreadWriter::add(const Author &author, bool hasAccount)
 {
-    for (const auto &[places, name] : { std::pair { &m_byId, author.id }, { &m_byName, author.name } }) {
-        if (!places->contains(name)) // the first one counts
-            places->insert(name, m_authors.size());
-    }
+    if (!m_byId.contains(author.id)) // the first one counts
+        m_byId.insert(author.id, m_authors.size());
+    if (!hasAccount && !m_byName.contains(author.name)) // what is written here has none, and may not get another one's
+        m_byName.insert(author.name, m_authors.size());
     m_authors.push_back(author);
 }
 

@@ -53,7 +53,7 @@ private:
     struct Author {
         QString id, name, initials;
     };
-    void add(const Author &author);
+    void add(const Author &author, bool hasAccount = false);
     QString authorOf(IComment *comment);
     void begin(dml::WriteContext &, const char *element, IComment *comment);
     void writeText(dml::WriteContext &, IComment *comment) const;

@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/files_beside.h"
 #include "core/base/variant.h"
+#include "core/runtime/file_program.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/presentation.h"
@@ -63,6 +64,7 @@ TestProgram::TestProgram()
     application = KVApplication::getInstance();
     application->setShellApplication(&shell);
     application->settings()->setText(Setting::AutoRecoverFilePath, folder.path() + QStringLiteral("/backups"));
+    openInItsProgram = [](const QString &) { return false; }; // no test starts the browser of whoever runs it
 }
 
 TestProgram::~TestProgram()

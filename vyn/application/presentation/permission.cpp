@@ -62,6 +62,8 @@ HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, con
         if (known != former.all.end()) {
             readers[i].publicKey = known->publicKey;
             readers[i].secretKey = known->secretKey;
+            readers[i].marks = known->marks;
+            readers[i].isSure = known->isSure;
         }
     }
     for (int i = 0; i < readers.size(); ++i) {
@@ -77,12 +79,9 @@ HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, con
     }
     // Whoever is gone, or whose password others may know, still has the key.
     const bool isKeyKnown = std::any_of(former.all.begin(), former.all.end(), [&](const DocumentReader &old) { return !kept.contains(old.lock); });
-    const bool isSure = areMarked(former.all) || std::none_of(readers.begin(), readers.end(), [](const DocumentReader &reader) { return reader.secretKey.isEmpty(); });
-    const bool isOld = std::any_of(readers.begin(), readers.end(), [](const DocumentReader &reader) { return reader.publicKey.isEmpty(); });
-    if (isKeyKnown && (isOld || !isSure))
+    if (isKeyKnown && !std::all_of(readers.begin(), readers.end(), [](const DocumentReader &reader) { return reader.isSure; }))
         return IoPasswordNeeded;
-    if (isSure)
-        markReaders(&readers);
+    markReaders(&readers);
     const QString key = former.isEmpty() || isKeyKnown ? newDocumentKey() : passwords->openPassword();
     if (key.isEmpty())
         return E_FAIL;

@@ -217,30 +217,54 @@ TEST(Permission, aListThatOthersWroteLetsNobodyGoOnReading)
     TestProgram program;
     const QString path = program.file("salaries.pptx");
     KVPresentation *deck = program.addPresentation();
-    ASSERT_EQ(S_OK, setReaders(deck->coreDocument(), { { "Ann", P::FullControl }, { "Bob", P::View }, { "Eve", P::FullControl } }, { "a", "b", "e" }));
+    ASSERT_EQ(S_OK, setReaders(deck->coreDocument(), { { "Ann", P::FullControl }, { "Bob", P::View }, { "Eve", P::FullControl }, { "Tom", P::View } }, { "a", "b", "e", "t" }));
     ASSERT_EQ(S_OK, saveAs(deck, path));
     deck->Close(VARIANT_TRUE);
-    const auto removeEve = [&](const QStringList &passwords) {
-        KVPresentation *opened = openAs(program, path, "a");
+    const auto remove = [&](const char *who, int which, const QStringList &passwords = {}) {
+        KVPresentation *opened = openAs(program, path, who);
         if (!opened)
             return E_FAIL;
         QVector<DocumentReader> readers = readersOf(opened->coreDocument()).all;
-        readers.removeLast();
+        readers.remove(which);
         const HRESULT hr = setReaders(opened->coreDocument(), readers, passwords);
+        if (hr == S_OK)
+            EXPECT_EQ(S_OK, opened->Save());
         opened->Close(VARIANT_TRUE);
         return hr;
     };
-    EXPECT_EQ(S_OK, removeEve({}));
+    EXPECT_EQ(S_OK, remove("a", 3));
     KVPresentation *opened = openAs(program, path, "e");
     ASSERT_TRUE(opened);
     DocumentReaders readers = readersOf(opened->coreDocument());
     readers.all[1].publicKey = zrt::gpcrypt::NewKeyPair().publicKey;
+    readers.all[1].isSure = true;
     markReaders(&readers.all);
     passwordsOf(opened->coreDocument())->setReaders(readers);
-    ASSERT_EQ(S_OK, opened->writeCopy(path, FormatPptx));
+    ASSERT_EQ(S_OK, opened->Save());
     opened->Close(VARIANT_TRUE);
-    EXPECT_EQ(IoPasswordNeeded, removeEve({}));
-    EXPECT_EQ(S_OK, removeEve({ "", "new" })) << "Ann has typed hers";
+    EXPECT_EQ(IoPasswordNeeded, remove("a", 2));
+    EXPECT_EQ(S_OK, remove("a", 2, { "", "new" })) << "Ann has typed hers";
+}
+
+TEST(Permission, severalPeopleMayChangeTheList)
+{
+    using P = PermissionEntry;
+    TestProgram program;
+    const QString path = program.file("salaries.pptx");
+    KVPresentation *deck = program.addPresentation();
+    ASSERT_EQ(S_OK, setReaders(deck->coreDocument(), { { "Ann", P::FullControl }, { "Ben", P::FullControl }, { "Cleo", P::View }, { "Dan", P::View }, { "Eve", P::View } }, { "a", "b", "c", "d", "e" }));
+    ASSERT_EQ(S_OK, saveAs(deck, path));
+    deck->Close(VARIANT_TRUE);
+    for (const char *who : { "a", "b", "a" }) {
+        KVPresentation *opened = openAs(program, path, who);
+        ASSERT_TRUE(opened) << who;
+        QVector<DocumentReader> readers = readersOf(opened->coreDocument()).all;
+        readers.removeLast();
+        EXPECT_EQ(S_OK, setReaders(opened->coreDocument(), readers, {})) << who;
+        EXPECT_EQ(S_OK, opened->Save());
+        opened->Close(VARIANT_TRUE);
+    }
+    EXPECT_TRUE(openAs(program, path, "b"));
 }
 
 /// Their locks hold the document's key itself.

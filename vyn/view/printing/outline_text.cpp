@@ -143,7 +143,9 @@ OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
     , m_numberWidth(numberWidth(slide))
 {
     const auto streamOf = [](VynIndividualShape *shape) {
-        const drawing::AbstractTextFrame *frame = isSeenInShows(shape) ? shape->textFrame() : nullptr;
+        // Pictures and films get their title above the slide.
+        const bool isTold = isTitleType(shape->placeholderType()) ? !shape->isHidden() : isSeenInShows(shape);
+        const drawing::AbstractTextFrame *frame = isTold ? shape->textFrame() : nullptr;
         return frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     };
     QVector<TxBlock::Run> title;
@@ -174,6 +176,14 @@ OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
                 list == TxNumberList ? numberText(number.style, number.shown) : list != TxNoList ? Bullet : QString());
         }
     }
+}
+
+double OutlineText::width(double most) const
+{
+    double widest = 0;
+    for (const Part &part : m_parts)
+        widest = std::max(widest, part.toLeft ? most : part.indent + part.lines.width());
+    return std::min(widest, most);
 }
 
 double OutlineText::height(double width) const

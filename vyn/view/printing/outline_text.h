@@ -37,6 +37,7 @@ class OutlineText {
 public:
     /// Shows a number of its own where the slide stands elsewhere than in the presentation.
     explicit OutlineText(ISlideBase *slide, int number = -1, const QColor &ink = Qt::black);
+    double width(double most) const; ///< that its words take
     double height(double width) const;
     /// From the title, 0, or a later line on. Those that would leave the place are left out, but one is always drawn.
     void drawOutlineEntry(zpt::PainterExt *painter, const QRectF &place, int from = 0) const;

@@ -230,7 +230,7 @@ void KPrintPageLayout::paintNotes(const NotesEntry &entry, int parts, zpt::Paint
     paint(parts & (NotesWords | NotesOutlines));
 }
 
-/// Letters are darker or lighter than their paper by more of 255; silver on white makes watermarks.
+/// Letters are darker or lighter than their paper by more of 255; light greys on white make watermarks.
 constexpr int Pale = 64;
 
 static bool isPale(const QImage &picture, const QRectF &place)
@@ -242,7 +242,7 @@ static bool isPale(const QImage &picture, const QRectF &place)
         darkest = std::min<int>(darkest, *low);
         lightest = std::max<int>(lightest, *high);
     }
-    return lightest - darkest < Pale;
+    return lightest - darkest <= Pale;
 }
 
 namespace {
@@ -354,11 +354,13 @@ void KPrintPageLayout::drawOutline(int page, zpt::PainterExt *painter)
     for (const OutlineEntry &entry : m_outline) {
         if (entry.page != page)
             continue;
-        const QRectF place(m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), entry.height);
-        if (!sheet.isPale(place)) // words of the master would be read with these
-            (*painter)->fillRect(place, Qt::white);
         if (!m_lastOutline.second || m_lastOutline.first != entry.item)
             m_lastOutline = { entry.item, std::make_shared<OutlineText>(itemAt(entry.item)) };
+        const QRectF place(m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), entry.height);
+        QRectF words = place;
+        words.setWidth(m_lastOutline.second->width(place.width()));
+        if (!sheet.isPale(words)) // words of the master would be read with these
+            (*painter)->fillRect(words, Qt::white);
         m_lastOutline.second->drawOutlineEntry(painter, place, entry.from);
     }
 }
