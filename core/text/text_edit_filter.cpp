@@ -7,6 +7,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/context.h"
 #include "core/layer/document_rights.h"
+#include "core/layer/drag_out.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
@@ -446,7 +447,7 @@ HRESULT KTextEditFilter::DoTextOleDrop()
     KTransToolGuard step(m_layerControl->getTransactionTool(),
         "Drag-and-Drop");
     m_inDrag = true;
-    const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+    const Qt::DropAction action = dragOut(drag);
     m_inDrag = false;
     step.done = action != Qt::IgnoreAction;
     if (action == Qt::MoveAction && drag->target()) { // other programs only get copies

@@ -1,5 +1,6 @@
 #include "vyn/interaction/drag/slide_drop.h"
 
+#include "core/layer/drag_out.h"
 #include "core/layer/drop_target.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view_objects.h"
@@ -161,6 +162,6 @@ void dragSlidesOut(KVynUilControl *control)
         return;
     drag->setMimeData(data.release());
     g_dragging = control;
-    drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+    dragOut(drag);
     g_dragging = nullptr;
 }
