@@ -4,12 +4,12 @@
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command_ids.h"
+#include "core/layer/drag_out.h"
 #include "core/layer/paint_event.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
 #include "core/layer/view_objects.h"
 #include "core/paint/painter_ext.h"
-#include "core/runtime/telling.h"
 #include "core/store/trans_guard.h"
 
 #include <QDrag>
@@ -159,8 +159,7 @@ bool DragTool::dragOut()
     const zbase::tv_stdptr<IKMsgHandler> alive(this);
     cancel();
     drag->setMimeData(data.release());
-    const Telling others; // who closes this window meanwhile waits for the drop
-    const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+    const Qt::DropAction action = ::dragOut(drag);
     // Other programs only get copies, and what came back is where it was dropped.
     if (action == Qt::MoveAction && drag->target() && drag->target() != drag->source())
         m_drawing->exec(nullptr, CmdDeleteObject, OLECMDEXECOPT_DODEFAULT, nullptr);

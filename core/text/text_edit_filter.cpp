@@ -7,11 +7,11 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/context.h"
 #include "core/layer/document_rights.h"
+#include "core/layer/drag_out.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/dirs.h"
-#include "core/runtime/telling.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_commands.h"
@@ -447,8 +447,7 @@ HRESULT KTextEditFilter::DoTextOleDrop()
     KTransToolGuard step(m_layerControl->getTransactionTool(),
         "Drag-and-Drop");
     m_inDrag = true;
-    const Telling others; // who closes this window meanwhile waits for the drop
-    const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+    const Qt::DropAction action = dragOut(drag);
     m_inDrag = false;
     step.done = action != Qt::IgnoreAction;
     if (action == Qt::MoveAction && drag->target()) { // other programs only get copies

@@ -8,6 +8,8 @@
 #include <QApplication>
 #include <QDropEvent>
 
+#include <algorithm>
+
 namespace {
 
 uint32_t effectsOf(Qt::DropActions actions)
@@ -65,8 +67,17 @@ bool accepts(const DropPlace &place, const QMimeData *data, ZavDropParam *param)
 bool KxDataTransfer::isOverOther() const
 {
     const auto *own = qobject_cast<KxView *>(m_source.data());
-    const auto *other = qobject_cast<KxView *>(QApplication::widgetAt(QCursor::pos()));
-    return own && other && own->coreView() && other->coreView() && own->coreView()->GetWindow() != other->coreView()->GetWindow();
+    if (!own || !own->coreView())
+        return false;
+    const auto isOther = [own](const QWidget *widget) {
+        const auto *other = qobject_cast<const KxView *>(widget);
+        return other && other->isVisible() && other->coreView() && own->coreView()->GetWindow() != other->coreView()->GetWindow();
+    };
+    if (!QGuiApplication::platformName().startsWith(QLatin1String("wayland")))
+        return isOther(QApplication::widgetAt(QCursor::pos()));
+    // It tells no places of windows: all seem to lie in the same corner.
+    const QWidgetList all = QApplication::allWidgets();
+    return !own->window()->geometry().contains(QCursor::pos()) && std::any_of(all.begin(), all.end(), isOther);
 }
 
 void KxView::dragOver(QDropEvent *event, bool entering)

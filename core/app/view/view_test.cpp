@@ -2,6 +2,7 @@
 #include "core/app/view/scroll_bar.h"
 #include "core/app/view/view.h"
 #include "core/app/view/view_for_tests.h"
+#include "core/layer/drag_out.h"
 #include "core/layer/paint_turn.h"
 
 #include <QApplication>
@@ -113,6 +114,21 @@ TEST_F(ViewWidget, aSystemDragTakesTheReleaseButNotTheNextPress)
     takeLog();
     mouse(QEvent::MouseButtonPress, 9000, 9000, Qt::LeftButton);
     EXPECT_EQ(takeLog(), "101");
+}
+
+TEST_F(ViewWidget, clicksAreIgnoredWhileAnotherProgramTakesADrop)
+{
+    const auto click = [this] {
+        for (const auto type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease })
+            mouse(type, 9000, 9000, Qt::LeftButton);
+        return takeLog();
+    };
+    {
+        const ClicksDuringDrop drop;
+        settle();
+        EXPECT_EQ(click(), "");
+    }
+    EXPECT_NE(click(), "");
 }
 
 TEST_F(ViewWidget, aReleaseThatNobodySawLeavesNoButtonPressed)

@@ -268,6 +268,7 @@ double longestWait(ISlideBase *slide)
 }
 
 /// Whether all that these effects of the timing move gets seen as it lies on the slide: before the first click, or soon after one and until the next.
+/// Letters that were seen stay, too: a price would lose its last figure.
 /// shape: the only one that moves; 0: all.
 static bool showTheirWords(const KEzuOperation &timing, const std::set<int> &ids, unsigned shape = 0)
 {
@@ -292,22 +293,28 @@ static bool showTheirWords(const KEzuOperation &timing, const std::set<int> &ids
         places.emplace_back(place.x() / page.width(), place.y() / page.height(), place.width() / page.width(), place.height() / page.height());
         seen.push_back(!line.beginsByItself() && !object.isHiddenAtFirst);
     }
-    std::vector<PlayedStep> steps; // one click for each thing is enough
-    for (int i = 0; i < line.stepCount() && steps.size() <= places.size() && steps.size() * places.size() < MostLooks; ++i)
+    if (size_t(line.stepCount()) * places.size() > MostLooks)
+        return false;
+    std::vector<PlayedStep> steps;
+    for (int i = 0; i < line.stepCount(); ++i)
         steps.push_back({ 0, i, longest });
     int step = 0;
+    bool losesLetters = false;
     line.eachLook(steps, places, [&](const std::vector<ObjectLook> &looks) {
         const bool isOver = line.duration(0, step++) <= longest;
-        for (size_t i = 0; isOver && i < looks.size(); ++i) {
+        for (size_t i = 0; i < looks.size(); ++i) {
             ObjectLook look = looks[i];
             look.rotation = std::remainder(look.rotation, 360);
             look.isBold = look.isItalic = look.isUnderlined = false;
             for (double *scale : { &look.scaleX, &look.scaleY, &look.textScale })
                 *scale = *scale >= 1 && *scale <= Grown ? 1 : *scale;
-            seen[i] = seen[i] || look == ObjectLook();
+            const bool isSeen = isOver && look == ObjectLook();
+            const AnimatedObject &object = line.objects()[i];
+            losesLetters = losesLetters || (object.whole >= 0 && !(isSeen || (isOver && !seen[i] && object.isHiddenAtFirst)));
+            seen[i] = seen[i] || isSeen;
         }
     });
-    return std::find(seen.begin(), seen.end(), false) == seen.end();
+    return !losesLetters && std::find(seen.begin(), seen.end(), false) == seen.end();
 }
 
 std::unique_ptr<KEzuOperation> withInheritedEffects(ISlideBase *slide)

@@ -166,6 +166,40 @@ TEST_F(ShapesTest, wordsThatPeopleTypeGetSeen)
     }
 }
 
+TEST_F(ShapesTest, layoutsOfStrangersTakeNoLettersAway)
+{
+    treatAsStrangers(slide());
+    VynIndividualShape *title = slidePlaceholders(slide()).front();
+    write(title, "0");
+    static_cast<KTextStreamBase *>(title->textFrame()->textstream())->InsertText(0, 0, u"1000", 4, nullptr, 0);
+    const struct {
+        int kind;
+        KEzuEffect::TextUnit unit;
+        double wait; ///< between letters, in milliseconds
+        bool isPlayed;
+    } cases[] = {
+        { KEzuEffect::Entrance, KEzuEffect::ByLetter, 100, true },
+        { KEzuEffect::Exit, KEzuEffect::AllAtOnce, 0, true },
+        { KEzuEffect::Exit, KEzuEffect::ByLetter, 100, false },
+        { KEzuEffect::Exit, KEzuEffect::ByLetter, 3600000, false },
+    };
+    constexpr int Appear = 1;
+    for (const auto &c : cases) {
+        // The next click may bring them back.
+        for (const bool comesBack : { false, true }) {
+            KEzuOperation above(slide()->getFollowedSlide());
+            above.sequences.front().effects.clear();
+            const int first = addPreset(&above, title->follow(), *findEffectCatalogueEntry(c.kind, Appear)).front();
+            if (comesBack)
+                addPreset(&above, title->follow(), *findEffectCatalogueEntry(KEzuEffect::Entrance, Appear));
+            above.find(first)->setStart(comesBack ? KEzuEffect::WithPrevious : KEzuEffect::OnClick);
+            above.find(first)->setTextDelay(c.unit, c.wait);
+            above.store();
+            EXPECT_EQ(c.isPlayed, !SlideTimeLine(slide()).objects().empty()) << c.kind << ' ' << c.unit << ' ' << c.wait << comesBack;
+        }
+    }
+}
+
 TEST_F(ShapesTest, onlyTextsThatComeTooLateLieStill)
 {
     treatAsStrangers(slide());

@@ -1,9 +1,9 @@
 #include "vyn/interaction/drag/slide_drop.h"
 
+#include "core/layer/drag_out.h"
 #include "core/layer/drop_target.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view_objects.h"
-#include "core/runtime/telling.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/interaction/control/pane_interaction.h"
@@ -162,7 +162,6 @@ void dragSlidesOut(KVynUilControl *control)
         return;
     drag->setMimeData(data.release());
     g_dragging = control;
-    const Telling others; // who closes this window meanwhile waits for the drop
-    drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+    dragOut(drag);
     g_dragging = nullptr;
 }

@@ -73,7 +73,7 @@ public:
     {
         const bool plays = m_state == Playing;
         Pause();
-        m_position = double(time);
+        m_position = double(std::max<qint64>(0, time));
         m_isOver = false;
         m_source.reset();
         return plays ? Resume() : S_OK;

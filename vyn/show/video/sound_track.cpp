@@ -29,7 +29,8 @@ QByteArray headerOf(quint32 bytes)
 
 void addSound(const HeardSound &sound, const qint16 *source, qint64 sourceFrames, qint16 *target, qint64 targetFrames)
 {
-    const qint64 from = qint64(sound.from * SamplesOfMillisecond), end = sourceFrames - qint64(sound.cutEnd * SamplesOfMillisecond);
+    const auto samples = [sourceFrames](double cut) { return qint64(qBound(0., cut * SamplesOfMillisecond, double(sourceFrames))); }; // files may say less than nothing
+    const qint64 from = samples(sound.from), end = sourceFrames - samples(sound.cutEnd);
     const qint64 own = end - from, begin = qint64(sound.begins * SamplesOfMillisecond);
     if (own <= 0 || begin >= targetFrames)
         return;

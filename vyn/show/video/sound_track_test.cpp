@@ -49,6 +49,9 @@ TEST(SoundTrack, mixesWhatIsHeardWhen)
     half.volume = 0.5;
     half.from = 600; // 400 are left
     track.add(half);
+    HeardSound early { low, 3800 };
+    early.from = early.cutEnd = -5e7;
+    track.add(early);
     track.add({ folder.filePath(QStringLiteral("missing.wav")), 0 });
     ASSERT_TRUE(track.mix(all, 4000));
     QFile file(all);
@@ -58,7 +61,7 @@ TEST(SoundTrack, mixesWhatIsHeardWhen)
     const struct {
         double time;
         int loudness;
-    } cases[] = { { 100, 0 }, { 700, 1000 }, { 1200, 5000 }, { 1700, 1000 }, { 3300, 1000 }, { 3700, 0 } };
+    } cases[] = { { 100, 0 }, { 700, 1000 }, { 1200, 5000 }, { 1700, 1000 }, { 3300, 1000 }, { 3700, 0 }, { 3900, 1000 } };
     for (const auto &c : cases)
         EXPECT_NEAR(loudnessAt(wav, c.time), c.loudness, 60) << c.time;
 }
