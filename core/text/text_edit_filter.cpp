@@ -451,6 +451,8 @@ HRESULT KTextEditFilter::DoTextOleDrop()
     const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
     m_inDrag = false;
     step.done = action != Qt::IgnoreAction;
+    if (!control()) // the text went meanwhile
+        return S_OK;
     if (action == Qt::MoveAction && drag->target()) { // other programs only get copies
         step.done = removeDragged(range.get());
         if (areWords && step.done)
