@@ -2,7 +2,9 @@
 #include "core/drawing/shape_place.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_handles.h"
+#include "core/text/text_edit_filter.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_format.h"
 #include "core/text/text_layout.h"
@@ -438,6 +440,25 @@ TEST_F(ShapeEditing, whatIsDraggedMayGoMeanwhile)
         release();
         EXPECT_EQ(steps, document->tool->GetUndoCount()) << c.type;
     }
+}
+
+// Words were dragged when a macro deleted their shape.
+TEST(TextEditing, knowsThatItsTextHasGone)
+{
+    zbase::tv_stdptr<IKMsgHandler> held;
+    KTextEditFilter *editor = nullptr;
+    {
+        EditedDocument page;
+        AbstractShape *shape = page.add(ShapeRect, { 1000, 1000, 4000, 2000 });
+        shape->makeTextFrame();
+        AbstractTextframeVisual *text = page.control->visualOf(shape)->textFrameVisual();
+        ASSERT_TRUE(text);
+        text->enterTextEditState();
+        editor = static_cast<TextFrameControl *>(text->getLayerControl())->getTextEditFilter();
+        ASSERT_TRUE(editor && editor->textframeVisual());
+        held = zbase::tv_stdptr<IKMsgHandler>(editor);
+    }
+    EXPECT_FALSE(editor->textframeVisual());
 }
 
 TEST_F(ShapeEditing, theLineAroundTextIsGrabbedFromBothSides)

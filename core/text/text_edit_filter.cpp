@@ -450,6 +450,8 @@ HRESULT KTextEditFilter::DoTextOleDrop()
     const Qt::DropAction action = dragOut(drag);
     m_inDrag = false;
     step.done = action != Qt::IgnoreAction;
+    if (!control()) // the text went meanwhile
+        return S_OK;
     if (action == Qt::MoveAction && drag->target()) { // other programs only get copies
         step.done = removeDragged(range.get());
         if (areWords && step.done)

@@ -96,7 +96,12 @@ TextFrameControl::TextFrameControl(AbstractTextFrame *frame, AbstractContext *co
 {
 }
 
-TextFrameControl::~TextFrameControl() = default;
+TextFrameControl::~TextFrameControl()
+{
+    // It may be in the middle of dragging words.
+    if (m_editFilter)
+        m_editFilter->setLayerControl(nullptr);
+}
 
 IKViewportService *TextFrameControl::getViewPortService()
 {
