@@ -47,14 +47,16 @@ double shareOf(const Group &group, const Series &series, size_t point)
 /// What is told of a series.
 struct Told {
     bool numbers = true, name = true, categories = true;
+    const KCTChartLayer *labels = nullptr; ///< where somebody typed others, these are told
 };
 
 /// As much as who sees the chart can tell.
-Told seenOf(const Source &chart, const Group &group, const Series &series, const QString &title)
+Told seenOf(const KCTChartLayer &layer, const Source &chart, const Group &group, const Series &series, const QString &title)
 {
     const auto hasAxis = [&](bool ofValues) {
         return std::any_of(chart.axes.begin(), chart.axes.end(), [&](const Axis &axis) {
-            return axis.isValue == ofValues && !axis.deleted && axis.labels != "none" && std::find(group.axes.begin(), group.axes.end(), axis.id) != group.axes.end();
+            const bool isOfGroup = !ofValues || std::find(group.axes.begin(), group.axes.end(), axis.id) != group.axes.end(); // others share the names
+            return axis.isValue == ofValues && !axis.deleted && axis.labels != "none" && isOfGroup;
         });
     };
     const auto isLabelled = [&series](bool Label::*part) {
@@ -63,12 +65,24 @@ Told seenOf(const Source &chart, const Group &group, const Series &series, const
     };
     const std::vector<LegendEntry> entries = chart.legend.present ? legendEntries(chart) : std::vector<LegendEntry>();
     const bool isInLegend = std::any_of(entries.begin(), entries.end(), [&](const LegendEntry &entry) {
-        return entry.series == &series && std::find(chart.legend.hidden.begin(), chart.legend.hidden.end(), entry.number) == chart.legend.hidden.end();
+        return (entry.series == &series || (entry.group == &group && group.variesByPoint())) && std::find(chart.legend.hidden.begin(), chart.legend.hidden.end(), entry.number) == chart.legend.hidden.end();
     });
     const bool isNumbered = group.kind == Group::Scatter || group.kind == Group::Bubbles;
     return { chart.table.present || (!group.percent && hasAxis(true)),
         chart.table.present || (isInLegend && !group.variesByPoint()) || isLabelled(&Label::series) || title.contains(series.shownName()),
-        chart.table.present || (isInLegend && group.variesByPoint()) || isLabelled(&Label::category) || hasAxis(isNumbered) };
+        chart.table.present || (isInLegend && group.variesByPoint()) || isLabelled(&Label::category) || hasAxis(isNumbered), &layer };
+}
+
+QString wordsIn(const KCTChartLayer &chart, const PartRef &part)
+{
+    QStringList words;
+    for (const SceneText *text : chart.wordsOf(part)) {
+        QString all;
+        for (const SceneText::Run &run : text->runs)
+            all += run.text;
+        words.append(all);
+    }
+    return joined(words);
 }
 
 QString pointInWords(const Group &group, const Series &series, int point, const Told &told = {})
@@ -83,6 +97,8 @@ QString pointInWords(const Group &group, const Series &series, int point, const 
         name = group.series.front().categories.value(point);
     if (!told.categories)
         name.clear();
+    if (told.labels && !series.labelAt(point).paragraphs.isEmpty())
+        return joined({ name, wordsIn(*told.labels, { Part::Labels, series.index, point }) });
     if (told.numbers || (series.labelAt(point).any() && series.labelAt(point).value))
         return joined({ name, number(series.values, series.formatAt(point)) });
     const double share = shareOf(group, series, size_t(point));
@@ -102,18 +118,6 @@ QString pointsInWords(const Group &group, const Series &series, const Told &told
     return points.join(QLatin1String("; "));
 }
 
-QString wordsIn(const KCTChartLayer &chart, const PartRef &part)
-{
-    QStringList words;
-    for (const SceneText *text : chart.wordsOf(part)) {
-        QString all;
-        for (const SceneText::Run &run : text->runs)
-            all += run.text;
-        words.append(all);
-    }
-    return joined(words);
-}
-
 }
 
 QString chart::chartInWords(const KCTChartLayer &chart, QString *details, Numbers numbers)
@@ -123,8 +127,9 @@ QString chart::chartInWords(const KCTChartLayer &chart, QString *details, Number
     QStringList all;
     for (const Group &group : source->groups) {
         for (const Series &series : group.series) {
-            const Told told = numbers == Numbers::All ? Told() : seenOf(*source, group, series, title);
-            all.append((told.name ? series.shownName() + QLatin1String(": ") : QString()) + pointsInWords(group, series, told));
+            const Told told = numbers == Numbers::All ? Told() : seenOf(chart, *source, group, series, title);
+            const QString name = told.name ? series.shownName() : group.series.size() > 1 ? QString::number(all.size() + 1) : QString();
+            all.append((name.isEmpty() ? name : name + QLatin1String(": ")) + pointsInWords(group, series, told));
         }
     }
     if (details)

@@ -15,6 +15,7 @@
 #include "core/edit/grouping.h"
 #include "core/paint/common_area.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/path_engine.h"
 #include "core/paint/variant_image.h"
 
 #include <QPaintDevice>
@@ -148,17 +149,16 @@ protected:
     }
 
 private:
-    class Engine : public QPaintEngine {
+    class Engine : public zpt::PathEngine {
     public:
         explicit Engine(IKPictureStore *store)
-            : QPaintEngine(AllFeatures)
+            : PathEngine(AllFeatures)
             , m_store(store)
         {
         }
         bool begin(QPaintDevice *) override { return true; }
         bool end() override { return true; }
         Type type() const override { return User; }
-        void updateState(const QPaintEngineState &) override { }
 
         void drawPath(const QPainterPath &path) override
         {
@@ -168,9 +168,8 @@ private:
             const double opacity = painter()->opacity(), scale = std::sqrt(std::abs(toPage.determinant()));
             Part part { toPage.map(path), Fill::No, {} };
             if (painter()->hasClipping()) {
-                const QPainterPath clip = painter()->combinedTransform().map(painter()->clipPath());
-                if (!clip.contains(part.outline.boundingRect()))
-                    part.outline = zpt::commonArea(part.outline, clip);
+                if (!clip().contains(part.outline.boundingRect()))
+                    part.outline = zpt::commonArea(part.outline, clip());
             }
             const QRectF box = part.outline.boundingRect();
             const auto fillOf = [&](const QBrush &ink) {
@@ -197,20 +196,6 @@ private:
                 parts.back().line = part.line;
             else if ((strokes || fills) && (box.width() > 0 || box.height() > 0) && parts.size() < MostParts)
                 parts.push_back(std::move(part));
-        }
-        void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
-        {
-            QPainterPath path;
-            for (int i = 0; i < count; ++i)
-                i ? path.lineTo(points[i]) : path.moveTo(points[i]);
-            path.setFillRule(mode == WindingMode ? Qt::WindingFill : Qt::OddEvenFill);
-            if (mode != PolylineMode)
-                path.closeSubpath();
-            drawPath(path);
-        }
-        void drawPixmap(const QRectF &target, const QPixmap &pixmap, const QRectF &source) override
-        {
-            drawImage(target, pixmap.toImage(), source, Qt::AutoColor);
         }
         void drawImage(const QRectF &target, const QImage &image, const QRectF &source, Qt::ImageConversionFlags) override
         {

@@ -9,7 +9,6 @@
 #include <QtMath>
 
 #include <private/qfontengine_p.h>
-#include <private/qpainter_p.h>
 #include <private/qtextengine_p.h>
 
 namespace zpt {
@@ -145,21 +144,14 @@ void OfdPage::Engine::writeClip(const QRectF &box)
     if (!painter()->hasClipping())
         return;
     std::vector<QPainterPath> clips;
-    for (const QPainterClipInfo &clip : QPainterPrivate::get(painter())->state->clipInfo) {
-        if (clip.operation != Qt::IntersectClip)
-            clips.clear();
-        QPainterPath area = clip.path;
-        if (clip.clipType == QPainterClipInfo::RegionClip)
-            area.addRegion(clip.region);
-        else if (clip.clipType != QPainterClipInfo::PathClip)
-            area.addRect(clip.clipType == QPainterClipInfo::RectClip ? QRectF(clip.rect) : clip.rectf);
-        area = (clip.matrix * QTransform::fromScale(1 / kDotsPerMm, 1 / kDotsPerMm)).map(area);
-        if (clip.operation != Qt::NoClip && !area.contains(box))
+    for (const QPainterPath &clip : this->clips()) {
+        const QPainterPath area = QTransform::fromScale(1 / kDotsPerMm, 1 / kDotsPerMm).map(clip);
+        if (!area.contains(box))
             clips.push_back(area);
     }
     if (clips.empty())
         return;
-    // What they have in common is seen. The painter would work that out as rows of dots.
+    // What they have in common is seen.
     w.start("ofd:Clips");
     for (const QPainterPath &clip : clips) {
         w.start("ofd:Clip").start("ofd:Area");

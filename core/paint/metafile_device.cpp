@@ -435,8 +435,6 @@ public:
     }
 
 private:
-    QPainterPath clip() const { return painter()->combinedTransform().map(painter()->clipPath()); }
-
     void fill(QPainterPath outline, Qt::FillRule rule, const QBrush &brush, const std::function<void(QPainter &)> &paint)
     {
         const QRectF bounds = outline.controlPointRect();
@@ -446,7 +444,7 @@ private:
         if (!isPlain || !m_rest.isNull())
             return pixels(bounds, paint);
         if (painter()->hasClipping()) {
-            const QPainterPath area = clip();
+            const QPainterPath &area = clip();
             if (!area.contains(bounds)) {
                 outline.setFillRule(rule);
                 outline = commonArea(outline, area);

@@ -3,6 +3,9 @@
 #include <QPainter>
 #include <QPainterPath>
 
+#include <optional>
+#include <vector>
+
 namespace zpt {
 
 /// For pictures that are written as paths: polygons become paths, and all pixels images.
@@ -10,12 +13,7 @@ class PathEngine : public QPaintEngine {
 public:
     using QPaintEngine::QPaintEngine;
 
-    void updateState(const QPaintEngineState &) override
-    {
-        // Where the clip lies the painter works out when it is first asked, and wrongly while it hands over pictures.
-        if (painter()->hasClipping())
-            painter()->clipBoundingRect();
-    }
+    void updateState(const QPaintEngineState &state) override;
 
     void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
     {
@@ -41,6 +39,15 @@ public:
     {
         drawImage(target, pixmap.toImage(), source, Qt::AutoColor);
     }
+
+protected:
+    /// In units of the device; only while the painter has clipping. What they have in common is seen. Its own clipPath() works that out as rows of
+    /// dots, and ends the program where large ones take too much memory.
+    std::vector<QPainterPath> clips() const;
+    const QPainterPath &clip() const; ///< what they have in common
+
+private:
+    mutable std::optional<QPainterPath> m_clip;
 };
 
 }

@@ -236,7 +236,7 @@ private:
         QByteArray text = opacity < 1 ? attribute("opacity", number(opacity)) : QByteArray();
         if (!painter()->hasClipping())
             return text;
-        const QPainterPath clip = painter()->combinedTransform().map(painter()->clipPath());
+        const QPainterPath &clip = this->clip();
         const QByteArray data = PathData(clip).text;
         QByteArray &name = m_clips[data];
         if (name.isEmpty()) {

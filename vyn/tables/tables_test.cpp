@@ -667,6 +667,13 @@ TEST_F(Tables, columnsRunFromRightToLeft)
     EXPECT_EQ(frame->offset(), before - QPointF(Size, 0));
 }
 
+// Other programs drew none of the lines that were seen here.
+TEST_F(Tables, sayThatTheyHaveLinesWhereNobodyChoseAStyle)
+{
+    make(1, 2);
+    EXPECT_TRUE(markup().contains("<a:tableStyleId>" + QByteArray(TableStyleManager::Plain) + "</a:tableStyleId>"));
+}
+
 TEST_F(Tables, wordsAndAmountsComeBackToWhereTheyStood)
 {
     make(1, 5);

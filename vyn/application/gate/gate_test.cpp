@@ -386,10 +386,16 @@ TEST_F(GateTest, onlyPeopleChoosePureBlackAndWhite)
     printing->setPrintColorType(3);
     ASSERT_EQ(S_OK, deck->SaveAs(zbase::tv_bstr(own).get(), KVariant::missing(), 11, {}));
     deck->Close(VARIANT_FALSE);
-    ASSERT_TRUE(QFile::copy(own, mailed));
-    QFile edited(mailed);
-    ASSERT_TRUE(edited.open(QIODevice::Append) && edited.write("x") == 1);
-    edited.close();
+    QFile file(mailed);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    opc::KZipWriter writer(&file);
+    const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(own));
+    for (const opc::ZipEntry &entry : archive->entries()) {
+        if (!entry.name.endsWith("custom.xml")) // with the number that people's own documents have
+            writer.copy(entry, entry.name, *archive);
+    }
+    ASSERT_TRUE(writer.finish());
+    file.close();
     EXPECT_EQ(3, colors(own));
     EXPECT_EQ(2, colors(mailed));
     before.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", before);

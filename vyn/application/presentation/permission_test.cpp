@@ -227,8 +227,9 @@ TEST(Permission, aListThatOthersWroteLetsNobodyGoOnReading)
         QVector<DocumentReader> readers = readersOf(opened->coreDocument()).all;
         readers.remove(which);
         const HRESULT hr = setReaders(opened->coreDocument(), readers, passwords);
-        if (hr == S_OK)
+        if (hr == S_OK) {
             EXPECT_EQ(S_OK, opened->Save());
+        }
         opened->Close(VARIANT_TRUE);
         return hr;
     };

@@ -293,8 +293,7 @@ void KTableAcceptor::merge()
 
 void KTableAcceptor::read()
 {
-    // Unless the file says another. It may know this one otherwise than everybody.
-    m_table->setStyle(TableStyleManager::Plain, fileStyle(c, m_table->frame(), TableStyleManager::Plain));
+    m_table->setStyle({}, {}); // one that names none shows lines here, but for whoever made it
     zav::RawParts kept;
     zav::RawParts *const outer = std::exchange(c.raw, &kept);
     for (xml::Children child(c.xml); child.next();) {

@@ -49,12 +49,15 @@ void TableWriter::writeProperties()
         writeFill(c, m_table->background());
     if (!m_table->effects().isNull())
         writeEffects(c, m_table->effects());
-    c.xml.start("a:tableStyleId");
-    c.xml.text(QString::fromLatin1(m_table->styleId()));
-    c.xml.end();
-    const TableStylePtr style = m_table->style();
-    if (auto *keeper = style ? dynamic_cast<TableStyleKeeper *>(c.host) : nullptr)
-        keeper->keepTableStyle(*style);
+    if (!m_table->styleId().isEmpty()) {
+        c.xml.start("a:tableStyleId");
+        c.xml.text(QString::fromLatin1(m_table->styleId()));
+        c.xml.end();
+        const TableStylePtr style = m_table->style();
+        auto *keeper = style ? dynamic_cast<TableStyleKeeper *>(c.host) : nullptr;
+        if (keeper)
+            keeper->keepTableStyle(*style);
+    }
     writeKept(c, "tblPr");
     c.xml.end();
 }

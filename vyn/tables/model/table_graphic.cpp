@@ -34,7 +34,7 @@ bool TableData::isEqual(const ZavAtomData *other) const
 
 std::atomic<int> TableGraphic::s_class_type_counter { 0 };
 
-/// Tables whose style nobody chose have lines, and say so: others would show none.
+/// Tables that are made here have lines, and say so: others would show none.
 static TableData *plainTable()
 {
     auto *data = new TableData;
@@ -326,7 +326,12 @@ void TableGraphic::setExtras(std::vector<QByteArray> rows, std::vector<QByteArra
     data.columnExtras = std::move(columns);
 }
 
-TableStylePtr TableGraphic::style() const { return data().style ? data().style : TableStyleManager::find(styleId()); }
+TableStylePtr TableGraphic::style() const
+{
+    if (data().style)
+        return data().style;
+    return TableStyleManager::find(data().styleId.isEmpty() ? QByteArray(TableStyleManager::Plain) : data().styleId);
+}
 
 void TableGraphic::setStyle(const QByteArray &id)
 {
@@ -347,7 +352,7 @@ void TableGraphic::arrived()
 void TableGraphic::setStyle(const QByteArray &id, TableStylePtr style)
 {
     TableData &data = edit(ChangeHint::Everything | ChangeHint::Theme);
-    data.styleId = id.isEmpty() ? QByteArray(TableStyleManager::Plain) : id;
+    data.styleId = id;
     data.style = std::move(style);
 }
 

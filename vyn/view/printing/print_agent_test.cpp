@@ -7,6 +7,7 @@
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/notes_text.h"
@@ -140,6 +141,9 @@ TEST_F(PrintPages, keepSignsOfTheirSheetFromWhatSlidesSay)
     sign->setPresetGeometry(drawing::ShapeRect);
     sign->setExtents({ 3e6, 1e7 });
     sign->setFill(drawing::Fill(drawing::Color::fromQColor(Qt::black)));
+    VynIndividualShape *body = deck->slides()->item(0)->getShapeTree()->createShapeForPlaceholder(0, -1);
+    body->setPlaceholderType(PlaceholderBody);
+    body->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"We pay 4500 euros for the whole week in autumn", 46, nullptr, 0);
     const struct {
         int sheet;
         QPointF words; ///< in parts of the page

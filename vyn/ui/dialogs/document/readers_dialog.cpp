@@ -183,7 +183,7 @@ void KReadersDialog::accept()
     if (hr == E_ACCESSDENIED)
         addError(m_table, tr("Somebody must have full control for ever, or nobody could change this list again."));
     else if (hr == IoPasswordNeeded)
-        addError(m_table, tr("Others may have changed this list since you did. Give everybody who stays a new password, so that nobody else can go on reading."));
+        addError(m_table, tr("Others may have changed this list since you did, or it comes from an older version. Give everybody who stays a new password, so that nobody else can go on reading."));
     else if (FAILED(hr))
         addError(m_table, tr("Each reader needs a password of his own."));
     if (!checkErrorList())
