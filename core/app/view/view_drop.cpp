@@ -77,7 +77,7 @@ bool KxDataTransfer::isOverOther() const
         return isOther(QApplication::widgetAt(QCursor::pos()));
     // It tells no places of windows: all seem to lie in the same corner.
     const QWidgetList all = QApplication::allWidgets();
-    return !own->window()->geometry().contains(QCursor::pos()) && std::any_of(all.begin(), all.end(), isOther);
+    return own->isDraggedOut() && std::any_of(all.begin(), all.end(), isOther);
 }
 
 void KxView::dragOver(QDropEvent *event, bool entering)

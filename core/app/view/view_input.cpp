@@ -115,9 +115,14 @@ void KxView::startDrag(QMouseEvent *event)
     }
 }
 
+bool KxView::isDraggedOut() const
+{
+    return m_pointer->button != Qt::NoButton && !window()->rect().contains(mapTo(window(), m_pointer->now));
+}
+
 void KxView::mouseMoveEvent(QMouseEvent *event)
 {
-    const QPoint point = event->pos();
+    const QPoint point = m_pointer->now = event->pos();
     // Buttons that appear beside the pointer must not stay covered.
     if (std::exchange(m_pointer->tip, false))
         QToolTip::hideText();

@@ -16,4 +16,5 @@ struct KxView::Pointer {
     bool tip = false; ///< tells what lies below
     bool grip = false; ///< it was on something that is there to be pulled
     ulong since = 0; ///< when it was pressed, by the display's clock
+    QPoint now {}; ///< as the last move told
 };

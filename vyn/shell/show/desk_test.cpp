@@ -885,10 +885,11 @@ TEST_F(DeskTest, kiosksComeBackFromWhatTheirVisitorsOpened)
     // A talk on another display isn't its visitors'.
     ASSERT_EQ(S_OK, insertSlide(first->coreDocument(), 0, zbase::tv_stdptr<ISlide>().put()));
     ASSERT_EQ(S_OK, first->StartSlideShow(1));
+    label("");
     ASSERT_EQ(S_OK, playFile(lesson, {}));
     endShowsSince(second->showWindows()->activeWindow());
     label("");
-    EXPECT_EQ(3, shows->GetCount());
+    ASSERT_EQ(3, shows->GetCount());
     KVApplication::getInstance()->presentations()->findByPath(lesson)->ExitSlideShow();
     first->ExitSlideShow();
     label("");

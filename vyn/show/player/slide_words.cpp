@@ -36,7 +36,7 @@ static void addWords(AbstractShape *shape, AbstractVisual *page, std::vector<uns
     if (!isShown(shape, pagesAbove))
         return;
     around.insert(around.begin(), shape->id());
-    if (shape->hasTable() || shape->hasChart() || shape->isInk() || shape->isOleObjectShape()) {
+    if (shape->hasTable() || shape->hasChart() || shape->isInk() || shape->isForeignFrame()) {
         const QRectF points = pageRectOf(shape);
         found->push_back({ QRectF(points.topLeft() * TwipsPerPoint, points.size() * TwipsPerPoint), around, pagesAbove, -1 });
         return;
