@@ -21,7 +21,6 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_links.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -189,16 +188,6 @@ void KShowView::hideMediaBar()
     window->FireCoreNotify(&bar);
 }
 
-/// In what others sent, people hide what they fill in for themselves.
-bool KShowView::leadsToHidden(const SlideAction &action) const
-{
-    zbase::tv_stdptr<IKShowSlides> show;
-    zbase::tv_stdptr<ISlide> slide(action.slide.isEmpty() ? nullptr : slideOfAction(m_order->slide(), action.slide));
-    if (action.kind == CustomShow && SUCCEEDED(m_show->GetNamedShow(action.show, show.put())))
-        show->GetSlide(0, slide.put());
-    return slide && slide->isHidden() && isFromStrangers(slide->getPresentation(), nullptr);
-}
-
 void KShowView::hover(const QPoint &point)
 {
     showMediaBar(point);
@@ -220,7 +209,7 @@ void KShowView::hover(const QPoint &point)
         return;
     // What leaves the presentation, or ends its show, needs a click: the audience may see the speaker's notes then.
     const bool ends = over->kind == EndShow || (over->kind == NextSlide && !m_order->after());
-    if ((over->kind == OpenLink && !over->address.isEmpty()) || over->kind == RunProgram || ends || leadsToHidden(*over))
+    if ((over->kind == OpenLink && !over->address.isEmpty()) || over->kind == RunProgram || ends)
         playSound(over->sound);
     else
         follow(SlideAction(*over));

@@ -409,9 +409,9 @@ void KShowView::paintSlide(QPainter *painter, const QRect &place, const SlideSce
 void KShowView::paintFormerFilms(QPainter *painter)
 {
     for (ISlideBase *slide : m_media->slidesWithFilms()) {
-        const auto scene = !m_scene || slide == m_scene->slide() ? nullptr : m_scenes->scene(slide);
+        const auto scene = m_scene && slide == m_scene->slide() ? nullptr : m_scenes->scene(slide);
         if (scene) // a view without a size has none
-            scene->paintFilms(painter, slideRect().topLeft(), [&](unsigned shape) { return m_media->lookOf(slide, shape); }, *m_scene, m_played);
+            scene->paintFilms(painter, slideRect().topLeft(), [&](unsigned shape) { return m_media->lookOf(slide, shape); });
     }
 }
 

@@ -255,7 +255,6 @@ private:
     /// opened: called once people have agreed and it is open.
     void followLink(const ClickedLink &link);
     void hover(const QPoint &point);
-    bool leadsToHidden(const SlideAction &action) const;
     /// For the video or sound under the pointer.
     void showMediaBar(const QPoint &point);
     void hideMediaBar();

@@ -241,33 +241,11 @@ static void keepMeanings(const QString &group, const QString &meanings)
         file.place();
 }
 
-static QString keptMeanings(const QString &group)
-{
-    QFile file(fileOfMeanings(group));
-    return file.open(QIODevice::ReadOnly) ? QString::fromLatin1(file.readAll()) : QString();
-}
-
-static QString packed(const QHash<QString, QString> &moved)
-{
-    QByteArray meanings;
-    QDataStream stream(&meanings, QIODevice::WriteOnly);
-    stream << moved;
-    return moved.isEmpty() ? QString() : QString::fromLatin1(qCompress(meanings).toBase64());
-}
-
-static QHash<QString, QString> unpacked(const QString &meanings)
-{
-    QHash<QString, QString> moved;
-    QDataStream stream(meanings.isEmpty() ? QByteArray() : qUncompress(QByteArray::fromBase64(meanings.toLatin1())));
-    stream >> moved;
-    return moved;
-}
-
 static Gate::Answers storedIn(const QString &group)
 {
     Gate::Answers answers;
-    if (const QString meanings = keptMeanings(group); !meanings.isEmpty())
-        answers.insert(nameOfMeanings(), meanings);
+    if (QFile meanings(fileOfMeanings(group)); meanings.open(QIODevice::ReadOnly))
+        answers.insert(nameOfMeanings(), QString::fromLatin1(meanings.readAll()));
     for (const QString &name : KSettingsStore::user().valueNames(group)) {
         if (name != kFile && name != kContents && name != kSize && name != kDocument)
             answers.insert(name, KSettingsStore::user().value(group, name).toString());
@@ -411,14 +389,11 @@ void Gate::noteLinks(const QString &path, const drawing::KnownLinks &links, Answ
     for (const QString &file : links.shown)
         answers->insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
     answers->remove(nameOfMeanings());
+    QByteArray meanings;
+    QDataStream stream(&meanings, QIODevice::WriteOnly);
+    stream << links.moved;
     if (!links.moved.isEmpty())
-        answers->insert(nameOfMeanings(), packed(links.moved));
-}
-
-void Gate::noteLinks(IKDocumentProperties *custom, const drawing::KnownLinks &links)
-{
-    if (const QStringList numbers = ownDocuments(custom); !numbers.isEmpty())
-        keepMeanings(digest(numbers.last().toUtf8()), packed(links.moved));
+        answers->insert(nameOfMeanings(), QString::fromLatin1(qCompress(meanings).toBase64()));
 }
 
 /// People give presentations other names and places in their file manager. Empty where none like it is known.
@@ -467,7 +442,10 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
     drawing::KnownLinks known;
     known.knowsGuests = answers.contains(nameOf(Asker::people(), Wish::OwnPages, {}));
     known.isMadeHere = answers.contains(nameOfMadeHere());
-    known.moved = unpacked(answers.value(nameOfMeanings()));
+    if (const QByteArray packed = answers.value(nameOfMeanings()).toLatin1(); !packed.isEmpty()) {
+        QDataStream meanings(qUncompress(QByteArray::fromBase64(packed)));
+        meanings >> known.moved;
+    }
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Wish wish = wishOf(answer.key());
         if (wish == Wish::ReadFile)
@@ -476,10 +454,6 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
             known.shown.append(answer.value());
     }
     const QStringList documents = asker.m_inside.isEmpty() ? s_documents.value(asker.m_life) : QStringList();
-    // Another one may have lain in its place, or lie there now while this one comes back from the backups.
-    const QHash<QString, QString> own = documents.isEmpty() ? QHash<QString, QString>() : unpacked(keptMeanings(digest(documents.last().toUtf8())));
-    for (auto link = own.begin(); link != own.end(); ++link)
-        known.moved.insert(link.key(), link.value());
     if (!documents.isEmpty() && !known.allowed.isEmpty() && hasAnswers(asker.m_path)) // earlier versions didn't note it
         KSettingsStore::user().setValue(asker.group(), kDocument, documents.last());
     known.shown += mediaOfVersions(documents);

@@ -13,7 +13,6 @@
 class QWidget;
 class KVPresentation;
 struct IKDocument;
-struct IKDocumentProperties;
 namespace drawing {
 class LinkFolder;
 struct KnownLinks;
@@ -165,8 +164,6 @@ public:
     static void inherit(const Asker &version, const Asker &document);
     /// Of the file that is written there.
     static void noteLinks(const QString &path, const drawing::KnownLinks &links, Answers *answers);
-    /// Of the document with that number: they mean the same wherever file managers put it, and in its older versions.
-    static void noteLinks(IKDocumentProperties *custom, const drawing::KnownLinks &links);
     static void keep(const Asker &asker, const Answers &answers) { keep(asker, answers, asker.m_path); }
     /// Written: names the file that they are about, whatever lies in its place by now.
     static void keep(const Asker &asker, const Answers &answers, const QString &written, const ReadContents::Digest &contents = {});

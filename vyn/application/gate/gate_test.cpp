@@ -430,40 +430,6 @@ TEST_F(GateTest, linksKeepTheirMeaningWhoeverSavesTheFile)
     EXPECT_TRUE(Gate::linksOf(Asker::ofFile(talk)).moved.isEmpty());
 }
 
-// File managers put one talk in place of another, and older versions come back: names that a stranger guessed go on meaning nothing.
-TEST_F(GateTest, linksKeepTheirMeaningWhateverLiesInTheirPlace)
-{
-    const QString place = program.file("agenda.pptx"), guests = program.file("guests.pptx"), data = program.file("data.xlsx");
-    const auto save = [](KVPresentation *one, const QString &path) {
-        const HRESULT hr = one->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {});
-        one->Close(VARIANT_FALSE);
-        return hr;
-    };
-    const auto meanings = [this](const QString &path) {
-        KVPresentation *opened = program.open(path);
-        const QHash<QString, QString> moved = opened ? placesOf(opened)->known().moved : QHash<QString, QString>();
-        if (opened)
-            opened->Close(VARIANT_FALSE);
-        return moved;
-    };
-    QFile(data).open(QIODevice::WriteOnly);
-    Gate::allow(Asker::of(deck), Wish::ReadFile, data);
-    ASSERT_EQ(S_OK, save(deck, place));
-    const QHash<QString, QString> moved { { "passport.png", "/downloads/passport\n.png" } };
-    KVPresentation *other = program.addPresentation();
-    placesOf(other)->learn({ {}, {}, moved });
-    ASSERT_EQ(S_OK, save(other, guests));
-    EXPECT_TRUE(meanings(place).isEmpty());
-    ASSERT_TRUE(QFile::remove(place) && QFile::rename(guests, place));
-    EXPECT_TRUE(moved == meanings(place));
-
-    const QString versions = program.application->autoRecoverFolder() + "/originals", older = backup::nameFor(versions, place, ".pptx");
-    ASSERT_TRUE(QDir().mkpath(versions) && QFile::copy(place, older));
-    ASSERT_EQ(S_OK, save(program.addPresentation(), place));
-    EXPECT_TRUE(meanings(place).isEmpty());
-    EXPECT_TRUE(moved == meanings(older));
-}
-
 TEST_F(GateTest, answersHoldForADocumentWhateverWayLeadsToItsFolder)
 {
     ASSERT_TRUE(QDir().mkpath(program.file("work")) && QFile::link(program.file("work"), program.file("way")));

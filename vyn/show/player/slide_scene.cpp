@@ -6,7 +6,6 @@
 #include "vyn/animation/model/animation_effect.h"
 #include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/design_arrival.h"
 #include "vyn/show/player/part_painter.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/view/panes/pane_lookups.h"
@@ -37,7 +36,6 @@ SlideScene::SlideScene(SlideImgGenerator *generator, ISlideBase *slide, const QS
     , m_objects(m_timeLine->objects())
     , m_pixels(pixels)
     , m_ratio(ratio)
-    , m_isOfStrangers(isFromStrangers(slide->getPresentation(), nullptr))
 {
     if (division == EachShape)
         addStillObjects(slide->getShapeTree()->children(), other);
@@ -449,15 +447,6 @@ std::vector<SlideScene::PartNow> SlideScene::partsNow(const std::vector<PlayedSt
             part.object >= 0 ? m_places[object] : QRectF(0, 0, 1, 1), ratio };
         if (!now.look.isVisible || now.look.opacity <= 0)
             continue;
-        // What a stranger's design moves could write a figure beside people's own: there it looks as it does in the window.
-        const bool isHeld = m_isOfStrangers && isOfDesign(part)
-            && hasWordsIn(areaOfAnimatedPart(part, now.look, now.place, QSizeF(m_pixels) / m_ratio, ratio), played, Words::OfSlide);
-        if (isHeld) {
-            ObjectLook held;
-            held.opacity = now.look.opacity;
-            held.mask = now.look.mask;
-            now.look = held;
-        }
         if (const SlidePart *lettered = now.look.font.isEmpty() ? nullptr : partIn(now.look.font, part)) {
             now.part = *lettered;
             now.ratio = m_ratio;
@@ -469,7 +458,7 @@ std::vector<SlideScene::PartNow> SlideScene::partsNow(const std::vector<PlayedSt
             now.part = *large;
             now.ratio = m_ratio * LargeScale;
         }
-        if (media && !areWide && !isHeld && !part.movingPictures.empty())
+        if (media && !areWide && !part.movingPictures.empty())
             now.part.image = movedImage(now.part, now.ratio > m_ratio ? LargeScale : 1, media);
         parts.push_back(std::move(now));
     }
@@ -575,48 +564,16 @@ QImage SlideScene::picture(const std::vector<PlayedStep> &played, const MediumLo
     return image;
 }
 
-bool SlideScene::isOfDesign(const SlidePart &part) const
+void SlideScene::paintFilms(QPainter *painter, const QPoint &corner, const MediumLooks &media) const
 {
-    return part.object >= 0 ? m_objects[size_t(part.object)].pagesAbove > 0
-                            : !part.movingPictures.empty() && !shapeOfSlide(m_slide.get(), part.movingPictures.front());
-}
-
-/// Now, wherever animations have brought them. area: in units of the painter.
-bool SlideScene::hasWordsIn(const QRectF &area, const std::vector<PlayedStep> &played, Words which) const
-{
-    if (!m_words)
-        m_words = slideWords(m_slide.get(), m_generator);
-    const QSizeF page = getSlideSizeF(m_slide->getPresentation()), units = QSizeF(m_pixels) / m_ratio;
-    const QRectF covered = QTransform::fromScale(page.width() / units.width(), page.height() / units.height()).mapRect(area);
-    const std::vector<AnimatedObject> &objects = m_timeLine->objects();
-    const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
-    return std::any_of(m_words->begin(), m_words->end(), [&](const SlideWords &words) {
-        if (which == Words::OfSlide && words.pagesAbove)
-            return false;
-        bool isAnimated = false;
-        for (size_t i = 0; i < objects.size(); ++i) {
-            if (!words.isOf(objects[i]))
-                continue;
-            isAnimated = true;
-            if ((looks[i].isVisible || looks[i].isBlinking) && wayOfObject(looks[i], m_places[i], page).map(words.place).intersects(covered))
-                return true;
-        }
-        return !isAnimated && words.place.intersects(covered);
-    });
-}
-
-void SlideScene::paintFilms(QPainter *painter, const QPoint &corner, const MediumLooks &media, const SlideScene &shown, const std::vector<PlayedStep> &played) const
-{
-    const QSizeF page = QSizeF(m_pixels) / m_ratio;
-    const QRectF whole(0, 0, 1, 1);
     painter->save();
     painter->translate(corner);
     for (SlidePart part : m_parts) {
         const MediumLook film = part.medium.frame.isNull() ? MediumLook() : media(part.medium.shape);
-        if (!film.isPlaying || film.picture.isNull() || shown.hasWordsIn(areaOfAnimatedPart(part, ObjectLook(), whole, page, m_ratio), played, Words::OfAllPages))
+        if (!film.isPlaying || film.picture.isNull())
             continue;
         part.medium.picture = film.picture;
-        paintAnimatedPart(painter, part, ObjectLook(), whole, page, m_ratio);
+        paintAnimatedPart(painter, part, ObjectLook(), QRectF(0, 0, 1, 1), QSizeF(m_pixels) / m_ratio, m_ratio);
     }
     painter->restore();
 }

@@ -2,12 +2,10 @@
 #include "core/base/ptr.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/show/player/slide_parts.h"
-#include "vyn/show/player/slide_words.h"
 
 #include <functional>
 #include <map>
 #include <memory>
-#include <optional>
 
 class AbstractModel;
 class QPainter;
@@ -80,8 +78,8 @@ public:
     /// After those steps, with its corner at the point.
     void paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
     QImage picture(const std::vector<PlayedStep> &played, const MediumLooks &media = {}) const;
-    /// Its films alone, where they lie: they may go on while another slide is shown, but are only heard where they would cover its words.
-    void paintFilms(QPainter *painter, const QPoint &corner, const MediumLooks &media, const SlideScene &shown, const std::vector<PlayedStep> &played) const;
+    /// Its films alone, where they lie: they may go on while other slides are shown.
+    void paintFilms(QPainter *painter, const QPoint &corner, const MediumLooks &media) const;
 
 private:
     enum Division { MovingShapes, EachShape };
@@ -104,9 +102,6 @@ private:
     };
     std::vector<PartNow> partsNow(const std::vector<PlayedStep> &played, const MediumLooks &media, bool areWide = false) const;
     QRectF placeOf(const SlidePart &part) const;
-    enum class Words { OfSlide, OfAllPages };
-    bool hasWordsIn(const QRectF &area, const std::vector<PlayedStep> &played, Words which) const;
-    bool isOfDesign(const SlidePart &part) const;
     /// Null when no film covers all of it now.
     const SlidePart *filmOnWholeSlide(const MediumLooks &media) const;
     void takeOtherParts(SlideImgGenerator *generator);
@@ -133,9 +128,8 @@ private:
         QImage image;
     };
     mutable std::map<std::pair<unsigned, int>, MovedImage> m_movedImages {}; ///< the last, by first picture and scale
-    mutable std::optional<std::vector<SlideWords>> m_words {}; ///< once a film of another slide goes on
     mutable std::map<QString, unsigned> m_numbers {}; ///< of shapes by their names, once somebody asked
     QSize m_pixels;
     double m_ratio;
-    bool m_isStill = true, m_isOfStrangers;
+    bool m_isStill = true;
 };

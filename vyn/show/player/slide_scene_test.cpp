@@ -6,7 +6,6 @@
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
-#include "core/drawing/link_folder.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/picture_crop.h"
 #include "core/edit/grouping.h"
@@ -60,23 +59,6 @@ struct SlideSceneTest : ShapesTest {
         tv_stdptr<vynoldapi::Shape> shape;
         EXPECT_EQ(S_OK, shapes->AddShape(oldapi::ZavAutoShapeType(1), x, y, 100, 80, shape.put()));
         return page->getShapeTree()->childAt(page->getShapeTree()->childCount() - 1);
-    }
-    tv_stdptr<vynoldapi::Shapes> shapesOf(ISlideBase *page)
-    {
-        tv_stdptr<vynoldapi::Shapes> shapes;
-        createShapes(presentation, page->getShapeTree(), shapes.put());
-        return shapes;
-    }
-    /// In the upper left corner.
-    void write(ISlideBase *page, float x, float y, float width, float height)
-    {
-        tv_stdptr<vynoldapi::Shape> shape;
-        tv_stdptr<vynoldapi::TextFrame> frame;
-        tv_stdptr<vynoldapi::TextRange> text;
-        shapesOf(page)->AddTextbox(oldapi::ZavTextOrientation(1), x, y, width, height, shape.put());
-        shape->get_TextFrame(frame.put());
-        frame->get_TextRange(text.put());
-        EXPECT_EQ(S_OK, text->put_Text(zbase::tv_bstr("100 EUR").get()));
     }
     QImage morphed(const SlideMorph &morph, double progress)
     {
@@ -379,7 +361,7 @@ TEST_F(SlideSceneTest, whatIsCroppedFromFilmsIsNeverSeen)
         const SlideScene scene(&generator, slide(), size(), 1, true);
         QImage next = empty;
         QPainter painter(&next);
-        scene.paintFilms(&painter, {}, looks, scene, {});
+        scene.paintFilms(&painter, {}, looks);
         painter.end();
         for (const QImage &seen : { scene.picture({}, looks), next }) {
             int blue = 0, red = 0;
@@ -432,85 +414,12 @@ TEST_F(SlideSceneTest, filmsMayFillTheSlideAndHiddenSoundsAreOnlyHeard)
     QImage next(size(), QImage::Format_RGB32);
     next.fill(Qt::green);
     QPainter painter(&next);
-    scene.paintFilms(&painter, {}, looks, scene, {});
+    scene.paintFilms(&painter, {}, looks);
     EXPECT_EQ(next.pixelColor(corner), QColor(Qt::green)) << "it goes on over the next slide, but not all of it";
     EXPECT_EQ(next.pixelColor(size().width() * 200 / 960, size().height() * 200 / 540), QColor(Qt::red));
     plays = false;
     EXPECT_EQ(scene.picture({}, looks).pixelColor(corner), QColor(Qt::white)) << "the slide comes back";
     EXPECT_EQ(scene.mediumAt(corner, {}, looks, &place), 0u);
-}
-
-TEST_F(SlideSceneTest, filmsThatGoOnCoverNoWordsOfOtherSlides)
-{
-    QFile file(program.file("film.mp4"));
-    file.open(QIODevice::WriteOnly);
-    file.write(QByteArray::fromHex("0000000C66747970") + "isom" + QByteArray::fromHex("000000086D6F6F76"));
-    file.close();
-    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, 100, 100, 200, 200, tv_stdptr<vynoldapi::Shape>().put()));
-    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
-    const SlideScene film(&generator, slide(), size(), 1, true);
-    QImage red(4, 4, QImage::Format_RGB32);
-    red.fill(Qt::red);
-
-    constexpr int Left = 120;
-    const struct {
-        const char *name;
-        std::function<void(ISlideBase *)> fill;
-        bool isSeen, isSeenAfterClicks;
-    } cases[] = {
-        { "nothing", [](auto *) {}, true, true },
-        { "words", [&](auto *page) { write(page, 150, 150, 100, 80); }, false, false },
-        { "a box around it, with its words beside it", [&](auto *page) { write(page, 50, 50, 800, 400); }, true, true },
-        { "a table", [&](auto *page) { shapesOf(page)->AddTable(2, 2, 250, 250, 300, 100, tv_stdptr<vynoldapi::Shape>().put()); }, false, false },
-        { "words that come", [&](auto *page) { write(page, 150, 150, 100, 80); animateLast(page, KEzuEffect::OnClick); }, true, false },
-        { "words that move there", [&](auto *page) { write(page, 400, 150, 100, 80); animateLast(page, KEzuEffect::OnClick, KEzuEffect::MotionPath, Left); }, true, false },
-        { "words of the layout", [&](auto *page) { write(page->getFollowedSlide(), 150, 150, 100, 80); }, false, false },
-    };
-    for (const auto &c : cases) {
-        tv_stdptr<ISlide> next;
-        ASSERT_EQ(S_OK, newSlide(presentation->coreDocument(), 1, 12, next.put()));
-        c.fill(next.get());
-        const SlideScene shown(&generator, next.get(), size(), 1, true);
-        for (const bool isAfter : { false, true }) {
-            QImage picture(size(), QImage::Format_RGB32);
-            picture.fill(Qt::green);
-            QPainter painter(&picture);
-            film.paintFilms(&painter, {}, [&](unsigned) { return MediumLook { red, true }; }, shown, isAfter ? shown.allSteps() : std::vector<PlayedStep>());
-            EXPECT_EQ(picture.pixelColor(size().width() * 120 / 960, size().height() * 120 / 540) == QColor(Qt::red), isAfter ? c.isSeenAfterClicks : c.isSeen) << c.name << isAfter;
-        }
-    }
-}
-
-TEST_F(SlideSceneTest, strangersDesignsWriteNothingBesideWhatPeopleWrote)
-{
-    write(slide(), 150, 150, 200, 50);
-    ISlideBase *layout = slide()->getFollowedSlide();
-    constexpr int Left = 120; // by a quarter of the slide
-    addBox(layout, 400, 150);
-    animateLast(layout, KEzuEffect::OnClick, KEzuEffect::MotionPath, Left);
-    const QByteArray frame = QByteArray::fromHex("21f90400320000002c0000000002000100000202040a00");
-    QFile file(program.file("moving.gif"));
-    file.open(QIODevice::WriteOnly);
-    file.write(QByteArray::fromHex("47494638396102000100800000ff00000000ff") + frame + frame + ';');
-    file.close();
-    for (const float x : { 120.f, 700.f })
-        shapesOf(layout)->AddPicture(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, x, 150, 35, 100, tv_stdptr<vynoldapi::Shape>().put());
-    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
-    QImage next(2, 1, QImage::Format_RGB32);
-    next.fill(Qt::green);
-    for (const bool isOfStrangers : { false, true }) {
-        if (isOfStrangers) {
-            tv_stdptr<IKDrawingDataMgr> data;
-            presentation->coreDocument()->getDrawingDataManager(data.put());
-            drawing::linkFolderOf(data->pictureStore()).setOfStrangers();
-        }
-        const SlideScene scene(&generator, slide(), size(), 1, true);
-        const QImage picture = scene.picture(scene.allSteps(), [&](unsigned) { return MediumLook { next }; });
-        const auto at = [&](int x, int y) { return picture.pixelColor(size().width() * x / 960, size().height() * y / 540); };
-        EXPECT_EQ(isOfStrangers, at(240, 220) == QColor(Qt::white)) << "the box";
-        EXPECT_EQ(isOfStrangers, at(130, 240) == QColor(Qt::red)) << "the first frame";
-        EXPECT_EQ(QColor(Qt::green), at(710, 240)) << "no words are near";
-    }
 }
 
 TEST_F(SlideSceneTest, otherFillsLeaveChartsAsTheyAre)

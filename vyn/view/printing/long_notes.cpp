@@ -6,9 +6,9 @@
 #include "core/layer/draw_env.h"
 #include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"
-#include "core/text/seen_lines.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -68,10 +68,17 @@ static drawing::AbstractTextframeVisual *wordsOf(INotesPage *notes, AbstractVisu
 
 std::vector<QRectF> linesOf(INotesPage *notes, AbstractVisual *page, double beside)
 {
-    drawing::AbstractTextframeVisual *words = wordsOf(notes, page);
+    const drawing::AbstractTextframeVisual *words = wordsOf(notes, page);
+    const ZavRenderCache *text = words && words->viewHit() ? words->viewHit()->upToDateCache() : nullptr;
+    const QTransform toPage = text ? words->renderMatrix() * words->calcTransFromCurrent2AncestorVisual(page) : QTransform();
     std::vector<QRectF> found;
-    for (const SeenLine &line : words ? seenLines(words, beside) : std::vector<SeenLine>())
-        found.push_back(words->calcTransFromCurrent2AncestorVisual(page).mapRect(line.place));
+    for (int i = 0; text && i < int(text->lines().size()); ++i) {
+        const ZavRenderCache::Line &line = text->lines()[size_t(i)];
+        const TxParagraph::Line &box = text->lineBox(i);
+        const QString &letters = text->paragraphs()[size_t(line.paragraph)].layout->source().text;
+        if (!letters.midRef(box.start, box.length).trimmed().isEmpty())
+            found.push_back(toPage.mapRect(QRectF(line.x + box.x - beside, line.top, box.width + 2 * beside, box.height)));
+    }
     return found;
 }
 

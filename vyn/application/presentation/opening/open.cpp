@@ -429,8 +429,8 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     // Opening writes people's name into old ones. Where the disk knows its writers, that is told from what others write.
     const FileType *read = fileTypeById(file.filterId);
     const bool isSigned = read && !isXmlPackage(read->format) && knowsItsWriters(path);
-    if (SUCCEEDED(hr) && isFile) // what a backup holds isn't what lies in its document's place
-        Gate::opened(this, isSigned || !backup::documentOf(path).isEmpty() ? ReadContents::Digest() : file.contents);
+    if (SUCCEEDED(hr) && isFile && backup::documentOf(path).isEmpty())
+        Gate::opened(this, isSigned ? ReadContents::Digest() : file.contents);
     if (hr == IoUnknownFormat && isFile) {
         // Listeners may know better what such a file is, and what to answer.
         zavNotfiyArg1<QString> unknown(NotifySecretLabel, application(), path);

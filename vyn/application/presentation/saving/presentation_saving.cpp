@@ -497,7 +497,6 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         if (job->links)
             links.shown = job->links->shown();
         Gate::noteLinks(path, links, &allowed);
-        Gate::noteLinks(p->properties(CustomProperties), links);
     }
     QFile fresh(job->file.written()); // in a shared folder, others may put theirs in its place at once
     const bool isHeld = !allowed.isEmpty() && !fresh.fileName().isEmpty() && fresh.open(QIODevice::ReadOnly);

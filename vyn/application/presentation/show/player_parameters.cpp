@@ -13,10 +13,7 @@
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/slide_show_settings.h"
-#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide.h"
-
-#include <algorithm>
 
 using zbase::tv_stdptr;
 
@@ -76,11 +73,6 @@ void KShowSlides::fillShowSlides(IPresentation *presentation, ISlideShowSettings
         m_slides.emplace_back(presentation->slides()->item(i - 1));
 }
 
-bool KShowSlides::areAllHidden() const
-{
-    return std::all_of(m_slides.begin(), m_slides.end(), [](const tv_stdptr<ISlide> &slide) { return slide->isHidden(); });
-}
-
 HRESULT KShowSlides::GetSlide(int index, ISlide **out)
 {
     if (index < 0 || index >= GetCount() || !out)
@@ -110,8 +102,6 @@ HRESULT KPlayerCtrlPara::setup(KVPresentation *presentation)
     m_host->init(model);
     m_slides.attach(zbase::KComObject<KShowSlides>::create());
     m_slides->fillShowSlides(model, settings.get());
-    if (m_slides->areAllHidden() && isFromStrangers(model, nullptr)) // people fill these in for themselves
-        m_slides->fillShowSlides(model, nullptr);
     readSettings(settings.get());
     IKSettings *program = presentation->application()->settings();
     const auto isOn = [program](Setting::Id id) {

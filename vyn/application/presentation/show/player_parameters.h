@@ -21,7 +21,6 @@ public:
     void fillShowSlides(IPresentation *presentation, ISlideShowSettings *settings);
 
     bool addNamedShow(IPresentation *presentation, INamedSlideShow *show);
-    bool areAllHidden() const;
 
     int GetCount() override { return int(m_slides.size()); }
     HRESULT GetSlide(int index, ISlide **out) override;

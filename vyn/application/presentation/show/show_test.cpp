@@ -2,10 +2,8 @@
 #include "core/base/com_object.h"
 #include "core/base/units.h"
 #include "core/drawing/color.h"
-#include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/ink_stroke.h"
-#include "core/drawing/link_folder.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
@@ -856,51 +854,6 @@ TEST_F(ShowTest, nobodyEndsAShowByMovingTheMouse)
         view->GetViewEvent()->OnMouse(int(mouseAction(MouseMove)), 0, 0, 160, 90);
         EXPECT_EQ(c.expected, shown());
         presentation->ExitSlideShow();
-    }
-}
-
-TEST_F(ShowTest, onlyPeopleThemselvesShowWhatIsHidden)
-{
-    slide(3)->setHidden(true);
-    settings()->SetRangeType(ISlideShowSettings::ShowRange);
-    settings()->SetStartSlide(3);
-    settings()->SetEndSlide(3);
-    {
-        KTransToolGuard step(&presentation->undo(), u"button");
-        tv_stdptr<INamedSlideShows> shows;
-        tv_stdptr<INamedSlideShow> show;
-        settings()->CreateNamedSlideShows(shows.put());
-        shows->Add(show.put(), -1);
-        show->SetName(u"Inner");
-        int id = 0;
-        slide(3)->getSlideId(&id);
-        show->SetSlideId(id, 0);
-        tv_stdptr<IKActionSettingsImpl> actions;
-        tv_stdptr<IKActionSettingImpl> over;
-        VynIndividualShape *shape = LayoutCreator::CreateShape(slide(2));
-        shape->setOffset({ 0, 0 });
-        shape->setExtents({ 1e7, 5e6 });
-        presClientData(presentation->coreDocument(), shape)->createActionSettings(actions.put(), 1);
-        actions->GetItem(IKActionSettingsImpl::MouseOver, over.put());
-        over->SetAction(CustomShow);
-        over->SetSlideShowName(u"Inner");
-        step.done = 1;
-    }
-    for (const bool isOfStrangers : { false, true }) {
-        if (isOfStrangers) {
-            tv_stdptr<IKDrawingDataMgr> data;
-            presentation->coreDocument()->getDrawingDataManager(data.put());
-            drawing::linkFolderOf(data->pictureStore()).setOfStrangers();
-        }
-        start();
-        EXPECT_EQ(isOfStrangers ? 1 : 3, shown());
-        presentation->ExitSlideShow();
-        settings()->SetRangeType(ISlideShowSettings::ShowAll);
-        start(2);
-        view->GetViewEvent()->OnMouse(int(mouseAction(MouseMove)), 0, 0, 160, 90);
-        EXPECT_EQ(isOfStrangers ? 2 : 3, shown());
-        presentation->ExitSlideShow();
-        settings()->SetRangeType(ISlideShowSettings::ShowRange);
     }
 }
 
