@@ -98,7 +98,7 @@ QString pointInWords(const Group &group, const Series &series, int point, const 
     if (!told.categories)
         name.clear();
     if (told.labels && !series.labelAt(point).paragraphs.isEmpty())
-        return joined({ name, wordsIn(*told.labels, { Part::Labels, series.index, point }) });
+        name = joined({ name, wordsIn(*told.labels, { Part::Labels, series.index, point }) });
     if (told.numbers || (series.labelAt(point).any() && series.labelAt(point).value))
         return joined({ name, number(series.values, series.formatAt(point)) });
     const double share = shareOf(group, series, size_t(point));

@@ -105,14 +105,19 @@ QString openReaders(const QByteArray &packed, const QString &password, DocumentR
             continue;
         readers->present = i;
         DocumentReader &own = readers->all[i];
-        own.secretKey = opened;
+        for (DocumentReader &other : readers->all) {
+            if (&other != &own && other.lock == own.lock) // somebody wrote that: it would be taken for his
+                other.lock.clear();
+        }
         // He gets a pair now that his password is at hand, so he needn't type it again for another key.
-        if (own.publicKey.isEmpty())
+        if (!locks[i].isObject()) {
             setReaderPassword(&own, password);
-        else // whatever others wrote there
-            own.publicKey = gpcrypt::PublicKeyOf(opened);
+            return key;
+        }
+        own.secretKey = opened;
+        own.publicKey = gpcrypt::PublicKeyOf(opened); // whatever others wrote there
         for (DocumentReader &reader : readers->all)
-            reader.isSure = reader.lock == own.lock || own.marks.contains(markBy(own, reader));
+            reader.isSure = &reader == &own || own.marks.contains(markBy(own, reader));
         return key;
     }
     return {};

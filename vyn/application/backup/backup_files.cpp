@@ -6,6 +6,7 @@
 #include "core/markup/package_encryption.h"
 #include "core/runtime/dirs.h"
 #include "vyn/application/application.h"
+#include "vyn/application/gate/gate.h"
 
 #include <QCryptographicHash>
 #include <QDataStream>
@@ -141,11 +142,13 @@ void backup::hold(const QString &path)
         held().insert(path, file);
 }
 
+static const QString LinksOf = QStringLiteral("links-");
+
 /// They may be longer than anything that disks keep with a file. Names of backups may be as long as names can be, and none is called so.
 static QString fileOfLinks(const QString &path)
 {
     const QFileInfo file(path);
-    return file.path() + QLatin1String("/links-") + QLatin1String(QCryptographicHash::hash(file.fileName().toUtf8(), QCryptographicHash::Sha256).toHex());
+    return file.path() + QLatin1Char('/') + LinksOf + QLatin1String(QCryptographicHash::hash(file.fileName().toUtf8(), QCryptographicHash::Sha256).toHex());
 }
 
 static void removeWithLinks(const QString &path)
@@ -288,7 +291,7 @@ void backup::putAside(const QString &path)
     QFile::rename(fileOfLinks(path), fileOfLinks(place));
 }
 
-/// The latest one first. Their names say when they came here, the times of their files when the documents were saved.
+/// With them lies what their links mean. The latest one first. Their names say when they came here, the times of their files when the documents were saved.
 static QFileInfoList originalsIn(const QString &folder)
 {
     const auto kept = [](const QFileInfo &file) {
@@ -297,6 +300,7 @@ static QFileInfoList originalsIn(const QString &folder)
         return time;
     };
     QFileInfoList files = QDir(folder + QLatin1Char('/') + Originals).entryInfoList(QDir::Files);
+    files.erase(std::remove_if(files.begin(), files.end(), [&kept](const QFileInfo &file) { return kept(file).isEmpty(); }), files.end());
     std::sort(files.begin(), files.end(), [&kept](const QFileInfo &a, const QFileInfo &b) { return kept(a) > kept(b); });
     return files;
 }
@@ -305,7 +309,7 @@ static QFileInfoList originalsIn(const QString &folder)
 static void makeRoom(const QString &folder, qint64 wanted)
 {
     for (QFileInfoList files = originalsIn(folder); !files.isEmpty() && QStorageInfo(folder).bytesAvailable() < wanted;)
-        QFile::remove(files.takeLast().absoluteFilePath());
+        removeWithLinks(files.takeLast().absoluteFilePath());
 }
 
 void backup::makeRoomFor(const QString &path, const QString &folder)
@@ -336,12 +340,13 @@ void backup::keepOriginal(const QString &folder, const QString &document)
         _zav_DecodeBackupFileName(wstr(file.absoluteFilePath()), &other);
         all += file.size();
         if (all > most || (other == document && ++ofDocument > MostOfOne))
-            QFile::remove(file.absoluteFilePath());
+            removeWithLinks(file.absoluteFilePath());
     }
     const QDateTime saved = QFileInfo(document).lastModified();
     if (FAILED(copyWholeFile(document, copy, FileRights::OwnerOnly)))
         return;
     noteBackedUpDocument(copy, document);
+    setLinks(copy, Gate::movedLinksAt(document)); // another talk may be saved there now
     if (QFile file(copy); file.open(QFile::ReadOnly))
         file.setFileTime(saved, QFile::FileModificationTime);
 }
@@ -377,7 +382,7 @@ void backup::lockCopies(const QString &folder, const QString &document, const QS
             continue;
         // What can't be locked must not stay.
         if (!isPackage || FAILED(writeNewFile(copy.path, [&](const QString &name) { return lockFile(file, name, { password, {}, 256, readers }); })))
-            QFile::remove(copy.path);
+            removeWithLinks(copy.path);
         else if (QFile changed(copy.path); changed.open(QFile::ReadWrite))
             changed.setFileTime(copy.time, QFile::FileModificationTime);
     }
@@ -388,9 +393,9 @@ void backup::cleanUp(const QString &folder, int days)
     const QDateTime oldest = QDateTime::currentDateTime().addDays(-days);
     for (const QString &name : { Aside, Originals }) {
         for (const QFileInfo &file : QDir(folder + QLatin1Char('/') + name).entryInfoList(QDir::Files)) {
-            // When it came here, not when the document was written.
-            if (file.metadataChangeTime() < oldest)
-                QFile::remove(file.absoluteFilePath());
+            // When it came here, not when the document was written. What its links mean goes with it.
+            if (!file.fileName().startsWith(LinksOf) && file.metadataChangeTime() < oldest)
+                removeWithLinks(file.absoluteFilePath());
         }
     }
 }

@@ -241,11 +241,27 @@ static void keepMeanings(const QString &group, const QString &meanings)
         file.place();
 }
 
+static QString keptMeanings(const QString &group)
+{
+    QFile file(fileOfMeanings(group));
+    return file.open(QIODevice::ReadOnly) ? QString::fromLatin1(file.readAll()) : QString();
+}
+
+static QHash<QString, QString> unpacked(const QString &meanings)
+{
+    QHash<QString, QString> moved;
+    QDataStream stream(meanings.isEmpty() ? QByteArray() : qUncompress(QByteArray::fromBase64(meanings.toLatin1())));
+    stream >> moved;
+    return moved;
+}
+
+QHash<QString, QString> Gate::movedLinksAt(const QString &path) { return unpacked(keptMeanings(groupOf(path))); }
+
 static Gate::Answers storedIn(const QString &group)
 {
     Gate::Answers answers;
-    if (QFile meanings(fileOfMeanings(group)); meanings.open(QIODevice::ReadOnly))
-        answers.insert(nameOfMeanings(), QString::fromLatin1(meanings.readAll()));
+    if (const QString meanings = keptMeanings(group); !meanings.isEmpty())
+        answers.insert(nameOfMeanings(), meanings);
     for (const QString &name : KSettingsStore::user().valueNames(group)) {
         if (name != kFile && name != kContents && name != kSize && name != kDocument)
             answers.insert(name, KSettingsStore::user().value(group, name).toString());
@@ -266,6 +282,24 @@ static Gate::Answers only(std::initializer_list<Wish> wishes, Gate::Answers answ
     return answers;
 }
 
+/// People give presentations other names and places in their file manager: those that hold wherever it lies. Empty where none like it is known.
+/// contents: its digest; empty: not read yet.
+static Gate::Answers answersOfFormerName(const QString &path, QByteArray contents = {})
+{
+    KSettingsStore &store = KSettingsStore::user();
+    const qint64 size = QFileInfo(path).size();
+    for (const QString &name : size > 0 ? store.subgroups(kGroup) : QStringList()) {
+        const QString group = kGroup + QLatin1Char('/') + name;
+        if (store.value(group, kSize).toLongLong() != size)
+            continue;
+        if (contents.isEmpty())
+            contents = zrt::gpcrypt::digestOfFile(path);
+        if (!contents.isEmpty() && store.value(group, kContents).toByteArray() == contents)
+            return only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink, Wish::OwnPages }, storedIn(group));
+    }
+    return {};
+}
+
 /// Those that hold for the file as it was opened, or else as it is now.
 static Gate::Answers answersWith(const QString &group, const QString &path, const ReadContents::Digest &opened)
 {
@@ -274,11 +308,16 @@ static Gate::Answers answersWith(const QString &group, const QString &path, cons
     // Most files were never allowed anything, and needn't be read.
     if (answers.isEmpty() || (!opened.valid() && s_known.value(group) == now && knowsItsWriters(path)))
         return answers;
-    const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
-    if (allowed.isEmpty() || allowed != (opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path))) { // neither is known of a file that was taken away early
+    const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray(), contents = opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path);
+    if (allowed.isEmpty() || allowed != contents) { // neither is known of a file that was taken away early
         // Colleagues and other programs save it, too. Meanings allow nothing, and people's links go on leading there, unless a stranger's file may have its name.
         const bool mayBeAnother = isForArrivals(QFileInfo(path).path());
-        return mayBeAnother ? only({ Wish::MovedLink }, answers) : only({ Wish::MovedLink, Wish::OwnLink }, answers);
+        Gate::Answers left = mayBeAnother ? only({ Wish::MovedLink }, answers) : only({ Wish::MovedLink, Wish::OwnLink }, answers);
+        // Or people have put another one there, whose links mean what they did elsewhere.
+        const Gate::Answers former = answersOfFormerName(path, contents);
+        for (auto answer = former.begin(); answer != former.end(); ++answer)
+            left.insert(answer.key(), answer.value());
+        return left;
     }
     if (!opened.valid())
         s_known[group] = now;
@@ -396,24 +435,6 @@ void Gate::noteLinks(const QString &path, const drawing::KnownLinks &links, Answ
         answers->insert(nameOfMeanings(), QString::fromLatin1(qCompress(meanings).toBase64()));
 }
 
-/// People give presentations other names and places in their file manager. Empty where none like it is known.
-static Gate::Answers answersOfFormerName(const QString &path)
-{
-    KSettingsStore &store = KSettingsStore::user();
-    const qint64 size = QFileInfo(path).size();
-    QByteArray contents;
-    for (const QString &name : size > 0 ? store.subgroups(kGroup) : QStringList()) {
-        const QString group = kGroup + QLatin1Char('/') + name;
-        if (store.value(group, kSize).toLongLong() != size)
-            continue;
-        if (contents.isEmpty())
-            contents = zrt::gpcrypt::digestOfFile(path);
-        if (!contents.isEmpty() && store.value(group, kContents).toByteArray() == contents)
-            return storedIn(group);
-    }
-    return {};
-}
-
 /// Films and sounds. Colleagues correct people's own talk and mail it back. Who never had that can't know which document it is.
 static QStringList mediaOfVersions(const QStringList &documents)
 {
@@ -436,16 +457,13 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
 {
     // Under another name it goes on showing what once lay beside it, and leading where people want it to. All else is asked for anew.
     const bool isRenamed = asker.m_hasFile && asker.m_inside.isEmpty() && !hasAnswers(asker.m_path);
-    const Answers answers = isRenamed ? only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink, Wish::OwnPages }, answersOfFormerName(asker.m_path)) : answersOf(asker.alone());
+    const Answers answers = isRenamed ? answersOfFormerName(asker.m_path) : answersOf(asker.alone());
     if (isRenamed && !answers.isEmpty())
         keep(asker, answers, asker.m_path, asker.m_contents);
     drawing::KnownLinks known;
     known.knowsGuests = answers.contains(nameOf(Asker::people(), Wish::OwnPages, {}));
     known.isMadeHere = answers.contains(nameOfMadeHere());
-    if (const QByteArray packed = answers.value(nameOfMeanings()).toLatin1(); !packed.isEmpty()) {
-        QDataStream meanings(qUncompress(QByteArray::fromBase64(packed)));
-        meanings >> known.moved;
-    }
+    known.moved = unpacked(answers.value(nameOfMeanings()));
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Wish wish = wishOf(answer.key());
         if (wish == Wish::ReadFile)

@@ -86,9 +86,12 @@ enum class Wish {
     SaveFile, ///< that lies in it, such as a film, among people's own, where it opens unasked; no target
     OwnPages, ///< embedded by people from where they keep their own, so that its links ask like those, or written by this program where files of others arrive:
               ///< links that aren't known as theirs are people's own. No target; never asked for
-    PrintSheets, ///< into files for others, such as notes pages; target: their IPrintOption::OutputType. Never asked for
+    PrintSheets, ///< into files for others, such as notes pages; target: their IPrintOption::OutputType, or InPureBlack. Never asked for
     OpenToVisitors, ///< documents, as OpenDocuments: who allows it allows that
 };
+
+/// On paper, letters are seen then that hide on their ground.
+inline const QString InPureBlack = QStringLiteral("black");
 
 /// Something that people allowed a file, once and for all.
 struct Allowed {
@@ -146,6 +149,8 @@ public:
     /// Those that it may take in.
     static QStringList filesToRead(const Asker &asker) { return answersAbout(Wish::ReadFile, asker).values(); }
 
+    /// What links of whatever lies there meant when it was saved here, without a look at it. On any thread.
+    static QHash<QString, QString> movedLinksAt(const QString &path);
     /// The same, with what its links mean.
     static drawing::KnownLinks linksOf(const Asker &asker);
 

@@ -7,6 +7,7 @@
 #include "core/markup/zip_archive.h"
 #include "core/runtime/file_program.h"
 #include "core/runtime/gpcrypt.h"
+#include "core/runtime/thread_pool.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
@@ -428,6 +429,46 @@ TEST_F(GateTest, linksKeepTheirMeaningWhoeverSavesTheFile)
     // What people make themselves means what it says.
     ASSERT_EQ(S_OK, program.addPresentation()->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
     EXPECT_TRUE(Gate::linksOf(Asker::ofFile(talk)).moved.isEmpty());
+}
+
+// File managers put one talk in place of another, and older versions come back: names that a stranger guessed go on meaning nothing.
+TEST_F(GateTest, linksKeepTheirMeaningWhateverLiesInTheirPlace)
+{
+    const QString place = program.file("agenda.pptx"), guests = program.file("guests.pptx"), data = program.file("data.xlsx"), versions = program.application->autoRecoverFolder();
+    const auto save = [](KVPresentation *one, const QString &path) {
+        const HRESULT hr = one->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {});
+        one->Close(VARIANT_FALSE);
+        return hr;
+    };
+    const auto meanings = [this](const QString &path) {
+        KVPresentation *opened = program.open(path);
+        const QHash<QString, QString> moved = opened ? placesOf(opened)->known().moved : QHash<QString, QString>();
+        if (opened)
+            opened->Close(VARIANT_FALSE);
+        return moved;
+    };
+    QFile(data).open(QIODevice::WriteOnly);
+    Gate::allow(Asker::of(deck), Wish::ReadFile, data);
+    ASSERT_EQ(S_OK, save(deck, place));
+    const QHash<QString, QString> moved { { "passport.png", "/downloads/passport\n.png" } };
+    KVPresentation *other = program.addPresentation();
+    placesOf(other)->learn({ {}, {}, moved });
+    ASSERT_EQ(S_OK, save(other, guests));
+    zavlite::KThreadPool::globalInstance()->finish(10000);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(meanings(place).isEmpty());
+    ASSERT_TRUE(QFile::remove(place) && QFile::rename(guests, place));
+    EXPECT_TRUE(moved == meanings(place));
+
+    KVPresentation *opened = program.open(place);
+    ASSERT_EQ(S_OK, opened->Save());
+    opened->Close(VARIANT_FALSE);
+    backup::keepOriginal(versions, place);
+    ASSERT_EQ(S_OK, save(program.addPresentation(), place));
+    EXPECT_TRUE(meanings(place).isEmpty());
+    const auto copies = backup::findAll(versions);
+    ASSERT_FALSE(copies.isEmpty());
+    EXPECT_TRUE(moved == meanings(copies.first().path));
 }
 
 TEST_F(GateTest, answersHoldForADocumentWhateverWayLeadsToItsFolder)

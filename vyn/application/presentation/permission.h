@@ -19,5 +19,5 @@ bool isLastDayOver(const DocumentReaders &readers);
 /// Passwords: one for each, empty for those that stay. Without readers everybody can open the file again.
 /// Who is removed can't open what is saved from now on.
 /// E_ACCESSDENIED: nobody would have full control for ever. E_INVALIDARG: somebody would have no password, or another one's.
-/// IoPasswordNeeded: on lists of older versions, who stays needs a new one when somebody goes.
+/// IoPasswordNeeded: somebody goes, and who stays and isn't sure needs a new one (see markReaders).
 HRESULT setReaders(IPresentation *document, QVector<DocumentReader> readers, const QStringList &newPasswords);

@@ -247,6 +247,32 @@ TEST(Permission, aListThatOthersWroteLetsNobodyGoOnReading)
     EXPECT_EQ(S_OK, remove("a", 2, { "", "new" })) << "Ann has typed hers";
 }
 
+// Ann's password went with her place in the list, and the next file had it no more.
+TEST(Permission, nobodyTakesThePlaceOfWhoOpensTheFile)
+{
+    using P = PermissionEntry;
+    TestProgram program;
+    KPresentation *document = program.addPresentation()->coreDocument();
+    ASSERT_EQ(S_OK, setReaders(document, { { "Ann", P::FullControl }, { "Bob", P::View } }, { "a", "b" }));
+    DocumentReaders readers = readersOf(document), opened;
+    const QString key = passwordsOf(document)->openPassword();
+    DocumentReader forged = readers.all[0];
+    forged.name = "Cleo";
+    forged.publicKey = readers.all[1].publicKey;
+    readers.all.prepend(forged);
+    ASSERT_EQ(key, openReaders(packedReaders(readers, key), "a", &opened));
+    passwordsOf(document)->setReaders(opened);
+    EXPECT_EQ(E_INVALIDARG, setReaders(document, opened.all, {})) << "Cleo has no password";
+    QVector<DocumentReader> rest = opened.all;
+    for (int i = rest.size() - 1; i >= 0; --i) {
+        if (rest[i].lock.isEmpty())
+            rest.remove(i);
+    }
+    ASSERT_EQ(1, opened.all.size() - rest.size());
+    EXPECT_EQ(S_OK, setReaders(document, rest, {}));
+    EXPECT_EQ(passwordsOf(document)->openPassword(), openReaders(packedReaders(readersOf(document), passwordsOf(document)->openPassword()), "a", &opened));
+}
+
 TEST(Permission, severalPeopleMayChangeTheList)
 {
     using P = PermissionEntry;

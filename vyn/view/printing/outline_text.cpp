@@ -143,8 +143,8 @@ OutlineText::OutlineText(ISlideBase *slide, int number, const QColor &ink)
     , m_numberWidth(numberWidth(slide))
 {
     const auto streamOf = [](VynIndividualShape *shape) {
-        // Pictures and films get their title above the slide.
-        const bool isTold = isTitleType(shape->placeholderType()) ? !shape->isHidden() : isSeenInShows(shape);
+        // Slides that show only a picture or film have their title above them, or hide it.
+        const bool isTold = isTitleType(shape->placeholderType()) || isSeenInShows(shape);
         const drawing::AbstractTextFrame *frame = isTold ? shape->textFrame() : nullptr;
         return frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     };

@@ -193,7 +193,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
                 places.setKnowsGuests();
             if (known.isMadeHere || !isForStrangers(folder))
                 places.setMadeHere();
-            else if (ownDocuments(properties(CustomProperties)).isEmpty()) // else people have saved it, and chose for themselves
+            else if (!Gate::isAllowed(Asker::of(this), Wish::PrintSheets, InPureBlack))
                 printInGreys(m_model.get());
         }
     }

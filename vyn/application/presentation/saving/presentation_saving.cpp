@@ -39,6 +39,7 @@
 #include "vyn/io/filters/long_work.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/guest_links.h"
 #include "vyn/model/text/embedded_font_collector.h"
 
@@ -343,6 +344,10 @@ HRESULT KPresentationSaving::begin(KSaveRequest &request, bool beside)
         document->setEmbedFonts(1);
     else if (document->embedFonts() == 1 && !request.copy)
         Gate::allow(Asker::of(p), Wish::TakeFonts, QString());
+    tv_stdptr<IPrintOption> printing;
+    int colors = 0;
+    if (!request.copy && SUCCEEDED(document->getPrintOptions(printing.put())) && SUCCEEDED(printing->getPrintColorType(&colors)) && colors == 3)
+        Gate::allow(Asker::of(p), Wish::PrintSheets, InPureBlack); // files of others don't choose it: see printInGreys
     KnownFile other, &own = p->fileLock().file();
     if (path != own.path())
         other.remember(path);

@@ -1,11 +1,13 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/widgets/buttons.h"
 #include "core/base/com_object.h"
+#include "core/markup/document_passwords.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/document_services.h"
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
 #include "vyn/ui/dialogs/document/permission_dialog.h"
@@ -114,6 +116,26 @@ TEST(DocumentDialogs, readersKeepTheLastDayThatIsTyped)
         EXPECT_EQ(dialog.result() == QDialog::Accepted, c.isTaken) << c.typed;
         EXPECT_EQ(readersOf(presentation->coreDocument()).all[1].lastDay, c.day) << c.typed;
     }
+}
+
+// The message came again, whatever they typed.
+TEST(DocumentDialogs, whoIsAskedForNewPasswordsMayGiveThem)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    ASSERT_EQ(setReaders(presentation->coreDocument(), { { "Ann", PermissionEntry::FullControl }, { "Bob", PermissionEntry::View }, { "Cleo", PermissionEntry::View } }, { "a", "b", "c" }), S_OK);
+    DocumentReaders readers = readersOf(presentation->coreDocument());
+    readers.all[2].isSure = false; // as in a list that another one wrote
+    passwordsOf(presentation->coreDocument())->setReaders(readers);
+    KReadersDialog dialog;
+    ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr), S_OK);
+    constexpr int Password = 3;
+    for (const int row : { 1, 2 }) {
+        EXPECT_EQ(QDialog::Rejected, dialog.result());
+        static_cast<QLineEdit *>(dialog.findChild<QTableWidget *>()->cellWidget(row, Password))->setText("new" + QString::number(row));
+        dialog.accept();
+    }
+    EXPECT_EQ(QDialog::Accepted, dialog.result());
 }
 
 TEST(DocumentDialogs, PasswordsAndPropertiesGoIntoTheFile)

@@ -158,8 +158,22 @@ HRESULT KReadersDialog::dialogUpdate()
     return S_OK;
 }
 
+/// Of those who keep their passwords, though another one's key may stand in their place.
+static QString unsureAmong(const QVector<DocumentReader> &readers, const QStringList &passwords, const DocumentReaders &known)
+{
+    QStringList names;
+    for (const DocumentReader &reader : known.all) {
+        for (int i = 0; i < readers.size() && !reader.isSure; ++i) {
+            if (readers[i].lock == reader.lock && passwords[i].isEmpty())
+                names.append(readers[i].name);
+        }
+    }
+    return names.join(QLatin1String(", "));
+}
+
 void KReadersDialog::accept()
 {
+    removeError(m_table); // of the last time, which would keep people from trying again
     QVector<DocumentReader> readers;
     QStringList passwords, names;
     for (int row = 0; row < m_table->rowCount(); ++row) {
@@ -179,11 +193,11 @@ void KReadersDialog::accept()
     if (!checkErrorList())
         return;
     const HRESULT hr = setReaders(m_presentation->coreDocument(), readers, passwords);
-    removeError(m_table);
     if (hr == E_ACCESSDENIED)
         addError(m_table, tr("Somebody must have full control for ever, or nobody could change this list again."));
     else if (hr == IoPasswordNeeded)
-        addError(m_table, tr("Others may have changed this list since you did, or it comes from an older version. Give everybody who stays a new password, so that nobody else can go on reading."));
+        addError(m_table, tr("Others may have changed this list since you did, or it comes from an older version. So that nobody else can go on reading, these need new passwords: %1")
+                              .arg(unsureAmong(readers, passwords, readersOf(m_presentation->coreDocument()))));
     else if (FAILED(hr))
         addError(m_table, tr("Each reader needs a password of his own."));
     if (!checkErrorList())
