@@ -4,8 +4,10 @@
 #include "core/chart/cell_formula.h"
 #include "core/chart/chart_filter.h"
 #include "core/chart/chart_layout.h"
+#include "core/chart/chart_scene.h"
 #include "core/chart/chart_source.h"
 #include "core/chart/extensions.h"
+#include "core/drawing/fetcher.h"
 
 #include <QRegularExpression>
 #include <QUuid>
@@ -441,6 +443,89 @@ static void dropUnseenLabels(Node &root)
     }
 }
 
+namespace {
+
+/// What tells whether letters are seen; each part may come from another element.
+class Ink {
+public:
+    Ink with(const Node *format) const
+    {
+        static const Node nothing("a:rPr");
+        Ink ink = *this;
+        for (const auto &part : (format ? format : &nothing)->children()) {
+            if (part->name().endsWith("Fill"))
+                ink.m_isClear = isClear(*part);
+            else if (part->is("a:ln"))
+                ink.m_isOutlined = std::any_of(part->children().begin(), part->children().end(), [](const auto &fill) { return fill->name().endsWith("Fill") && !isClear(*fill); });
+        }
+        const int size = format ? format->attribute("sz").toInt() : 0;
+        ink.m_size = size ? size : m_size;
+        return ink;
+    }
+    bool isSeen() const
+    {
+        constexpr int Tiny = 300; // hundredths of a point
+        return m_size >= Tiny && (!m_isClear || m_isOutlined);
+    }
+
+private:
+    static bool isClear(const Node &fill)
+    {
+        const Node *picture = fill.find("a:blip");
+        const bool hasInk = fill.is("a:solidFill") || fill.is("a:pattFill") || fill.find("a:gsLst/a:gs") || (picture && !picture->attribute("r:embed").isEmpty());
+        if (!hasInk || fill.is("a:blipFill") || !fill.toFragment().contains("alpha"))
+            return !hasInk;
+        const std::unique_ptr<Node> plain = fill.clone();
+        eachNode(*plain, [](Node &color) {
+            if (color.is("a:schemeClr")) { // no theme makes it seen
+                color.rename("a:srgbClr");
+                color.setAttribute("val", "000000");
+            }
+        });
+        return !drawing::FillFetcher(drawing::SchemeColorInterpreter(), readLook(plain->toFragment()).fill).isVisible();
+    }
+
+    bool m_isClear = false, m_isOutlined = false;
+    int m_size = 1000;
+};
+
+}
+
+/// Others show letters that nobody sees here, beside the words and numbers that people write. Where a text has no others, it is hidden as a whole.
+static void blankUnseenLetters(Node &node, const Ink &outer = {})
+{
+    const Node *format = node.find("c:txPr/a:p/a:pPr/a:defRPr");
+    if (const Node *rich = node.find("c:tx/c:rich")) {
+        const Ink whole = outer.with(rich->find("a:p/a:pPr/a:defRPr")).with(format);
+        std::vector<Node *> unseen;
+        bool isAnySeen = false;
+        for (const Node *paragraph : rich->all("a:p")) {
+            const Ink own = whole.with(paragraph->find("a:pPr/a:defRPr"));
+            for (const auto &run : paragraph->children()) {
+                Node *words = run->find("a:t");
+                const bool isSeen = words && own.with(run->find("a:rPr")).isSeen();
+                isAnySeen |= isSeen && !words->text().trimmed().isEmpty();
+                if (words && !isSeen)
+                    unseen.push_back(run.get());
+            }
+        }
+        for (Node *run : isAnySeen ? unseen : std::vector<Node *>()) {
+            QString words = run->find("a:t")->text();
+            std::replace_if(words.begin(), words.end(), [](QChar c) { return !c.isSpace(); }, QChar(QChar::Nbsp));
+            run->find("a:t")->setText(words);
+            run->rename("a:r"); // fields would say it again
+            for (const char *ofField : { "id", "type" })
+                run->removeAttribute(ofField);
+            run->remove("a:pPr");
+        }
+    }
+    const Ink inner = node.is("c:chartSpace") || node.is("c:dLbls") ? outer.with(format) : outer;
+    for (const auto &child : node.children()) {
+        if (!child->children().empty() && !child->is("c:pt"))
+            blankUnseenLetters(*child, inner);
+    }
+}
+
 /// Others take the names of the group whose axes come first.
 static void sortAxes(Node &root)
 {
@@ -469,6 +554,7 @@ static void sortAxes(Node &root)
 void sayPlainly(Node &root)
 {
     dropUnseenLabels(root);
+    blankUnseenLetters(root);
     sortAxes(root);
     constexpr std::pair<const char *, const char *> names[] = { { "VALUE", "YVALUE" }, { "CATEGORYNAME", "XVALUE" } };
     bool hasPoints = false;

@@ -116,6 +116,33 @@ TEST_F(ChartText, wordsThatAreTypedGoIntoTheTitle)
     EXPECT_EQ(QStringLiteral("Sales 2027"), textOf(title));
 }
 
+// Other programs showed a price with one more digit than people had typed and seen.
+TEST_F(ChartText, othersGetNoLettersThatNobodySeesHere)
+{
+    const QByteArray before = chart->markup(), end = "<a:t>Sales</a:t></a:r>";
+    ASSERT_TRUE(before.contains(end));
+    const struct {
+        const char *look; ///< of a digit behind the words
+        bool isSeen;
+    } cases[] = {
+        { "<a:rPr><a:noFill/></a:rPr>", false },
+        { "<a:rPr><a:grpFill/></a:rPr>", false },
+        { "<a:rPr><a:solidFill><a:schemeClr val=\"tx1\"><a:alpha val=\"0\"/></a:schemeClr></a:solidFill></a:rPr>", false },
+        { "<a:rPr sz=\"100\"/>", false },
+        { "<a:rPr><a:solidFill><a:schemeClr val=\"tx1\"><a:alpha val=\"50000\"/></a:schemeClr></a:solidFill></a:rPr>", true },
+        { "<a:rPr><a:ln><a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill></a:ln><a:noFill/></a:rPr>", true },
+        { "<a:rPr sz=\"800\" baseline=\"30000\"/>", true },
+    };
+    for (const auto &c : cases) {
+        chart->setMarkup(QByteArray(before).replace(end, end + "<a:r>" + c.look + "<a:t>7</a:t></a:r>"));
+        KCTTextFrame *title = chart->textFrame({ Part::Title });
+        title->follow();
+        title->textstream()->InsertText(5, 0, u" 4500", 5, nullptr, 0);
+        const QString words = plainText(chart->shown().find("c:chart/c:title/c:tx/c:rich/a:p")->toFragment());
+        EXPECT_EQ(c.isSeen ? "Sales 45007" : "Sales 4500", words.trimmed().toStdString()) << c.look;
+    }
+}
+
 // Undo of a format for thousands of charts would lay out each of them.
 TEST_F(ChartText, textsFollowOnlyWhenSomebodyAsks)
 {

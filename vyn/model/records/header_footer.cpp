@@ -374,8 +374,7 @@ HRESULT KSlideHeaderFooter::getText(PlaceholderType type, HRESULT (IHeaderFooter
     if (!out)
         return E_FAIL;
     if (VynIndividualShape *shape = find(type)) {
-        AbstractTextStream *text = shape->textFrame() ? shape->textFrame()->textstream() : nullptr;
-        const QString words = text ? shownText(text, { 0, text->GetLength() - 1 }) : QString();
+        const QString words = seenWords(shape); // others get them, too
         // LibreOffice's masters say there what the place is for.
         const bool isPrompt = m_slide->isMasterKind()
             && (words == QLatin1String("Footer") || (words.startsWith(QLatin1Char('<')) && words.endsWith(QLatin1Char('>'))));

@@ -99,6 +99,21 @@ TEST(HeaderFooter, numbersInFootersGoOnCounting)
     }
 }
 
+// Applied to all slides, a price got one more digit there.
+TEST(HeaderFooter, wordsForAllSlidesAreThosePeopleSee)
+{
+    TestPresentation p;
+    ISlideBase *slide = p.addSlide(p.addLayout(p.addMaster()));
+    AbstractTextStream *text = addPlaceholder(slide, PlaceholderFooter)->makeTextFrame()->ensureTextStream();
+    text->InsertText(0, 0, u"EUR 45008", 9, nullptr, 0);
+    zav::KPropertyBagRef tiny(getDefaultTextPropTable());
+    tiny.set(Chp::FontSize, 20);
+    text->SetTextProp({ 8, 1 }, tiny.get(), TxMerge, 0, 0, nullptr);
+    EXPECT_EQ("EUR 4500", footerOf(slide));
+    ASSERT_EQ(S_OK, settingsOf(slide)->SetFooter(u"EUR 4500"));
+    EXPECT_EQ("EUR 4500", text->text(0, text->GetLength() - 1).toStdString());
+}
+
 TEST(HeaderFooter, MastersHandChangesOn)
 {
     TestPresentation p;
