@@ -169,12 +169,16 @@ void writeDefault(WriteContext &c, const char *name, const ThemeDefObject &objec
 
 ThemeColorScheme *readColorScheme(ReadContext &c)
 {
+    constexpr double Faint = 0.5; // people's marked words would be gone in such a design
     auto scheme = std::make_unique<ThemeColorScheme>();
     scheme->setName(c.xml.string("name"_x));
     for (xml::Children child(c.xml); child.next();) {
         for (const SchemeSlot &slot : kSlots) {
             if (isElement(c.xml, slot.element)) {
-                scheme->setColor(slot.color, readColorInside(c));
+                Color color = readColorInside(c);
+                if (color.opacity() < Faint)
+                    color.setOpacity(1);
+                scheme->setColor(slot.color, color);
                 break;
             }
         }

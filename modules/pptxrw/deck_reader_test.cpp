@@ -129,11 +129,13 @@ TEST(DeckReader, promptsTellHowTextsLookWhereNothingElseDoes)
             .replace("<p:spTree>", "<p:bg><p:bgPr><a:solidFill><a:srgbClr val=\"102030\"/></a:solidFill></p:bgPr></p:bg><p:spTree>"),
             { { "theme", "theme.xml" }, { "slideLayout", "layout.xml" } });
         file.add("layout.xml", "slideLayout", page("sldLayout", box(7, "<p:ph type=\"title\"/>").replace(QStringLiteral("<a:bodyPr/>"), QStringLiteral("<a:bodyPr lIns=\"0\"/>"))), { { "slideMaster", "master.xml" } });
-        file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:clrScheme name=\"Night\"><a:dk1><a:srgbClr val=\"102030\"/></a:dk1><a:lt1><a:srgbClr val=\"FFFFFF\"/></a:lt1></a:clrScheme><a:fontScheme name=\"Office\"><a:majorFont>" + fonts + "</a:majorFont><a:minorFont>" + fonts + "</a:minorFont></a:fontScheme></a:themeElements></a:theme>");
+        file.add("theme.xml", "theme", "<a:theme><a:themeElements><a:clrScheme name=\"Night\"><a:dk1><a:srgbClr val=\"102030\"/></a:dk1><a:lt1><a:srgbClr val=\"FFFFFF\"/></a:lt1>"
+            "<a:accent2><a:srgbClr val=\"C00000\"><a:alpha val=\"0\"/></a:srgbClr></a:accent2></a:clrScheme><a:fontScheme name=\"Office\"><a:majorFont>" + fonts + "</a:majorFont><a:minorFont>" + fonts + "</a:minorFont></a:fontScheme></a:themeElements></a:theme>");
         TestPresentation p;
         ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
         const drawing::ThemeFontScheme *scheme = p->designs()->masterItem(0)->getThemeAgent()->fontScheme();
         ASSERT_TRUE(scheme);
+        EXPECT_EQ(QColor(0xC00000), drawing::Color(drawing::Color::Accent2).toRgb(p->designs()->masterItem(0)->getThemeAgent()->colorInterpreter())) << "marked words stay";
         const drawing::SchemeColorMapping *mapping = p->designs()->masterItem(0)->getThemeAgent()->schemeColorMapping();
         EXPECT_EQ(c.isMadeOver ? drawing::Color::Dark1 : drawing::Color::Light1,
             (mapping ? *mapping : drawing::SchemeColorMapping::defaultMapping()).mapColor(drawing::Color::Background1));

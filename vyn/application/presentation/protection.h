@@ -39,7 +39,8 @@ public:
     /// Nothing locks a presentation against those who work with it.
     int IsLocked() override { return 0; }
     int IsProtected() override { return lacksRight(0) || m_flags != ~0u || m_takenRights; }
-    int IsEditRestricted() override { return lacksRight(2) || IsEditDisabled(); }
+    /// Nor may people type what they couldn't keep.
+    int IsEditRestricted() override { return lacksRight(2) || lacksRight(4) || IsEditDisabled(); }
     int IsSaveRestricted() override { return lacksRight(4); }
     int IsRestricted2() override { return lacksRight(0x10) || !grants(MayPrint); }
     int IsRestricted1() override { return lacksRight(8) || !grants(MayCopy); }
