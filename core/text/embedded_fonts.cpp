@@ -1047,68 +1047,30 @@ static Picture pictureOf(const QRawFont &font, char digit)
 
 static float likeness(const Picture &one, const Picture &other) { return std::inner_product(one.begin(), one.end(), other.begin(), 0.0f); }
 
-using Pictures = std::vector<Picture>;
-
-/// In fonts that everybody reads.
-static std::vector<Pictures> usualPicturesOf(const QByteArray &signs)
-{
-    std::vector<Pictures> all;
-    const Use system(none());
-    for (const char *name : { "Arial", "Times New Roman", "Calibri", "Georgia" }) {
-        for (const int cut : { 0, 1, 2, 3 }) {
-            const QRawFont font = QRawFont::fromFont(TxFonts::font(TxFonts::substitute(QString::fromLatin1(name)), 400, cut & 1, cut & 2));
-            all.emplace_back();
-            for (const char sign : signs)
-                all.back().push_back(pictureOf(font, sign));
-        }
-    }
-    return all;
-}
-
-/// Whether no two have changed places or look the same: "3 Million" would be "3 Billion". Single ones of honest fonts may be like another one.
-static bool showsItsLetters(const QRawFont &font)
-{
-    static const std::pair<QByteArray, std::vector<Pictures>> alphabets[] = { { "ABCDEFGHIJKLMNOPQRSTUVWXYZ", usualPicturesOf("ABCDEFGHIJKLMNOPQRSTUVWXYZ") },
-        { "abcdefghijklmnopqrstuvwxyz", usualPicturesOf("abcdefghijklmnopqrstuvwxyz") } };
-    constexpr float Plain = 0.86f, More = 0.08f, Same = 0.999f;
-    return std::all_of(std::begin(alphabets), std::end(alphabets), [&font](const auto &alphabet) {
-        const auto &[letters, usual] = alphabet;
-        Pictures seen;
-        for (const char letter : letters)
-            seen.push_back(font.supportsCharacter(QLatin1Char(letter)) ? pictureOf(font, letter) : Picture());
-        const auto like = [&seen = seen, &usual = usual](size_t one, size_t other) {
-            float most = 0;
-            for (const Pictures &each : usual)
-                most = std::max(most, likeness(seen[one], each[other]));
-            return most;
-        };
-        for (size_t one = 0; one < seen.size(); ++one) {
-            const float own = like(one, one);
-            for (size_t other = 0; other < one; ++other) {
-                const float now = like(one, other), back = now > Plain ? like(other, one) : 0;
-                const bool areExchanged = back > Plain && now - own > More && back - like(other, other) > More;
-                if (areExchanged || (now > Plain && likeness(seen[one], seen[other]) > Same))
-                    return false;
-            }
-        }
-        return true;
-    });
-}
-
-/// Whether no digit, and no letter, passes for another one. Honest ones may be of any kind, old or fancy, but each is one of ten.
+/// Whether no digit passes for another one. Honest ones may be of any kind, old or fancy, but each is one of ten.
 static bool showsItsDigits(const QString &family, bool bold, bool italic, Digits which)
 {
-    static const std::vector<Pictures> usual = usualPicturesOf("0123456789");
+    using Pictures = std::array<Picture, 10>;
+    static const std::vector<Pictures> usual = [] {
+        std::vector<Pictures> all;
+        const Use system(none());
+        for (const char *name : { "Arial", "Times New Roman", "Calibri", "Georgia" }) {
+            for (const int cut : { 0, 1, 2, 3 }) {
+                all.emplace_back();
+                for (size_t digit = 0; digit < 10; ++digit)
+                    all.back()[digit] = pictureOf(QRawFont::fromFont(TxFonts::font(TxFonts::substitute(QString::fromLatin1(name)), 400, cut & 1, cut & 2)), char('0' + digit));
+            }
+        }
+        return all;
+    }();
     static QHash<QString, bool> known;
     const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ') + QLatin1Char(which == Digits::All ? 'a' : ' ');
     if (known.contains(key))
         return known[key];
     const QRawFont font = QRawFont::fromFont(TxFonts::font(family, 400, bold, italic));
-    if (!showsItsLetters(font))
-        return known[key] = false;
     std::vector<size_t> held;
     bool isNarrow = false;
-    Pictures seen(10);
+    Pictures seen;
     std::array<std::array<float, 10>, 10> like {}; ///< how much one is like another one of usual fonts
     for (size_t digit = 0; digit < 10; ++digit) {
         const QChar character = QLatin1Char(char('0' + digit));

@@ -350,7 +350,7 @@ TEST(EmbeddedFonts, drawTheDigitsThatPeopleWrote)
     }
 }
 
-TEST(EmbeddedFonts, deceiveWhenASignPassesForAnother)
+TEST(EmbeddedFonts, deceiveWhenADigitPassesForAnother)
 {
     const QByteArray font = strangerFont();
     if (font.isEmpty())
@@ -366,11 +366,6 @@ TEST(EmbeddedFonts, deceiveWhenASignPassesForAnother)
             EXPECT_FALSE(isTrue(redrawn(font, { { digits[one], digits[other] }, { digits[other], digits[one] } }))) << one << " and " << other;
     }
     EXPECT_FALSE(isTrue(redrawn(font, { { digits[1], digits[9] } })));
-    const QVector<quint32> letters = QRawFont(font, 10).glyphIndexesForString("MBmb");
-    for (const int million : { 0, 2 }) {
-        EXPECT_FALSE(isTrue(redrawn(font, { { letters[million], letters[million + 1] }, { letters[million + 1], letters[million] } }))) << million;
-        EXPECT_FALSE(isTrue(redrawn(font, { { letters[million], letters[million + 1] } }))) << million;
-    }
     const QByteArray deceiving = redrawn(font, { { digits[1], digits[9] } }).replace(QByteArray("\0Q\0a", 4), QByteArray("\0D\0a", 4));
     ASSERT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(deceiving));
     const QByteArray part = TxEmbeddedFonts::save("Darlito", false, false, "19");

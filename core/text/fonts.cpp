@@ -22,7 +22,6 @@
 #include <cmath>
 #include <map>
 #include <memory>
-#include <numeric>
 #include <tuple>
 #include <utility>
 
@@ -420,7 +419,7 @@ static bool isDrawn(const QRawFont &font, uint32_t character)
 /// Whether there is ink where it stands. A document's font may have a 0 without any, and who copies a price from there would pay it tenfold.
 static bool isSeen(const QRawFont &font, uint32_t character)
 {
-    constexpr int Size = 32, Speck = 255; // one point of them
+    constexpr int Size = 32, Speck = 60;
     QImage place(2 * Size, 2 * Size, QImage::Format_Grayscale8);
     place.fill(0);
     QPainter painter(&place);
@@ -429,7 +428,7 @@ static bool isSeen(const QRawFont &font, uint32_t character)
     painter.scale(Size / font.pixelSize(), Size / font.pixelSize());
     painter.fillPath(font.pathForGlyph(font.glyphIndexesForString(QString::fromUcs4(&character, 1)).value(0)), Qt::white);
     painter.end();
-    return std::accumulate(place.constBits(), place.constBits() + place.sizeInBytes(), 0) > Speck;
+    return std::any_of(place.constBits(), place.constBits() + place.sizeInBytes(), [](uchar ink) { return ink > Speck; });
 }
 
 bool hasCharacter(const QString &family, uint32_t character, bool bold, bool italic)
