@@ -865,11 +865,7 @@ static QRawFont ownCut(const QString &family, bool bold, bool italic)
     return cut.bold == bold && cut.italic == italic ? face : QRawFont();
 }
 
-enum class Digits {
-    All,
-    Written, ///< fonts may have pictures or bars in their place, or lack some
-};
-static bool showsItsDigits(const QString &family, bool bold, bool italic, Digits which = Digits::All);
+static bool showsItsDigits(const QString &family, bool bold, bool italic);
 
 /// owner: empty for all texts. end: as for their outlines.
 static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, double end, QString *name, QByteArray *plain = nullptr)
@@ -922,7 +918,7 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     }
     cut.family = loaded.value(key);
     // Texts that are copied from here have the installed letters alone.
-    if (owner.isEmpty() || showsItsDigits(cut.family, cut.bold, cut.italic, cut.isAddition ? Digits::All : Digits::Written))
+    if (!cut.isAddition || showsItsDigits(cut.family, cut.bold, cut.italic))
         rememberCut(cuts, family.isEmpty() ? own : family, cut);
     if (name)
         *name = loaded.value(key);
@@ -1048,11 +1044,11 @@ static Picture pictureOf(const QRawFont &font, char digit)
 static float likeness(const Picture &one, const Picture &other) { return std::inner_product(one.begin(), one.end(), other.begin(), 0.0f); }
 
 /// Whether no digit passes for another one. Honest ones may be of any kind, old or fancy, but each is one of ten.
-static bool showsItsDigits(const QString &family, bool bold, bool italic, Digits which)
+static bool showsItsDigits(const QString &family, bool bold, bool italic)
 {
-    using Pictures = std::array<Picture, 10>;
-    static const std::vector<Pictures> usual = [] {
-        std::vector<Pictures> all;
+    using Digits = std::array<Picture, 10>;
+    static const std::vector<Digits> usual = [] {
+        std::vector<Digits> all;
         const Use system(none());
         for (const char *name : { "Arial", "Times New Roman", "Calibri", "Georgia" }) {
             for (const int cut : { 0, 1, 2, 3 }) {
@@ -1064,13 +1060,12 @@ static bool showsItsDigits(const QString &family, bool bold, bool italic, Digits
         return all;
     }();
     static QHash<QString, bool> known;
-    const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ') + QLatin1Char(which == Digits::All ? 'a' : ' ');
+    const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
     if (known.contains(key))
         return known[key];
     const QRawFont font = QRawFont::fromFont(TxFonts::font(family, 400, bold, italic));
     std::vector<size_t> held;
-    bool isNarrow = false;
-    Pictures seen;
+    Digits seen;
     std::array<std::array<float, 10>, 10> like {}; ///< how much one is like another one of usual fonts
     for (size_t digit = 0; digit < 10; ++digit) {
         const QChar character = QLatin1Char(char('0' + digit));
@@ -1078,24 +1073,17 @@ static bool showsItsDigits(const QString &family, bool bold, bool italic, Digits
             continue;
         const QVector<quint32> glyph = font.glyphIndexesForString(character);
         constexpr double Narrowest = 0.2; // of the size: others would lie over it
-        const bool isEmpty = font.pathForGlyph(glyph.value(0)).isEmpty();
-        if (isEmpty && which == Digits::Written)
-            continue;
-        isNarrow |= isEmpty || font.advancesForGlyphIndexes(glyph).value(0).x() < Narrowest * font.pixelSize();
-        if (isNarrow && which == Digits::All)
+        if (font.pathForGlyph(glyph.value(0)).isEmpty() || font.advancesForGlyphIndexes(glyph).value(0).x() < Narrowest * font.pixelSize())
             return known[key] = false;
         held.push_back(digit);
         seen[digit] = pictureOf(font, char('0' + digit));
         for (size_t other = 0; other < 10; ++other) {
-            for (const Pictures &digits : usual)
+            for (const Digits &digits : usual)
                 like[digit][other] = std::max(like[digit][other], likeness(seen[digit], digits[other]));
         }
     }
     // Tried on a thousand honest fonts, and on these with digits that were exchanged, repeated or taken from others.
     constexpr float Same = 0.999f, Plain = 0.86f, More = 0.08f, Roughly = 0.6f, MoreOfTwo = 0.2f; // pictures in place of digits are like none
-    const auto written = std::count_if(held.begin(), held.end(), [&](size_t digit) { return *std::max_element(like[digit].begin(), like[digit].end()) > Plain; });
-    if (which == Digits::Written && (isNarrow || 2 * size_t(written) <= held.size()))
-        return known[key] = 2 * size_t(written) <= held.size();
     for (const size_t digit : held) {
         for (size_t other = 0; other < 10; ++other) {
             const float gain = like[digit][other] - like[digit][digit];
@@ -1261,8 +1249,6 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &told);
     const QString own = brought().loaded.value(keyOf(font, m_owner)), installed = TxFonts::installedFamily(name);
     const Cut cut = cutOf(font);
-    if (!own.isEmpty() && installed.isEmpty() && !TxEmbeddedFonts::showsItsDigits(own, cut.bold, cut.italic, Digits::Written))
-        return {};
     const bool isShown = familyFor(name, cut.bold, cut.italic) == own, passesForInstalled = !TxFonts::installedFamily(told).isEmpty() || !TxFonts::installedFamily(familyOf(font)).isEmpty();
     if (!own.isEmpty() && (isShown || (installed.isEmpty() && !passesForInstalled))) {
         const QRawFont face = QRawFont::fromFont(TxFonts::font(own, 400, cut.bold, cut.italic));

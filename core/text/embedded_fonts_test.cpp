@@ -5,13 +5,11 @@
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/stranger_font_for_tests.h"
-#include "core/text/text_block.h"
 
 #include <gtest/gtest.h>
 
 #include <QFontMetricsF>
 #include <QGlyphRun>
-#include <QPainter>
 #include <QRawFont>
 #include <QTextLayout>
 #include <QtEndian>
@@ -350,15 +348,37 @@ TEST(EmbeddedFonts, drawTheDigitsThatPeopleWrote)
     }
 }
 
+/// The font with other outlines for some of its glyphs: those that it has for others.
+static QByteArray redrawn(QByteArray font, const QHash<quint32, quint32> &others)
+{
+    const auto entry = [&font](const char *table) { return font.indexOf(table, 12); };
+    const auto number = [&font](int at) { return int(qFromBigEndian<quint32>(font.constData() + at)); };
+    const int outlines = number(entry("glyf") + 8), places = number(entry("loca") + 8), count = number(entry("loca") + 12) / 4;
+    QByteArray allOutlines, allPlaces;
+    const auto add = [&] {
+        const quint32 place = qToBigEndian(quint32(allOutlines.size()));
+        allPlaces.append(reinterpret_cast<const char *>(&place), sizeof place);
+    };
+    for (int glyph = 0; glyph + 1 < count; ++glyph) {
+        add();
+        const int drawn = int(others.value(quint32(glyph), quint32(glyph))), place = number(places + 4 * drawn);
+        allOutlines += font.mid(outlines + place, number(places + 4 * drawn + 4) - place);
+    }
+    add();
+    for (const auto &[table, content] : { std::pair("glyf", allOutlines), std::pair("loca", allPlaces) }) {
+        qToBigEndian<quint32>(quint32(font.size()), font.data() + entry(table) + 8);
+        qToBigEndian<quint32>(quint32(content.size()), font.data() + entry(table) + 12);
+        font += content + QByteArray(-content.size() & 3, 0);
+    }
+    return font;
+}
+
 TEST(EmbeddedFonts, deceiveWhenADigitPassesForAnother)
 {
     const QByteArray font = strangerFont();
     if (font.isEmpty())
         GTEST_SKIP();
-    const auto isTrue = [](const QByteArray &data) {
-        const TxEmbeddedFonts::OfDocument fonts({ wrapped(data, "Digits", 0) });
-        return !fonts.familyFor("Digits").isEmpty() && fonts.showsItsDigits("Digits");
-    };
+    const auto isTrue = [](const QByteArray &data) { return TxEmbeddedFonts::OfDocument({ wrapped(data, "Digits", 0) }).showsItsDigits("Digits"); };
     const QVector<quint32> digits = QRawFont(font, 10).glyphIndexesForString("0123456789");
     EXPECT_TRUE(isTrue(font));
     for (int one = 0; one < 10; ++one) {
@@ -366,41 +386,10 @@ TEST(EmbeddedFonts, deceiveWhenADigitPassesForAnother)
             EXPECT_FALSE(isTrue(redrawn(font, { { digits[one], digits[other] }, { digits[other], digits[one] } }))) << one << " and " << other;
     }
     EXPECT_FALSE(isTrue(redrawn(font, { { digits[1], digits[9] } })));
-    const QByteArray deceiving = redrawn(font, { { digits[1], digits[9] } }).replace(QByteArray("\0Q\0a", 4), QByteArray("\0D\0a", 4));
-    ASSERT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(deceiving));
-    const QByteArray part = TxEmbeddedFonts::save("Darlito", false, false, "19");
-    ASSERT_FALSE(part.isEmpty());
-    EXPECT_EQ("", TxEmbeddedFonts::OfDocument({ part }).familyFor("Darlito")) << "without a 0";
-}
-
-TEST(EmbeddedFonts, leaveNoDigitUnseenThatCopiesWouldSay)
-{
-    const QByteArray font = strangerFont();
-    if (font.isEmpty())
-        GTEST_SKIP();
-    const QVector<quint32> glyphs = QRawFont(font, 10).glyphIndexesForString("0 ");
-    const struct {
-        const char *what;
-        QByteArray font;
-        bool isOwn; ///< the 0 that people see
-    } cases[] = { { "ordinary", font, true }, { "without ink", redrawn(font, { { glyphs[0], glyphs[1] } }), false }, { "icons", withPictures(font), true } };
-    for (const auto &c : cases) {
-        const TxEmbeddedFonts::OfDocument fonts({ wrapped(c.font, "Digits", 0) });
-        const QString own = fonts.familyFor("Digits");
-        ASSERT_NE("", own) << c.what;
-        EXPECT_EQ(c.isOwn, TxFonts::familyFor('0', own) == own) << c.what;
-        QImage slide(100, 100, QImage::Format_Grayscale8);
-        slide.fill(Qt::white);
-        const QImage empty = slide;
-        QPainter painter(&slide);
-        TxBlock::Run zero;
-        zero.text = "0";
-        zero.font = own;
-        zero.size = 80;
-        TxBlock({ zero }).draw(&painter);
-        painter.end();
-        EXPECT_NE(empty, slide) << c.what;
-    }
+    const QByteArray deceiving = wrapped(redrawn(font, { { digits[1], digits[9] } }), "Digits", 0);
+    const TxEmbeddedFonts::Use own(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { deceiving }));
+    const QByteArray part = TxEmbeddedFonts::save("Digits", false, false, "19");
+    EXPECT_FALSE(TxEmbeddedFonts::OfDocument({ part }).showsItsDigits("Digits")) << "without a 0";
 }
 
 TEST(EmbeddedFonts, joinTheLettersThatNeedIt)

@@ -9,9 +9,7 @@
 #include <QFontDatabase>
 #include <QFontMetrics>
 #include <QHash>
-#include <QImage>
 #include <QMap>
-#include <QPainter>
 #include <QPainterPath>
 #include <QPolygonF>
 #include <QRawFont>
@@ -416,21 +414,6 @@ static bool isDrawn(const QRawFont &font, uint32_t character)
     return true;
 }
 
-/// Whether there is ink where it stands. A document's font may have a 0 without any, and who copies a price from there would pay it tenfold.
-static bool isSeen(const QRawFont &font, uint32_t character)
-{
-    constexpr int Size = 32, Speck = 60;
-    QImage place(2 * Size, 2 * Size, QImage::Format_Grayscale8);
-    place.fill(0);
-    QPainter painter(&place);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.translate(0.5 * Size, 1.5 * Size);
-    painter.scale(Size / font.pixelSize(), Size / font.pixelSize());
-    painter.fillPath(font.pathForGlyph(font.glyphIndexesForString(QString::fromUcs4(&character, 1)).value(0)), Qt::white);
-    painter.end();
-    return std::any_of(place.constBits(), place.constBits() + place.sizeInBytes(), [](uchar ink) { return ink > Speck; });
-}
-
 bool hasCharacter(const QString &family, uint32_t character, bool bold, bool italic)
 {
     // The accents of this font stand beside their letters, and one above instead of below. It has whole letters with the usual ones.
@@ -439,12 +422,11 @@ bool hasCharacter(const QString &family, uint32_t character, bool bold, bool ita
     if ((isAccent && family == QLatin1String("Carlito")) || !face.font.supportsCharacter(character))
         return false;
     const bool isComposed = (character >= 0x100 && character < 0x590) || (character >= 0x1D00 && character < 0x2C00);
-    const bool mayBeEmpty = ((character > ' ' && character < 0x7F) || QChar::isNumber(character)) && TxEmbeddedFonts::isOfDocument(family);
-    if ((!isComposed || isAccent) && !mayBeEmpty)
+    if (!isComposed || isAccent)
         return true;
     auto found = face.drawn.find(character);
     if (found == face.drawn.end())
-        found = face.drawn.insert(character, (!mayBeEmpty || isSeen(face.font, character)) && (!isComposed || isDrawn(face.font, character)));
+        found = face.drawn.insert(character, isDrawn(face.font, character));
     return *found;
 }
 

@@ -757,7 +757,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             const bool bold = f.bold || now.heavy;
             if (script != TxFonts::Emoji)
                 now.family = familyWithAccents(out.text, i, i + length, own);
-            if ((shown >= 0x80 || !hasLatin || TxEmbeddedFonts::isOfDocument(now.family)) && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, shown, bold, f.italic))
+            if ((shown >= 0x80 || !hasLatin) && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, shown, bold, f.italic))
                 now.family = TxFonts::familyFor(shown, own, TxFonts::isKana(first) ? Japanese : script == TxFonts::Asian ? asianLanguage() : 0, bold, f.italic);
             if (now.family != own)
                 now.size = TxFonts::lentSize(now.family, own, f.bold);
