@@ -321,7 +321,7 @@ static QString plainOutlineOf(const std::vector<TxPart> &parts)
                 break;
             format->GetOutline(&level);
             const int end = std::min(line.end(), part.range.end());
-            lines.push_back({ positionedTextOf(text, { at, end - at }), isTitle(part) ? 0 : level + hasTitle, at == line.start });
+            lines.push_back({ plainTextOf(text, { at, end - at }), isTitle(part) ? 0 : level + hasTitle, at == line.start });
             top = std::min(top, lines.back().depth);
         }
         if (!lines.empty() && &part != &parts.back())
@@ -387,7 +387,7 @@ static void addTexts(const drawing::AbstractShape *shape, Words *words, int dept
         return;
     }
     if (const TableGraphic *table = tableOf(shape)) {
-        words->plain.append(plainTextOf(table, table->wholeRange(), positionedTextOf));
+        words->plain.append(plainTextOf(table, table->wholeRange()));
         words->markup += htmlOf(table, table->wholeRange());
         return;
     }
@@ -396,7 +396,7 @@ static void addTexts(const drawing::AbstractShape *shape, Words *words, int dept
     auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     if (!text)
         return;
-    words->plain.append(positionedTextOf(text));
+    words->plain.append(plainTextOf(text, { 0, text->GetLength() - 1 }));
     words->markup += htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
 }
 
@@ -499,7 +499,7 @@ std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTabl
     auto data = dataFor(CellsCopied, Table, cells == table->wholeRange() ? package : onlyCells(package, cells),
         getSlideBase(table->frame()));
     if (data) {
-        data->setText(plainTextOf(table, cells, positionedTextOf));
+        data->setText(plainTextOf(table, cells));
         data->setHtml(htmlPage(htmlOf(table, cells)));
     }
     return guarded(std::move(data), table->frame());

@@ -807,18 +807,6 @@ TEST_F(ClipboardTest, dosesOfWebPagesStayWhatTheyAre)
     }
 }
 
-// Mails said "EUR 45002" where a note was marked behind the price.
-TEST_F(ClipboardTest, raisedDigitsBelongToNoNumberElsewhere)
-{
-    const auto shape = box();
-    KTextStreamBase *text = textOf(shape.get());
-    text->InsertText(0, 0, u"EUR 45002", 9, nullptr, 0);
-    zav::KPropertyBagRef raised(getDefaultTextPropTable());
-    raised.set(Chp::Position, 30);
-    ASSERT_EQ(S_OK, text->SetTextProp({ 8, 1 }, raised.get(), TxMerge, 0, 0, nullptr));
-    EXPECT_EQ("EUR 4500\u00B2", vynMimeData::copyOfTexts({ { text, { 0, 9 } } })->text().toStdString());
-}
-
 TEST_F(ClipboardTest, lettersOfSymbolFontsArePlainTextAsTheyLook)
 {
     const auto target = box();

@@ -384,16 +384,6 @@ QString positionedSigns(QString text, int position)
     return text;
 }
 
-QString positionedTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
-{
-    QString words;
-    for (const MarkedText &piece : markedTextsOf(text, range))
-        words += positionedSigns(piece.words, piece.marks.position);
-    return words;
-}
-
-QString positionedTextOf(KTextStreamBase *text) { return positionedTextOf(text, { 0, text->GetLength() - 1 }); }
-
 bool hasRaised(const std::vector<HtmlParagraph> &paragraphs)
 {
     return std::any_of(paragraphs.begin(), paragraphs.end(), [](const HtmlParagraph &paragraph) {

@@ -24,6 +24,14 @@ using drawing::AbstractShape;
 
 namespace {
 
+QString textOf(KTextStreamBase *stream)
+{
+    QString text;
+    for (const MarkedText &piece : markedTextsOf(stream, { 0, stream->GetLength() - 1 }))
+        text += positionedSigns(piece.words, piece.marks.position);
+    return text;
+}
+
 /// Slides repeat these, or they show no text.
 bool saysNothing(const AbstractShape *shape)
 {
@@ -85,6 +93,16 @@ QString shownTitleText(ISlide *slide)
     return title ? seenText(title->textFrame()) : QString();
 }
 
+std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    std::vector<MarkedText> pieces;
+    const QString line = plainTextOf(text, range);
+    const bool isToLeft = !line.contains(QLatin1Char('\n')) && txHasLettersToLeft(line);
+    for (const MarkedRange &piece : markedRangesOf(text, range))
+        pieces.push_back({ plainTextOf(text, piece.range, isToLeft), piece.marks });
+    return pieces;
+}
+
 QString slideHeading()
 {
     return NamedText("Slide %1:").text();
@@ -100,9 +118,9 @@ QString slidesAsText(IPresentation *presentation)
             [&text](const AbstractShape *shape) {
                 const drawing::AbstractTextFrame *frame = shape->textFrame();
                 auto *stream = frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
-                text += (stream ? positionedTextOf(stream) : QString()) + QLatin1Char('\n');
+                text += (stream ? textOf(stream) : QString()) + QLatin1Char('\n');
             },
-            [&text](const objtable::TableGraphic *table) { text += plainTextOf(table, table->wholeRange(), positionedTextOf) + QLatin1Char('\n'); });
+            [&text](const objtable::TableGraphic *table) { text += plainTextOf(table, table->wholeRange(), textOf) + QLatin1Char('\n'); });
     }
     return text.replace(QLatin1Char('\n'), QLatin1String("\r\n"));
 }

@@ -25,6 +25,13 @@ QString shownTitleText(ISlide *slide);
 void visitSlideTexts(ISlide *slide, const std::function<void(const drawing::AbstractShape *)> &text,
     const std::function<void(const objtable::TableGraphic *)> &table);
 
+struct MarkedText {
+    QString words;
+    TextMarks marks;
+};
+/// Fields and equations as people read them, a line feed between lines.
+std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range);
+
 /// "Slide %1:"
 QString slideHeading();
 /// What all slides say, hidden ones too, each under its number: texts and tables in their order, without dates, numbers and pictures.

@@ -61,16 +61,6 @@ QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isO
     return wordsForOthers(plain, isOfLineToLeft);
 }
 
-std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
-{
-    std::vector<MarkedText> pieces;
-    const QString line = plainTextOf(text, range);
-    const bool isToLeft = !line.contains(QLatin1Char('\n')) && txHasLettersToLeft(line);
-    for (const MarkedRange &piece : markedRangesOf(text, range))
-        pieces.push_back({ plainTextOf(text, piece.range, isToLeft), piece.marks });
-    return pieces;
-}
-
 QString linkOf(KTextFontBase *font)
 {
     const auto actions = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(font->GetHyperlink()));

@@ -35,13 +35,6 @@ QString wordsForOthers(QString text, bool isOfLineToLeft = false);
 /// paragraph and line. isOfLineToLeft: see wordsForOthers.
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isOfLineToLeft = false);
 
-struct MarkedText {
-    QString words;
-    TextMarks marks;
-};
-/// Fields and equations as people read them, a line feed between lines.
-std::vector<MarkedText> markedTextsOf(KTextStreamBase *text, const TxBeanGCPRange &range);
-
 /// The address that a click on such characters leads to; empty without one.
 QString linkOf(KTextFontBase *font);
 
