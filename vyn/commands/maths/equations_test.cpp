@@ -3,6 +3,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/view.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "core/text/text_target.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -11,6 +12,7 @@
 #include "vyn/commands/maths/equations.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/text/marked_text.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/view/controls/outline_document_control.h"
 
@@ -59,7 +61,10 @@ TEST_F(EquationCommandsTest, layNewFormulasBelowTheOthers)
     for (int i = 0; i < 3; ++i) {
         shown->selection()->SelectSlide(page, 0);
         ASSERT_EQ(S_OK, equations::insert(QStringLiteral("a/b ")));
-        const drawing::AbstractShape *box = selection::editedPart().text->GetTextFrame()->hostShape();
+        auto *text = dynamic_cast<KTextStreamBase *>(selection::editedPart().text);
+        ASSERT_TRUE(text);
+        EXPECT_EQ("a/b", plainTextOf(text, { 0, text->GetLength() - 1 }).trimmed()) << "copies say what it means";
+        const drawing::AbstractShape *box = text->GetTextFrame()->hostShape();
         for (const QRectF &other : places)
             EXPECT_FALSE(other.intersects({ box->offset(), box->extents() })) << i;
         places.append({ box->offset(), box->extents() });

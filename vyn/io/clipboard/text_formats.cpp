@@ -6,7 +6,6 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/theme_agent.h"
-#include "core/maths/math_linear.h"
 #include "core/runtime/encoding.h"
 #include "core/text/fonts.h"
 #include "core/text/numbering.h"
@@ -38,18 +37,6 @@
 using zbase::tv_stdptr;
 
 namespace {
-
-/// What the characters show: fields are one character in the text.
-QString shownText(KTextStreamBase *text, int start, int end)
-{
-    const TxData &data = text->data();
-    if (data.text.midRef(start, end - start).contains(QChar(omath::StartMark))) {
-        // Equations as people write them in a line.
-        const omath::List tree = omath::parse(data.text, start, end, [&](int place) { return omath::structureOf(data.spans[data.spanAt(place)].chp); });
-        return omath::convertToRomanPlain(omath::linearText(data.text, tree));
-    }
-    return ::shownText(text, { start, end - start });
-}
 
 /// Invalid without one.
 QColor highlightOf(KTextFontBase *font)
@@ -227,7 +214,7 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
             while (unseen != allUnseen.end() && unseen->end() <= at)
                 ++unseen;
             const bool isSeen = unseen == allUnseen.end() || at < unseen->start;
-            const QString words = isSeen ? shownText(text, at, to) : blanksOf(text, { at, to - at });
+            const QString words = isSeen ? shownInLine(text, { at, to - at }) : blanksOf(text, { at, to - at });
             if (words.isEmpty()) {
                 at = to;
                 continue;

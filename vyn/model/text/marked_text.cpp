@@ -3,6 +3,8 @@
 #include "core/base/link_address.h"
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
+#include "core/maths/math_linear.h"
+#include "core/maths/math_tree.h"
 #include "core/text/text_format.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
@@ -45,11 +47,20 @@ QString wordsForOthers(QString text, bool isOfLineToLeft)
     return lines.join(QLatin1Char('\n'));
 }
 
+QString shownInLine(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    const TxData &data = text->data();
+    if (!data.text.midRef(range.start, range.length).contains(QChar(omath::StartMark)))
+        return shownText(text, range);
+    const omath::List tree = omath::parse(data.text, range.start, range.end(), [&](int place) { return omath::structureOf(data.spans[data.spanAt(place)].chp); });
+    return omath::convertToRomanPlain(omath::linearText(data.text, tree));
+}
+
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isOfLineToLeft)
 {
     // An amount that people copy would be ten times as high.
     const QString plain = withoutUnseen(text, range, [text](const TxBeanGCPRange &part) {
-        QString shown = shownText(text, part);
+        QString shown = shownInLine(text, part);
         // Other programs get no fonts with it.
         const QString stored = text->text(part.start, part.length), seen = seenText(text, part);
         for (int i = 0; shown.size() == stored.size() && i < seen.size(); ++i) {
