@@ -5,7 +5,6 @@
 #include "core/text/fonts.h"
 #include "vyn/animation/model/animation_effect.h"
 #include "vyn/automation/shapes/shape_actions.h"
-#include "vyn/model/design/legibility.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/show/player/part_painter.h"
 #include "vyn/show/player/slide_actions.h"
@@ -565,28 +564,13 @@ QImage SlideScene::picture(const std::vector<PlayedStep> &played, const MediumLo
     return image;
 }
 
-/// What nobody saw on its own slide would come up over the words of the next ones.
-static bool isCovered(ISlideBase *slide, unsigned film)
-{
-    const AbstractShape *shape = shapeOfSlide(slide, film);
-    const QRectF place = shape ? coveredBy(*shape) : QRectF();
-    while (shape && shape->parentGroup() && shape->parentGroup() != slide->getShapeTree())
-        shape = shape->parentGroup();
-    const std::vector<AbstractModel *> &all = slide->getShapeTree()->children();
-    const auto above = std::find(all.begin(), all.end(), shape);
-    return above != all.end() && std::any_of(above + 1, all.end(), [&place](const AbstractModel *model) {
-        const auto *other = dynamic_cast<const AbstractShape *>(model);
-        return other && !other->isHidden() && coveredBy(*other).contains(place);
-    });
-}
-
 void SlideScene::paintFilms(QPainter *painter, const QPoint &corner, const MediumLooks &media) const
 {
     painter->save();
     painter->translate(corner);
     for (SlidePart part : m_parts) {
         const MediumLook film = part.medium.frame.isNull() ? MediumLook() : media(part.medium.shape);
-        if (!film.isPlaying || film.picture.isNull() || isCovered(m_slide.get(), part.medium.shape))
+        if (!film.isPlaying || film.picture.isNull())
             continue;
         part.medium.picture = film.picture;
         paintAnimatedPart(painter, part, ObjectLook(), QRectF(0, 0, 1, 1), QSizeF(m_pixels) / m_ratio, m_ratio);
