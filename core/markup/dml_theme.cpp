@@ -176,8 +176,7 @@ ThemeColorScheme *readColorScheme(ReadContext &c)
         for (const SchemeSlot &slot : kSlots) {
             if (isElement(c.xml, slot.element)) {
                 Color color = readColorInside(c);
-                if (color.opacity() < Faint)
-                    color.setOpacity(1);
+                color.setOpacity(std::max(Faint, color.opacity()));
                 scheme->setColor(slot.color, color);
                 break;
             }
