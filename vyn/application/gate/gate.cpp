@@ -290,11 +290,12 @@ static Gate::Answers answersOfFormerName(const QString &path, QByteArray content
     const qint64 size = QFileInfo(path).size();
     for (const QString &name : size > 0 ? store.subgroups(kGroup) : QStringList()) {
         const QString group = kGroup + QLatin1Char('/') + name;
-        if (store.value(group, kSize).toLongLong() != size)
+        const QByteArray known = store.value(group, kContents).toByteArray();
+        if (known.isEmpty() || store.value(group, kSize).toLongLong() != size)
             continue;
         if (contents.isEmpty())
             contents = zrt::gpcrypt::digestOfFile(path);
-        if (!contents.isEmpty() && store.value(group, kContents).toByteArray() == contents)
+        if (contents == known)
             return only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink, Wish::OwnPages }, storedIn(group));
     }
     return {};
@@ -308,7 +309,8 @@ static Gate::Answers answersWith(const QString &group, const QString &path, cons
     // Most files were never allowed anything, and needn't be read.
     if (answers.isEmpty() || (!opened.valid() && s_known.value(group) == now && knowsItsWriters(path)))
         return answers;
-    const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray(), contents = opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path);
+    const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
+    const QByteArray contents = allowed.isEmpty() ? QByteArray() : opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path); // large files take a while
     if (allowed.isEmpty() || allowed != contents) { // neither is known of a file that was taken away early
         // Colleagues and other programs save it, too. Meanings allow nothing, and people's links go on leading there, unless a stranger's file may have its name.
         const bool mayBeAnother = isForArrivals(QFileInfo(path).path());
