@@ -779,6 +779,56 @@ static void addLateEffect(ISlideBase *page)
     page->getRecord()->setRawParts(parts);
 }
 
+// People typed 4500 into a form, and whoever got a copy, or chose another look, read 45007.
+TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersOfStrangersForms)
+{
+    const struct {
+        const char *words;
+        int hidden; ///< so many letters at the end
+        int size;
+        QColor ink;
+        bool stays;
+    } cases[] = { { "EUR XXX7", 1, 0, Qt::transparent, false }, { "EUR XXX8", 1, 20, {}, false }, { "EUR XXX.000", 4, 0, Qt::white, false }, { "EUR XXX9", 1, 0, Qt::red, true },
+        { "3 + 4 = 7", 1, 0, Qt::white, true } };
+    for (const bool isMadeHere : { false, true }) {
+        TestProgram program;
+        KVPresentation *form = program.addPresentation();
+        placesOf(form)->setMadeHere(isMadeHere);
+        const auto textAt = [](KVPresentation *of, int index) {
+            return of->coreDocument()->slides()->item(0)->getShapeTree()->childAt(index)->textFrame()->textstream();
+        };
+        addSlide(form);
+        const auto shapes = shapesOf(form);
+        for (size_t i = 0; i < std::size(cases); ++i) {
+            zbase::tv_stdptr<vynoldapi::Shape> box;
+            zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+            zbase::tv_stdptr<vynoldapi::TextRange> text;
+            ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 10, 10 + 60 * double(i), 400, 50, box.put()));
+            box->get_TextFrame(frame.put());
+            frame->get_TextRange(text.put());
+            ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(QString::fromLatin1(cases[i].words)).get()));
+            const auto ink = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(cases[i].ink))));
+            zav::KPropertyBagRef look(getDefaultTextPropTable());
+            if (cases[i].ink.isValid())
+                look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(ink.get()));
+            else
+                look.set(Chp::FontSize, cases[i].size);
+            AbstractTextStream *stream = textAt(form, int(i));
+            ASSERT_EQ(S_OK, stream->SetTextProp({ int(strlen(cases[i].words)) - cases[i].hidden, cases[i].hidden }, look.get(), TxMerge, 0, 0, nullptr));
+        }
+        const QString path = program.file("form.pptx"); // among temporary files
+        ASSERT_EQ(S_OK, saveAs(form, path));
+        form->Close(VARIANT_FALSE);
+        KVPresentation *opened = program.open(path);
+        ASSERT_TRUE(opened);
+        for (size_t i = 0; i < std::size(cases); ++i) {
+            const QString words = QString::fromLatin1(cases[i].words), seen = words.left(words.size() - cases[i].hidden) + QString(cases[i].hidden, QChar(0x2007));
+            EXPECT_EQ(isMadeHere || cases[i].stays ? words : seen, textAt(opened, int(i))->text().chopped(1));
+        }
+        EXPECT_TRUE(opened->isSaved());
+    }
+}
+
 // Nobody rehearses what a stranger hid, nor sees that a name means something of one's own now.
 TEST(Presentations, StrangersDesignsBringLooksAndButtonsThatPeopleSee)
 {

@@ -47,6 +47,7 @@
 #include <functional>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <set>
 #include <unordered_map>
 
@@ -1348,14 +1349,29 @@ private:
 
 }
 
+static int largestLetter(KTextStreamBase *text)
+{
+    int largest = 0;
+    TxBeanGCPRange run;
+    for (int at = 0; at < text->GetLength(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        int size = 0;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
+            break;
+        font->GetSize(&size);
+        largest = std::max(largest, size);
+    }
+    return largest;
+}
+
 std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
     const drawing::AbstractTextFrame *frame = text->GetTextFrame();
     const ISlideBase *page = getSlideBase(frame);
     // Small pages have small letters.
-    constexpr double Tiny = 3 * TwipsPerPoint, OfPage = 1 / 180.;
+    constexpr double Tiny = 3 * TwipsPerPoint, OfPage = 1 / 180., Speck = 1 / 15.;
     const bool isStretched = frame && drawing::isTextWarp(frame->frameData().warp); // as large as its shape, whatever the letters say
-    const double least = isStretched ? 0 : page ? std::min(Tiny, OfPage * slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height()) : Tiny;
+    const double least = isStretched ? largestLetter(text) * Speck : page ? std::min(Tiny, OfPage * slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height()) : Tiny;
     const auto isSeen = [least](KTextFontBase *font) {
         constexpr int Farthest = 300; // per cent of the size
         drawing::IThemeAgent *theme = font->theme();
@@ -1401,6 +1417,108 @@ QString withoutUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, const 
         from = unseen.end();
     }
     return seen + wordsOf({ from, range.end() - from });
+}
+
+/// Whether the letters on both sides belong to one word or number.
+static bool isWithinWord(const QString &text, int at)
+{
+    const auto isThin = [](QChar c) {
+        return c.category() == QChar::Other_Format || (c.category() == QChar::Separator_Space && c != QLatin1Char(' ')) || QStringLiteral(".,'\u2019").contains(c);
+    };
+    int before = at - 1, behind = at;
+    while (before >= 0 && isThin(text[before]))
+        --before;
+    while (behind < text.size() && isThin(text[behind]))
+        ++behind;
+    return before >= 0 && behind < text.size() && text[before].isLetterOrNumber() && text[behind].isLetterOrNumber();
+}
+
+/// Parts of words in the colour of their ground.
+static std::vector<TxBeanGCPRange> unseenInWords(KTextStreamBase *text, const std::function<QColor()> &findGround, const drawing::SchemeColorInterpreter &colors)
+{
+    constexpr double Alike = 1.25;
+    struct Run {
+        TxBeanGCPRange range;
+        QColor ink, mark;
+    };
+    std::vector<Run> runs;
+    TxBeanGCPRange range;
+    for (int at = 0; at < text->GetLength(); at = range.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &range)) || !range.length)
+            return {};
+        runs.push_back({ range, txInkOf(font.get(), font->theme(), colors).color, groundOfWords(font.get(), {}, colors, colors).now });
+    }
+    const QString &all = text->GetTextBuffer();
+    const auto isCut = [&all](const Run &a, const Run &b) { return (a.ink != b.ink || a.mark != b.mark) && isWithinWord(all, b.range.start); };
+    if (std::adjacent_find(runs.begin(), runs.end(), isCut) == runs.end())
+        return {};
+    const QColor ground = findGround();
+    std::vector<TxBeanGCPRange> found, unseen;
+    for (const Run &run : runs) {
+        const QColor &behind = run.mark.isValid() ? run.mark : ground;
+        if (!run.ink.isValid() || !behind.isValid() || drawing::contrast(over(run.ink, behind), behind) >= Alike)
+            continue;
+        if (!unseen.empty() && unseen.back().end() == run.range.start)
+            unseen.back().length += run.range.length;
+        else
+            unseen.push_back(run.range);
+    }
+    std::copy_if(unseen.begin(), unseen.end(), std::back_inserter(found), [&](const TxBeanGCPRange &part) {
+        const TxBeanGCPRange whole = text->integralRange(part); // equations are seen or unseen as a whole
+        return whole.start == part.start && whole.length == part.length && (isWithinWord(all, part.start) || isWithinWord(all, part.end()));
+    });
+    return found;
+}
+
+static void blankUnseen(KTextStreamBase *text, const std::function<QColor()> &findGround, const drawing::SchemeColorInterpreter &colors)
+{
+    constexpr QChar AsWideAsDigits(0x2007);
+    if (text->data().spans.size() < 2) // nothing beside it
+        return;
+    const auto isBlank = [](QChar c) { return c.isSpace(); };
+    const QString before = text->GetTextBuffer();
+    QString seen = before;
+    std::vector<TxBeanGCPRange> unseen = unseenIn(text, { 0, text->GetLength() });
+    for (const TxBeanGCPRange &range : unseen)
+        std::fill_n(seen.begin() + range.start, range.length, QLatin1Char(' '));
+    if (std::all_of(seen.begin(), seen.end(), isBlank)) // hidden as a whole
+        return;
+    const std::vector<TxBeanGCPRange> inWords = unseenInWords(text, findGround, colors);
+    unseen.insert(unseen.end(), inWords.begin(), inWords.end());
+    TxData data = text->data();
+    for (const TxBeanGCPRange &range : unseen) {
+        for (int at = range.start; at < range.end(); ++at) {
+            if (!isBlank(before[at]))
+                data.replace(at, 1, QString(AsWideAsDigits), data.spans[data.spanAt(at)].chp);
+        }
+    }
+    if (data.text != before)
+        text->setData(std::move(data));
+}
+
+void blankUnseen(IPresentation *presentation)
+{
+    for (ISlideBase *page : allPages(presentation)) {
+        std::optional<ShapesBelow> below;
+        visitShapes(page->getShapeTree(), [&](drawing::AbstractShape *shape) {
+            const drawing::SchemeColorInterpreter colors = shape->colorScheme();
+            const auto behind = [&] {
+                if (!below)
+                    below.emplace(page);
+                return below->groundOf(shape, within({ {}, slideSize(presentation) * EmuPerTwip }, coveredBy(*shape)));
+            };
+            if (auto *content = dynamic_cast<IColoredContent *>(shape->getGraphicData()))
+                content->visitTexts(behind, [&colors](KTextStreamBase *text, const std::function<QColor()> &ground) { blankUnseen(text, ground, colors); });
+            const drawing::AbstractTextFrame *frame = shape->textFrame();
+            if (auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr) {
+                blankUnseen(text, [&] {
+                    const QColor own = colorAt(shape, { 0, 0, 1, 1 });
+                    return isSolid(own) || !own.isValid() ? own : behind().now;
+                }, colors);
+            }
+        });
+    }
 }
 
 /// Its fill, picture, line, words or members.
