@@ -137,7 +137,7 @@ bool cameTogether(const QString &file, const QString &document)
 /// names that can be guessed.
 static bool isOfArchive(const QString &real)
 {
-    static const QRegularExpression archives(QStringLiteral("/(\\.fr|ark|xa)-[^/]{6}(/|$)|^/run/user/[^/]+/(gvfs|kio-fuse-[^/]+)/"));
+    static const QRegularExpression archives(QStringLiteral("/(\\.fr|ark|xa)-[^/]{6}(/|$)|^/run/user/[^/]+/(gvfs/archive:|kio-fuse-[^/]+/(zip|tar|ar|7z|krarc)/)"));
     return real.contains(archives);
 }
 

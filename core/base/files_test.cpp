@@ -443,6 +443,11 @@ TEST(ServerFiles, wouldBeCalledByAnyWay)
     EXPECT_TRUE(wouldCallHost(home.filePath("net/other/a.png"), home.filePath("net/host/mail")));
     mayCallHost(home.filePath("net/host/b.png"));
     EXPECT_FALSE(wouldCallHost(home.filePath("net/host/a.png"), home.filePath("mail")));
+    for (const auto &[kind, callsAny] : { std::pair("afs", true), std::pair("fuse.avfsd", true), std::pair("fuse.sshfs", false) }) {
+        ASSERT_TRUE(home.mkpath(kind));
+        treatAsNetwork(home.filePath(kind), kind);
+        EXPECT_EQ(callsAny, wouldCallHost(home.filePath(kind) + "/host/a.png", home.filePath("mail"))) << kind;
+    }
     treatAsNetwork({});
 }
 

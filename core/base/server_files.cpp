@@ -82,7 +82,7 @@ public:
         QByteArrayList found;
         for (const Mount &mount : m_all) {
             found.removeAll(mount.place); // something else lies over it
-            if (mount.kind == "autofs" && namesOfHost(mount)) // desktops call only where people have been
+            if (namesOfHost(mount) && !isOfDesktop(mount)) // desktops call only where people have been
                 found.append(mount.place);
         }
         return found;
@@ -94,8 +94,10 @@ private:
     {
         if (mount.kind == "autofs")
             return mount.source != "systemd-1"; // whose places are written down, and call none but their own host
-        return mount.kind == "fuse.gvfsd-fuse" ? 1 : mount.kind == "fuse.kio-fuse" ? 2 : 0;
+        static const char *const ofAnyHost[] = { "afs", "coda", "fuse.afuse", "fuse.avfsd", "fuse.fusesmb", "fuse.gvfsd-fuse", "fuse.smbnetfs" };
+        return mount.kind == "fuse.kio-fuse" ? 2 : std::any_of(std::begin(ofAnyHost), std::end(ofAnyHost), [&](const char *one) { return mount.kind == one; });
     }
+    static bool isOfDesktop(const Mount &mount) { return mount.kind == "fuse.gvfsd-fuse" || mount.kind == "fuse.kio-fuse"; }
     /// Step by step, as a link may lead to another machine: nothing behind its folder is asked. Answers that, and where the path leads.
     std::pair<QByteArray, QByteArray> follow(QByteArray path)
     {
@@ -158,7 +160,7 @@ private:
     /// Without the disk that the system itself lies on, nothing works anyway.
     static bool isElsewhere(const Mount &mount)
     {
-        static const char *const kinds[] = { "nfs", "nfs4", "cifs", "smb3", "smbfs", "davfs", "afs", "9p", "ceph", "autofs", "fuse" };
+        static const char *const kinds[] = { "nfs", "nfs4", "cifs", "smb3", "smbfs", "davfs", "afs", "coda", "9p", "ceph", "autofs", "fuse" };
         return mount.place != "/"
             && (mount.kind.startsWith("fuse.") || std::any_of(std::begin(kinds), std::end(kinds), [&](const char *one) { return mount.kind == one; }));
     }

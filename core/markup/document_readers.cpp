@@ -105,9 +105,13 @@ QString openReaders(const QByteArray &packed, const QString &password, DocumentR
             continue;
         readers->present = i;
         DocumentReader &own = readers->all[i];
-        for (DocumentReader &other : readers->all) {
-            if (&other != &own && other.lock == own.lock) // somebody wrote that: it would be taken for his
-                other.lock.clear();
+        // Somebody wrote rows with the same lock: one would be taken for the other, and stay when that one is removed.
+        QByteArrayList written;
+        for (const DocumentReader &reader : qAsConst(readers->all))
+            written.append(reader.lock);
+        for (DocumentReader &reader : readers->all) {
+            if (&reader != &own && written.count(reader.lock) > 1)
+                reader.lock.clear();
         }
         // He gets a pair now that his password is at hand, so he needn't type it again for another key.
         if (!locks[i].isObject()) {
@@ -117,7 +121,7 @@ QString openReaders(const QByteArray &packed, const QString &password, DocumentR
         own.secretKey = opened;
         own.publicKey = gpcrypt::PublicKeyOf(opened); // whatever others wrote there
         for (DocumentReader &reader : readers->all)
-            reader.isSure = &reader == &own || own.marks.contains(markBy(own, reader));
+            reader.isSure = &reader == &own || (!reader.lock.isEmpty() && own.marks.contains(markBy(own, reader)));
         return key;
     }
     return {};

@@ -245,6 +245,17 @@ TEST(Permission, aListThatOthersWroteLetsNobodyGoOnReading)
     opened->Close(VARIANT_TRUE);
     EXPECT_EQ(IoPasswordNeeded, remove("a", 2));
     EXPECT_EQ(S_OK, remove("a", 2, { "", "new" })) << "Ann has typed hers";
+
+    opened = openAs(program, path, "a");
+    ASSERT_TRUE(opened);
+    readers = readersOf(opened->coreDocument());
+    DocumentReader twin = readers.all[1];
+    twin.name = "Cleo";
+    readers.all.append(twin);
+    passwordsOf(opened->coreDocument())->setReaders(readers);
+    ASSERT_EQ(S_OK, opened->Save());
+    opened->Close(VARIANT_TRUE);
+    EXPECT_EQ(E_INVALIDARG, remove("a", 1)) << "Bob would go on as Cleo";
 }
 
 // Ann's password went with her place in the list, and the next file had it no more.

@@ -102,8 +102,8 @@ bool belongsToPage(const QString &picture, const QFileInfo &page)
     static const QRegularExpression ending(QStringLiteral("^([_.]files|[_.-]Dateien|_fichiers|_archivos|_arquivos|_ficheiros|_file|_bestanden|_pliki)/|^_html_\\w+\\.\\w+$"));
     const QString real = placeWithoutLinks(picture), start = placeWithoutLinks(page.path()) + QLatin1Char('/') + page.completeBaseName();
     const bool isNamedSo = real.startsWith(start) && ending.match(real.mid(start.size())).hasMatch() && !hasOlderName(picture);
-    // Another page that was sent later may have the name of one that people saved themselves.
-    return isNamedSo && (!isForArrivals(page.path()) || cameTogether(picture, page.filePath()));
+    // Another page that was sent later may have the name of one that people saved themselves, wherever they put it.
+    return isNamedSo && cameTogether(picture, page.filePath());
 }
 
 QByteArray localPicture(const QString &reference, const QUrl &base)

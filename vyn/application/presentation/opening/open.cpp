@@ -148,7 +148,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     const HRESULT checked = args.checked ? *args.checked : isFile ? checkFileToOpen(application(), args) : S_OK;
     if (checked != S_OK)
         return checked;
-    const QString path = isFile ? bstrToQString(args.source->name) : QString();
+    QString path = isFile ? bstrToQString(args.source->name) : QString();
     const qint64 size = QFileInfo(path).size();
     const FileOperation running(application());
     HRESULT hr = isFile && !size ? HRESULT(IoUnknownFormat) : loadDocument(args);
@@ -157,6 +157,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
             SysFreeString(args.source->name);
             args.source->name = bstrFrom(copy);
             args.prepared.reset();
+            path = copy;
             hr = loadDocument(args);
         }
     }
