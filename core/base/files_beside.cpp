@@ -141,27 +141,36 @@ static bool isOfArchive(const QString &real)
     return real.contains(archives);
 }
 
-/// Hard links; none where no file lies.
-static nlink_t namesOf(const QString &file)
+struct Names {
+    nlink_t count; ///< hard links; none where no file lies
+    time_t changed; ///< when it got or lost the last one, or later
+};
+static Names namesOf(const QString &file)
 {
     struct stat facts {};
-    return !::stat(QFile::encodeName(file).constData(), &facts) && S_ISREG(facts.st_mode) ? facts.st_nlink : 0;
+    const bool isFile = !::stat(QFile::encodeName(file).constData(), &facts) && S_ISREG(facts.st_mode);
+    return isFile ? Names { facts.st_nlink, facts.st_ctime } : Names {};
 }
 
-/// Backups of a home give another name to all that lies there, also to what each home begins with. Archives that are unpacked among downloads can't reach that.
-static bool isNameOfBackup(nlink_t names)
+/// Backups of a home give another name to all that lies there, also to what each home begins with. Archives that are unpacked among downloads can't reach
+/// that, and come later.
+static bool areOfBackup(const Names &names)
 {
+    constexpr time_t Longest = 3600;
     const QStringList first { QStringLiteral(".profile"), QStringLiteral(".bashrc"), QStringLiteral(".bash_logout") };
-    return std::any_of(first.begin(), first.end(), [names](const QString &name) { return namesOf(QDir::home().filePath(name)) >= names; });
+    return std::any_of(first.begin(), first.end(), [&names](const QString &name) {
+        const Names usual = namesOf(QDir::home().filePath(name));
+        return usual.count >= names.count && usual.changed + Longest >= names.changed;
+    });
 }
 
 bool hasOlderName(const QString &file)
 {
-    const nlink_t names = namesOf(file);
-    if (names < 2)
+    const Names names = namesOf(file);
+    if (names.count < 2)
         return false;
     if (isAmongDownloads(file))
-        return !isNameOfBackup(names);
+        return !areOfBackup(names);
     const QDateTime made = QFileInfo(file).birthTime(), folder = QFileInfo(QFileInfo(file).path()).birthTime();
     return made.isValid() && folder.isValid() && made < folder;
 }
@@ -185,7 +194,7 @@ static bool isSameFile(const QString &one, const QString &other)
 /// Sticks, shares and second disks hold all that people have in their folders. place: without links.
 static bool isWholeDisk(const QString &place)
 {
-    static const QRegularExpression share(QStringLiteral("/gvfs/[^/]+$"));
+    static const QRegularExpression share(QStringLiteral("/gvfs/[^/]+$|/kio-fuse-[^/]+/(smb/[^/]+/[^/]+|[^/]+/[^/]+)$"));
     struct stat own {}, above {};
     const bool isKnown = !::stat(QFile::encodeName(place).constData(), &own) && !::stat(QFile::encodeName(QFileInfo(place).path()).constData(), &above);
     return place.contains(share) || (isKnown && own.st_dev != above.st_dev);
@@ -201,10 +210,11 @@ bool cameAlong(const QString &file, const QString &folder)
         all.append(placeWithoutLinks(temporaryFolderOfOthers()));
         return all;
     }();
+    static const QRegularExpression downloadsOfOthers(QStringLiteral("^/(run/media|media|mnt)/.*/Downloads$"));
     // Strangers' documents name thousands of files, so the disk is asked for no more than it takes.
     const QString place = wouldCallHost(file, folder) ? QString() : knownPlace(folder);
     // In their other folders among downloads people work, and add photos for weeks. Single files of mails and chats belong to nothing.
-    return !collections.contains(place) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place)
+    return !collections.contains(place) && !place.contains(downloadsOfOthers) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place)
         && (!isEmptiedLater(place) || isOfArchive(place)) && (QFileInfo(placeWithoutLinks(file)).path() == place || isOnStick(place) || !isWholeDisk(place)); // whole courses travel on sticks
 }
 

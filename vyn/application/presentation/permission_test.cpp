@@ -165,7 +165,7 @@ TEST(Permission, eachReaderMayDoWhatTheListSays)
     VynOpenArgs again;
     again.openPassword = passwordsOf(own->coreDocument())->openPassword();
     EXPECT_FALSE(program.open(program.file("work.pptx"), again)) << "readers may know it, and have no full control";
-    again.isPasswordOfDocument = true;
+    again.isCopyOfOpen = true;
     KVPresentation *copy = program.open(program.file("work.pptx"), again);
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->writeCopy(program.file("package.pptx"), FormatPptx), S_OK);

@@ -235,6 +235,14 @@ int Outline::deleteRange(int from, int to)
     if (!found || from >= to)
         return from;
     const KVynObjUnit first = *found, last = *m_text->locateUnit(to);
+    // Of an equation, more may have to go than people selected.
+    const auto wholeIn = [](const KVynObjUnit &unit, int start, int end) {
+        const TxBeanGCPRange part { start - unit.start, end - start }, whole = unit.text ? unit.text->integralRange(part) : part;
+        return TxBeanGCPRange { unit.start + whole.start, whole.length };
+    };
+    const bool isOneText = first.start == last.start;
+    from = wholeIn(first, from, isOneText ? to : first.end()).start;
+    to = wholeIn(last, isOneText ? from : last.start, to).end();
     if (first.isTitle && from == first.start && first.slide < last.slide) {
         const int gone = startOfSlide(last.slide) - from;
         for (int slide = last.slide - 1; slide >= first.slide; --slide)

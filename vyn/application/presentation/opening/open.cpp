@@ -195,7 +195,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
                 places.setKnowsGuests();
             if (known.isMadeHere || !isForStrangers(folder)) {
                 places.setMadeHere();
-            } else {
+            } else if (!args.isCopyOfOpen) {
                 const TransactionLockGuard unrecorded(m_model.get(), true);
                 blankUnseen(m_model.get());
                 if (!Gate::isAllowed(Asker::of(this), Wish::PrintSheets, InPureBlack))
@@ -411,7 +411,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const bool isFile = args.source->kind == MediumFile;
     const QString path = isFile ? bstrToQString(args.source->name) : QString();
     const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), path, backup::documentOf(path)));
-    notifier->setPasswords(args.openPassword, args.modifyPassword, args.isPasswordOfDocument);
+    notifier->setPasswords(args.openPassword, args.modifyPassword, args.isCopyOfOpen);
     notifier->setQuiet(args.quiet);
     QString damage;
     notifier->keepDamage(&damage);

@@ -15,7 +15,7 @@ class KVynFileLock;
 /// How a document is to be opened. Listeners see it as zavOpenNotify.
 struct VynOpenArgs : zavOpenNotify {
     QString openPassword, modifyPassword; ///< known already; else the user is asked
-    bool isPasswordOfDocument = false; ///< nobody typed it: the document is open here
+    bool isCopyOfOpen = false; ///< of a document that is open here: nobody typed the password, and what strangers' files may not bring is gone already
     QString displayName; ///< of a document that comes from a stream
     bool addToRecentFiles = true;
     bool readOnly = false; ///< people chose it

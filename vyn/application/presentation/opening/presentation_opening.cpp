@@ -74,7 +74,7 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
     m_isBeforeTurn = std::move(isBeforeTurn);
     m_time.start();
     const auto questions = zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(m_application, m_path, backup::documentOf(m_path)));
-    questions->setPasswords(m_args.openPassword, m_args.modifyPassword, m_args.isPasswordOfDocument);
+    questions->setPasswords(m_args.openPassword, m_args.modifyPassword, m_args.isCopyOfOpen);
     questions->setQuiet(m_args.quiet);
     /// The worker's own, also when nobody waits for it any more.
     struct Reading {

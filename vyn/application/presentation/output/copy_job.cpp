@@ -368,7 +368,7 @@ int runCopyJob(const QString &folder)
     OutputRequest request;
     VynOpenArgs open;
     open.addToRecentFiles = false;
-    open.readOnly = open.quiet = open.isPasswordOfDocument = true;
+    open.readOnly = open.quiet = open.isCopyOfOpen = true;
     zbase::tv_stdptr<KVPresentation> presentation;
     QString problem;
     CopiedPresentation original;

@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/output/copy_job.h"
 
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/output/package.h"
@@ -8,6 +9,7 @@
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/print_options.h"
 
 #include <gtest/gtest.h>
 
@@ -16,6 +18,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QProcess>
+#include <QRegularExpression>
 
 #define POINTERHOLDER_TRANSITION 4
 #include <qpdf/QPDF.hh>
@@ -97,6 +100,31 @@ TEST_F(CopyJobTest, printsOnTheChosenPaper)
     pdf.processFile(choice.file.toLocal8Bit().constData());
     const auto page = QPDFPageObjectHelper(pdf.getAllPages().at(0)).getMediaBox().getArrayAsRectangle();
     EXPECT_NEAR(page.urx, A3.height() / 20, 2); // slides lie across
+}
+
+// Copies lie where files of strangers arrive, which don't choose it.
+TEST_F(CopyJobTest, printsInPureBlackWherePeopleChoseIt)
+{
+    zbase::tv_stdptr<vynoldapi::Shape> box;
+    ASSERT_EQ(S_OK, shapesOf(presentation)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 200, 100, box.put()));
+    PrinterChoice choice;
+    choice.file = program.file("paper.pdf");
+    for (const int colors : { 2, 3 }) {
+        zbase::tv_stdptr<IPrintOption> options;
+        presentation->coreDocument()->getPrintOptions(options.put());
+        options->setPrintColorType(colors);
+        CopyJob *job = startPrint(presentation, printJobOfWindow(presentation), choice, {}, &problem);
+        ASSERT_TRUE(job) << problem.toStdString();
+        EXPECT_EQ("", end(job).toStdString());
+        QPDF pdf;
+        pdf.processFile(choice.file.toLocal8Bit().constData());
+        std::string drawn;
+        for (QPDFObjectHandle part : QPDFObjectHandle(pdf.getAllPages().at(0)).getPageContents()) {
+            const auto data = part.getStreamData();
+            drawn.append(reinterpret_cast<const char *>(data->getBuffer()), data->getSize());
+        }
+        EXPECT_EQ(colors == 2, QString::fromStdString(drawn).contains(QRegularExpression("0\\.\\d+ 0\\.\\d+ 0\\.\\d+ (rg|scn)")));
+    }
 }
 
 TEST_F(CopyJobTest, paperIsNoFile)

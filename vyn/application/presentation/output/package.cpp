@@ -268,7 +268,7 @@ private:
         VynOpenArgs args;
         args.source = &source;
         args.withWindow = false;
-        args.allowSecondCopy = args.quiet = args.isPasswordOfDocument = true;
+        args.allowSecondCopy = args.quiet = args.isCopyOfOpen = true;
         args.addToRecentFiles = false;
         if (const auto passwords = passwordsOf(m_presentation->coreDocument()))
             args.openPassword = passwords->openPassword();
