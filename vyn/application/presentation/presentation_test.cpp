@@ -788,8 +788,8 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersOfStrangersForms)
         int size;
         QColor ink;
         bool stays;
-    } cases[] = { { "EUR XXX7", 1, 0, Qt::transparent, false }, { "EUR XXX8", 1, 20, {}, false }, { "EUR XXX.000", 4, 0, Qt::white, false }, { "EUR XXX9", 1, 0, Qt::red, true },
-        { "3 + 4 = 7", 1, 0, Qt::white, true } };
+    } cases[] = { { "EUR XXX7", 1, 0, Qt::transparent, false }, { "EUR XXX8", 1, 20, {}, false }, { "EUR XXX9", 1, 0, Qt::red, true }, { "3 + 4 = 7", 1, 0, Qt::white, true },
+        { "House", 3, 0, Qt::transparent, true } };
     for (const bool isMadeHere : { false, true }) {
         TestProgram program;
         KVPresentation *form = program.addPresentation();

@@ -40,6 +40,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/model/text/find_text.h"
 #include "vyn/model/text/text_fonts.h"
 
 #include <QPainter>
@@ -47,7 +48,6 @@
 #include <functional>
 #include <map>
 #include <numeric>
-#include <optional>
 #include <set>
 #include <unordered_map>
 
@@ -1419,105 +1419,31 @@ QString withoutUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, const 
     return seen + wordsOf({ from, range.end() - from });
 }
 
-/// Whether the letters on both sides belong to one word or number.
-static bool isWithinWord(const QString &text, int at)
-{
-    const auto isThin = [](QChar c) {
-        return c.category() == QChar::Other_Format || (c.category() == QChar::Separator_Space && c != QLatin1Char(' ')) || QStringLiteral(".,'\u2019").contains(c);
-    };
-    int before = at - 1, behind = at;
-    while (before >= 0 && isThin(text[before]))
-        --before;
-    while (behind < text.size() && isThin(text[behind]))
-        ++behind;
-    return before >= 0 && behind < text.size() && text[before].isLetterOrNumber() && text[behind].isLetterOrNumber();
-}
-
-/// Parts of words in the colour of their ground.
-static std::vector<TxBeanGCPRange> unseenInWords(KTextStreamBase *text, const std::function<QColor()> &findGround, const drawing::SchemeColorInterpreter &colors)
-{
-    constexpr double Alike = 1.25;
-    struct Run {
-        TxBeanGCPRange range;
-        QColor ink, mark;
-    };
-    std::vector<Run> runs;
-    TxBeanGCPRange range;
-    for (int at = 0; at < text->GetLength(); at = range.end()) {
-        zbase::tv_stdptr<KTextFontBase> font;
-        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &range)) || !range.length)
-            return {};
-        runs.push_back({ range, txInkOf(font.get(), font->theme(), colors).color, groundOfWords(font.get(), {}, colors, colors).now });
-    }
-    const QString &all = text->GetTextBuffer();
-    const auto isCut = [&all](const Run &a, const Run &b) { return (a.ink != b.ink || a.mark != b.mark) && isWithinWord(all, b.range.start); };
-    if (std::adjacent_find(runs.begin(), runs.end(), isCut) == runs.end())
-        return {};
-    const QColor ground = findGround();
-    std::vector<TxBeanGCPRange> found, unseen;
-    for (const Run &run : runs) {
-        const QColor &behind = run.mark.isValid() ? run.mark : ground;
-        if (!run.ink.isValid() || !behind.isValid() || drawing::contrast(over(run.ink, behind), behind) >= Alike)
-            continue;
-        if (!unseen.empty() && unseen.back().end() == run.range.start)
-            unseen.back().length += run.range.length;
-        else
-            unseen.push_back(run.range);
-    }
-    std::copy_if(unseen.begin(), unseen.end(), std::back_inserter(found), [&](const TxBeanGCPRange &part) {
-        const TxBeanGCPRange whole = text->integralRange(part); // equations are seen or unseen as a whole
-        return whole.start == part.start && whole.length == part.length && (isWithinWord(all, part.start) || isWithinWord(all, part.end()));
-    });
-    return found;
-}
-
-static void blankUnseen(KTextStreamBase *text, const std::function<QColor()> &findGround, const drawing::SchemeColorInterpreter &colors)
-{
-    constexpr QChar AsWideAsDigits(0x2007);
-    if (text->data().spans.size() < 2) // nothing beside it
-        return;
-    const auto isBlank = [](QChar c) { return c.isSpace(); };
-    const QString before = text->GetTextBuffer();
-    QString seen = before;
-    std::vector<TxBeanGCPRange> unseen = unseenIn(text, { 0, text->GetLength() });
-    for (const TxBeanGCPRange &range : unseen)
-        std::fill_n(seen.begin() + range.start, range.length, QLatin1Char(' '));
-    if (std::all_of(seen.begin(), seen.end(), isBlank)) // hidden as a whole
-        return;
-    const std::vector<TxBeanGCPRange> inWords = unseenInWords(text, findGround, colors);
-    unseen.insert(unseen.end(), inWords.begin(), inWords.end());
-    TxData data = text->data();
-    for (const TxBeanGCPRange &range : unseen) {
-        for (int at = range.start; at < range.end(); ++at) {
-            if (!isBlank(before[at]))
-                data.replace(at, 1, QString(AsWideAsDigits), data.spans[data.spanAt(at)].chp);
-        }
-    }
-    if (data.text != before)
-        text->setData(std::move(data));
-}
-
 void blankUnseen(IPresentation *presentation)
 {
-    for (ISlideBase *page : allPages(presentation)) {
-        std::optional<ShapesBelow> below;
-        visitShapes(page->getShapeTree(), [&](drawing::AbstractShape *shape) {
-            const drawing::SchemeColorInterpreter colors = shape->colorScheme();
-            const auto behind = [&] {
-                if (!below)
-                    below.emplace(page);
-                return below->groundOf(shape, within({ {}, slideSize(presentation) * EmuPerTwip }, coveredBy(*shape)));
-            };
-            if (auto *content = dynamic_cast<IColoredContent *>(shape->getGraphicData()))
-                content->visitTexts(behind, [&colors](KTextStreamBase *text, const std::function<QColor()> &ground) { blankUnseen(text, ground, colors); });
-            const drawing::AbstractTextFrame *frame = shape->textFrame();
-            if (auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr) {
-                blankUnseen(text, [&] {
-                    const QColor own = colorAt(shape, { 0, 0, 1, 1 });
-                    return isSolid(own) || !own.isValid() ? own : behind().now;
-                }, colors);
+    constexpr QChar AsWideAsDigits(0x2007);
+    const auto isBlank = [](QChar c) { return c.isSpace(); };
+    for (const drawing::AbstractTextFrame *frame : textsOf(presentation)) {
+        auto *text = dynamic_cast<KTextStreamBase *>(frame->textstream());
+        if (!text || text->data().spans.size() < 2) // nothing beside it
+            continue;
+        const QString before = text->GetTextBuffer();
+        QString seen = before;
+        const std::vector<TxBeanGCPRange> unseen = unseenIn(text, { 0, text->GetLength() });
+        for (const TxBeanGCPRange &range : unseen)
+            std::fill_n(seen.begin() + range.start, range.length, QLatin1Char(' '));
+        if (std::all_of(seen.begin(), seen.end(), isBlank)) // hidden as a whole
+            continue;
+        TxData data = text->data();
+        for (const TxBeanGCPRange &range : unseen) {
+            for (int at = range.start; at < range.end(); ++at) {
+                const bool isAnswer = before[at].isLetter(); // that pupils look for
+                if (!isBlank(before[at]) && !isAnswer && text->integralRange({ at, 1 }).length == 1) // equations go or stay as a whole
+                    data.replace(at, 1, QString(AsWideAsDigits), data.spans[data.spanAt(at)].chp);
             }
-        });
+        }
+        if (data.text != before)
+            text->setData(std::move(data));
     }
 }
 

@@ -64,7 +64,7 @@ QString blanksOf(KTextStreamBase *text, const TxBeanGCPRange &range);
 /// What the text says without them, part by part as that function tells it.
 QString withoutUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, const std::function<QString(const TxBeanGCPRange &)> &wordsOf);
 /// In a file of strangers, digits that nobody sees beside a word would be part of the number that people type there, for whoever gets a copy and
-/// wherever its look changes. They become blanks as wide. Texts that are hidden as a whole, and answers after a blank, stay.
+/// wherever its look changes. They become blanks as wide. Letters and texts that are hidden as a whole stay.
 void blankUnseen(IPresentation *presentation);
 
 /// Those of these shapes of the page that people can tell from what lies below them; none of hundreds.
@@ -94,8 +94,6 @@ class IColoredContent {
 public:
     /// behind: the frame.
     virtual void keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind) = 0;
-    /// Each text, with what its words lie on; nobody is asked for what is behind the frame until that is needed.
-    virtual void visitTexts(const std::function<Ground()> &behind, const std::function<void(KTextStreamBase *, const std::function<QColor()> &)> &visit) = 0;
 
 protected:
     ~IColoredContent() = default;

@@ -127,23 +127,16 @@ FormatTargetPtr TableGraphic::formats(FormatsFor)
     return cellFormats(this, cells.isEmpty() ? wholeRange() : cells);
 }
 
-static TableProperties::Fill fillOf(TableGraphic *table, const CellModel *cell)
-{
-    int row = 0, column = 0;
-    table->find(cell, &row, &column);
-    return TableProperties(table).fill(row, column);
-}
-
-static bool isClear(const TableProperties::Fill &look) { return look.own.isNull() ? !look.reference.index() : look.own.type() == drawing::FillNone; }
-
-static QColor colorOf(const drawing::SchemeColorInterpreter &colors, const drawing::Fill &fill) { return drawing::FillFetcher(colors, fill).fillColor(); }
-
 void TableGraphic::keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind)
 {
     const drawing::SchemeColorInterpreter now = frame()->colorScheme();
     for (CellModel *cell : cellsIn(wholeRange())) {
-        const TableProperties::Fill look = fillOf(this, cell);
-        for (int part = LeftLine; isClear(look) && part < CellPartEnd; ++part) {
+        int row = 0, column = 0;
+        find(cell, &row, &column);
+        const TableProperties::Fill look = TableProperties(this).fill(row, column);
+        const bool isClear = look.own.isNull() ? !look.reference.index() : look.own.type() == drawing::FillNone;
+        const auto colorOf = [](const drawing::SchemeColorInterpreter &colors, const drawing::Fill &fill) { return drawing::FillFetcher(colors, fill).fillColor(); };
+        for (int part = LeftLine; isClear && part < CellPartEnd; ++part) {
             drawing::Outline line = cell->line(CellPart(part));
             if (line.fill().type() != drawing::FillSolid)
                 continue;
@@ -156,22 +149,8 @@ void TableGraphic::keepSeen(const drawing::SchemeColorInterpreter &before, const
             cell->setLine(CellPart(part), line);
         }
         auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
-        if (text && (isClear(look) || look.own.type() == drawing::FillSolid))
-            keepInkSeen(text, isClear(look) ? behind : Ground { over(colorOf(before, look.own), behind.before), over(colorOf(now, look.own), behind.now) }, before, now);
-    }
-}
-
-void TableGraphic::visitTexts(const std::function<Ground()> &behind, const std::function<void(KTextStreamBase *, const std::function<QColor()> &)> &visit)
-{
-    for (CellModel *cell : cellsIn(wholeRange())) {
-        auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
-        if (!text)
-            continue;
-        visit(text, [&] {
-            const TableProperties::Fill look = fillOf(this, cell);
-            const QColor below = behind().now;
-            return isClear(look) ? below : look.own.type() == drawing::FillSolid && below.isValid() ? over(colorOf(frame()->colorScheme(), look.own), below) : QColor();
-        });
+        if (text && (isClear || look.own.type() == drawing::FillSolid))
+            keepInkSeen(text, isClear ? behind : Ground { over(colorOf(before, look.own), behind.before), over(colorOf(now, look.own), behind.now) }, before, now);
     }
 }
 

@@ -74,7 +74,6 @@ public:
     void followFrame(const QSizeF &size) override;
     FormatTargetPtr formats(FormatsFor who) override;
     void keepSeen(const drawing::SchemeColorInterpreter &before, const Ground &behind) override;
-    void visitTexts(const std::function<Ground()> &behind, const std::function<void(KTextStreamBase *, const std::function<QColor()> &)> &visit) override;
     void fitLetters() override;
     void arrived() override;
     /// Those of its style stay with it unless the table becomes far smaller.
