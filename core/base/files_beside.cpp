@@ -92,11 +92,20 @@ static bool isOfChats(const QString &real)
     return real.contains(chats);
 }
 
-/// What people unpack there belongs together, but comes from others all the same. Disks of other systems have their own downloads.
+/// Other systems on the disk, and backups, have their own downloads.
+static bool isOfOtherDownloads(const QString &real, bool orBelow)
+{
+    static const QString own = QDir(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation)).dirName();
+    const QString home = knownPlace(QDir::homePath()) + QLatin1Char('/');
+    const auto isBelow = [&](const QString &name) { return real.endsWith(QLatin1Char('/') + name) || (orBelow && real.contains(QLatin1Char('/') + name + QLatin1Char('/'))); };
+    return !real.startsWith(home) && !isDesktopsShare(real) && (isBelow(QStringLiteral("Downloads")) || (own != QDir::home().dirName() && isBelow(own)));
+}
+
+/// What people unpack there belongs together, but comes from others all the same.
 static bool isSentOrLoaded(const QString &real)
 {
-    static const QRegularExpression places(QStringLiteral("/(Telegram Desktop|ViberDownloads|Warpinator)/|^/(run/media|media|mnt)/.*/Downloads(/|$)"));
-    return isOfChats(real) || real.contains(places);
+    static const QRegularExpression places(QStringLiteral("/(Telegram Desktop|ViberDownloads|Warpinator)/"));
+    return isOfChats(real) || real.contains(places) || isOfOtherDownloads(real, true);
 }
 
 /// Where mail programs put what people open. In a closed room, some of them do so among people's downloads.
@@ -129,8 +138,10 @@ static bool isSoon(const QDateTime &one, const QDateTime &other) { return one.is
 
 bool cameTogether(const QString &file, const QString &document)
 {
-    // Nobody can set the time at which something happened to a file.
-    return isSoon(QFileInfo(file).metadataChangeTime(), QFileInfo(document).metadataChangeTime());
+    // Nobody can set the time at which a file began. Backups by hard links change the other one, of all files at once.
+    const QFileInfo one(file), other(document);
+    const bool isKnown = one.birthTime().isValid() && other.birthTime().isValid();
+    return isKnown ? isSoon(one.birthTime(), other.birthTime()) : isSoon(one.metadataChangeTime(), other.metadataChangeTime());
 }
 
 /// Where archive programs and desktops unpack what people open: each archive has a folder of its own. Other programs put there what everybody sends, under
@@ -210,11 +221,10 @@ bool cameAlong(const QString &file, const QString &folder)
         all.append(placeWithoutLinks(temporaryFolderOfOthers()));
         return all;
     }();
-    static const QRegularExpression downloadsOfOthers(QStringLiteral("^/(run/media|media|mnt)/.*/Downloads$"));
     // Strangers' documents name thousands of files, so the disk is asked for no more than it takes.
     const QString place = wouldCallHost(file, folder) ? QString() : knownPlace(folder);
     // In their other folders among downloads people work, and add photos for weeks. Single files of mails and chats belong to nothing.
-    return !collections.contains(place) && !place.contains(downloadsOfOthers) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place)
+    return !collections.contains(place) && !isOfOtherDownloads(place, false) && liesBelow(file, place) && !hasOlderName(file) && !isOfChats(place)
         && (!isEmptiedLater(place) || isOfArchive(place)) && (QFileInfo(placeWithoutLinks(file)).path() == place || isOnStick(place) || !isWholeDisk(place)); // whole courses travel on sticks
 }
 
