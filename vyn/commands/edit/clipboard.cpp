@@ -383,9 +383,9 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
 HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data, PasteMode mode)
 {
     if (KOutlineTxFilterHelper *outline = outlineEditor(edited)) {
-        return outline->replaceSelection([&](AbstractTextStream *text, int position) {
-            int added = 0;
-            return SUCCEEDED(pasteText(data, dynamic_cast<KTextStreamBase *>(text), { position, 0 }, mode, &added, true)) ? added : -1;
+        return outline->replaceSelection([&, held = QPointer<const QMimeData>(data)](AbstractTextStream *text, int position) {
+            int added = 0; // people may have been asked, and copied something else meanwhile
+            return held && SUCCEEDED(pasteText(data, dynamic_cast<KTextStreamBase *>(text), { position, 0 }, mode, &added, true)) ? added : -1;
         });
     }
     TxBeanGCPRange old = selection::rangeIn(edited);
@@ -502,9 +502,9 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         drawing::TextFrameControl *edited = writtenText();
         AbstractShape *shape = edited ? edited->textFrame()->hostShape() : listsPages() ? nullptr : selection::singleShape();
         if (edited || (shape && takesText(shape) && !isFakeTextFrameSp(shape) && shape->textFrame())) {
-            return selection::change(pasteStep, [&] {
+            return selection::change(pasteStep, [&, held = QPointer<const QMimeData>(data)] {
                 const HRESULT hr = edited ? pasteIntoEdited(edited, data, wish.mode) : pasteIntoShape(shape, data, wish.mode);
-                if (hr == S_OK && format == PasteFormatKind::Html)
+                if (hr == S_OK && held && format == PasteFormatKind::Html)
                     pastePicturesBeside(shape, data, wish.mode);
                 return hr;
             });
