@@ -371,6 +371,14 @@ QString positionedSigns(QString text, int position)
     return text;
 }
 
+QString positionedTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    QString words;
+    for (const MarkedRange &piece : markedRangesOf(text, range))
+        words += positionedSigns(seenWords(text, piece.range), piece.marks.position);
+    return wordsForOthers(words);
+}
+
 bool hasRaised(const std::vector<HtmlParagraph> &paragraphs)
 {
     return std::any_of(paragraphs.begin(), paragraphs.end(), [](const HtmlParagraph &paragraph) {
