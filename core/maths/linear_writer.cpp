@@ -50,8 +50,8 @@ public:
                 one.append({ QLatin1Char(' '), node.start });
             if (joins(list, begin, begin < i ? first : one))
                 one = inGroup(one, node.start);
-            // The blank is used up by the function.
-            else if (goesOn && (behind == Binding::Blank || !isClosed(node)) && one.last().character != QLatin1Char(' '))
+            // Programs use up the blank by the function.
+            else if (goesOn && (behind == Binding::Blank ? !m_isForPeople : !isClosed(node)) && one.last().character != QLatin1Char(' '))
                 one.append({ QLatin1Char(' '), node.start });
             out = one + out;
         }

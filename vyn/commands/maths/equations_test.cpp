@@ -10,13 +10,18 @@
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/outline/outline_frame.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/marked_text.h"
+#include "vyn/model/text/text_fields.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/view/controls/outline_document_control.h"
 
 #include <QKeyEvent>
+#include <QTextDocumentFragment>
 
 namespace {
 
@@ -69,4 +74,29 @@ TEST_F(EquationCommandsTest, layNewFormulasBelowTheOthers)
             EXPECT_FALSE(other.intersects({ box->offset(), box->extents() })) << i;
         places.append({ box->offset(), box->extents() });
     }
+}
+
+// Mails had "()/()34" for three quarters, screen readers "3 4".
+TEST_F(EquationCommandsTest, sayTheSameWhereverTheirTextGoes)
+{
+    auto *shown = dynamic_cast<KVDocumentWindow *>(program->application->activeWindow());
+    auto *page = dynamic_cast<ISlide *>(selection::slide().get());
+    ASSERT_TRUE(shown && page);
+    shown->selection()->SelectSlide(page, 0);
+    ASSERT_EQ(S_OK, equations::insert(QStringLiteral("3/4 ")));
+    auto *text = dynamic_cast<KTextStreamBase *>(selection::editedPart().text);
+    ASSERT_TRUE(text);
+    const zav::KPropertyBagRef plain(getDefaultTextPropTable());
+    text->InsertTextEx(text->GetLength() - 1, 0, u" cups", 5, plain.get(), 0);
+    text->InsertTextEx(0, 0, u"Step : 1", 8, plain.get(), 0);
+    zbase::tv_stdptr<IKTextFilter> fields;
+    zbase::tv_stdptr<KPlaceholderFilter> number;
+    ASSERT_EQ(S_OK, page->getPresentation()->getTextFilter(fields.put()));
+    ASSERT_EQ(S_OK, _TxCreateSlideNum(0, fields.get(), number.put()));
+    ASSERT_EQ(S_OK, text->InsertPlaceholder(5, number.get(), nullptr));
+    const TxBeanGCPRange all { 0, text->GetLength() - 1 };
+    const std::string said = "Step 1: 1(3/4) cups";
+    EXPECT_EQ(said, plainTextOf(text, all).toStdString());
+    EXPECT_EQ(said, seenWords(text->GetTextFrame()->hostShape()).toStdString());
+    EXPECT_EQ(said, QTextDocumentFragment::fromHtml(htmlParagraphsOf(text, all)).toPlainText().toStdString());
 }

@@ -321,7 +321,7 @@ static QString plainOutlineOf(const std::vector<TxPart> &parts)
                 break;
             format->GetOutline(&level);
             const int end = std::min(line.end(), part.range.end());
-            lines.push_back({ plainTextOf(text, { at, end - at }), isTitle(part) ? 0 : level + hasTitle, at == line.start });
+            lines.push_back({ positionedTextOf(text, { at, end - at }), isTitle(part) ? 0 : level + hasTitle, at == line.start });
             top = std::min(top, lines.back().depth);
         }
         if (!lines.empty() && &part != &parts.back())
@@ -396,7 +396,7 @@ static void addTexts(const drawing::AbstractShape *shape, Words *words, int dept
     auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
     if (!text)
         return;
-    words->plain.append(plainTextOf(text, { 0, text->GetLength() - 1 }));
+    words->plain.append(positionedTextOf(text, { 0, text->GetLength() - 1 }));
     words->markup += htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
 }
 

@@ -807,6 +807,26 @@ TEST_F(ClipboardTest, dosesOfWebPagesStayWhatTheyAre)
     }
 }
 
+// Mails said "EUR 45002" where a note was marked behind the price.
+TEST_F(ClipboardTest, raisedAndLoweredDigitsBelongToNoNumberElsewhere)
+{
+    const struct {
+        const char16_t *typed;
+        int at, position;
+        const char16_t *copied;
+    } cases[] = { { u"EUR 45002", 8, 30, u"EUR 4500\u00B2" }, { u"H2O", 1, -25, u"H\u2082O" }, { u"1st", 1, 30, u"1st" } };
+    for (const auto &one : cases) {
+        const auto shape = box();
+        KTextStreamBase *text = textOf(shape.get());
+        const QString typed = QString::fromUtf16(one.typed);
+        text->InsertText(0, 0, one.typed, typed.size(), nullptr, 0);
+        zav::KPropertyBagRef look(getDefaultTextPropTable());
+        look.set(Chp::Position, one.position);
+        ASSERT_EQ(S_OK, text->SetTextProp({ one.at, 1 }, look.get(), TxMerge, 0, 0, nullptr));
+        EXPECT_EQ(QString::fromUtf16(one.copied), vynMimeData::copyOfTexts({ { text, { 0, typed.size() } } })->text());
+    }
+}
+
 TEST_F(ClipboardTest, lettersOfSymbolFontsArePlainTextAsTheyLook)
 {
     const auto target = box();

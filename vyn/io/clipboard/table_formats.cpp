@@ -131,7 +131,7 @@ private:
 
 }
 
-QString plainTextOf(const TableGraphic *table, const Range &range, QString (*wordsOf)(KTextStreamBase *))
+QString plainTextOf(const TableGraphic *table, const Range &range)
 {
     QString plain;
     forEach(
@@ -144,7 +144,7 @@ QString plainTextOf(const TableGraphic *table, const Range &range, QString (*wor
             if (column > range.firstCol)
                 plain += '\t';
             KTextStreamBase *text = area.firstRow == row && area.firstCol == column ? textOf(table->slot(row, column)) : nullptr;
-            QString cell = !text ? QString() : wordsOf ? wordsOf(text) : plainTextOf(text, { 0, text->GetLength() - 1 });
+            QString cell = text ? positionedTextOf(text, { 0, text->GetLength() - 1 }) : QString();
             if (cell.contains('\t') || cell.contains('\n'))
                 cell = '"' + cell.replace('"', QLatin1String("\"\"")) + '"';
             plain += cell;

@@ -5,11 +5,10 @@
 #include <QStringList>
 #include <QVector>
 
-class KTextStreamBase;
 class QMimeData;
 
-/// Rows and tabs; texts that hold such themselves stand in quotes. wordsOf: of a cell; null for those of other plain texts.
-QString plainTextOf(const objtable::TableGraphic *table, const KObjTableCellRange &range, QString (*wordsOf)(KTextStreamBase *) = nullptr);
+/// Rows and tabs; texts that hold such themselves stand in quotes.
+QString plainTextOf(const objtable::TableGraphic *table, const KObjTableCellRange &range);
 /// Without the page around it.
 QString htmlOf(const objtable::TableGraphic *table, const KObjTableCellRange &range);
 

@@ -210,11 +210,11 @@ QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range, Htm
             TxBeanGCPRange run;
             if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
                 break;
-            const int to = std::min(run.end(), end);
+            const int to = std::min(std::max(run.end(), text->integralRange({ at, 1 }).end()), end); // half a fraction says nothing
             while (unseen != allUnseen.end() && unseen->end() <= at)
                 ++unseen;
             const bool isSeen = unseen == allUnseen.end() || at < unseen->start;
-            const QString words = isSeen ? shownInLine(text, { at, to - at }) : blanksOf(text, { at, to - at });
+            const QString words = isSeen ? shownText(text, { at, to - at }, SymbolLetters::AsStored) : blanksOf(text, { at, to - at });
             if (words.isEmpty()) {
                 at = to;
                 continue;
@@ -369,6 +369,14 @@ QString positionedSigns(QString text, int position)
             sign = (position > 0 ? raised : lowered).at(at);
     }
     return text;
+}
+
+QString positionedTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    QString words;
+    for (const MarkedRange &piece : markedRangesOf(text, range))
+        words += positionedSigns(seenWords(text, piece.range), piece.marks.position);
+    return wordsForOthers(words);
 }
 
 bool hasRaised(const std::vector<HtmlParagraph> &paragraphs)

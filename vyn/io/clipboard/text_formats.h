@@ -33,6 +33,8 @@ QString documentWordsIn(const QMimeData *data);
 bool hasRaised(const std::vector<HtmlParagraph> &paragraphs);
 /// Raised (positive) and lowered digits are signs of their own in plain text, or "10⁶" would be another number.
 QString positionedSigns(QString text, int position);
+/// plainTextOf with them, for whom no marks come along.
+QString positionedTextOf(KTextStreamBase *text, const TxBeanGCPRange &range);
 /// A text with points, without tables or pictures.
 bool holdsList(const QString &html);
 /// Nothing but one picture, as browsers copy them.

@@ -24,14 +24,6 @@ using drawing::AbstractShape;
 
 namespace {
 
-QString textOf(KTextStreamBase *stream)
-{
-    QString text;
-    for (const MarkedText &piece : markedTextsOf(stream, { 0, stream->GetLength() - 1 }))
-        text += positionedSigns(piece.words, piece.marks.position);
-    return text;
-}
-
 /// Slides repeat these, or they show no text.
 bool saysNothing(const AbstractShape *shape)
 {
@@ -118,9 +110,9 @@ QString slidesAsText(IPresentation *presentation)
             [&text](const AbstractShape *shape) {
                 const drawing::AbstractTextFrame *frame = shape->textFrame();
                 auto *stream = frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
-                text += (stream ? textOf(stream) : QString()) + QLatin1Char('\n');
+                text += (stream ? positionedTextOf(stream, { 0, stream->GetLength() - 1 }) : QString()) + QLatin1Char('\n');
             },
-            [&text](const objtable::TableGraphic *table) { text += plainTextOf(table, table->wholeRange(), textOf) + QLatin1Char('\n'); });
+            [&text](const objtable::TableGraphic *table) { text += plainTextOf(table, table->wholeRange()) + QLatin1Char('\n'); });
     }
     return text.replace(QLatin1Char('\n'), QLatin1String("\r\n"));
 }

@@ -395,7 +395,7 @@ HRESULT KSlideHeaderFooter::getText(PlaceholderType type, HRESULT (IHeaderFooter
     return hr;
 }
 
-/// Which stored letters give way to which words. Fields are one letter, and stay as long as what they show.
+/// Which stored letters give way to which words. Fields and fractions stay as long as what they show.
 static std::pair<ChangedWords, QString> changedLetters(AbstractTextStream *stream, const QString &value)
 {
     const int length = stream->GetLength() - 1;
@@ -404,12 +404,13 @@ static std::pair<ChangedWords, QString> changedLetters(AbstractTextStream *strea
     const int start = words.start, end = start + words.removed;
     int begin = start, behind = end;
     ChangedWords letters {};
-    for (int at = 0, from = 0; at < length; ++at) {
-        const int to = from + shownText(stream, { at, 1 }).size();
+    for (int at = 0, next = 0, from = 0; at < length; at = next) {
+        next = stream->integralRange({ at, 1 }).end();
+        const int to = from + shownText(stream, { at, next - at }).size();
         if (to <= start) {
-            letters.start = at + 1;
+            letters.start = next;
         } else if (from < end) {
-            ++letters.removed;
+            letters.removed += next - at;
             begin = std::min(begin, from);
             behind = std::max(behind, to);
         }

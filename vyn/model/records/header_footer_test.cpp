@@ -1,6 +1,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/fill.h"
+#include "core/maths/math_linear.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
@@ -180,6 +181,23 @@ TEST(HeaderFooter, masterKeepsWhatLayoutsHaveNoPlaceFor)
     EXPECT_EQ(S_OK, settingsOf(slide)->GetUserDate(date.put()));
     EXPECT_EQ(QStringLiteral("May"), date.toQString());
     EXPECT_FALSE(settingsOf(slide)->GetFooterFlag());
+}
+
+TEST(HeaderFooter, fractionsStayWhatTheyAre)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    AbstractTextStream *text = addPlaceholder(slide, PlaceholderFooter)->makeTextFrame()->ensureTextStream();
+    zav::KPropertyBagRef look(getDefaultTextPropTable());
+    look.set(Chp::Math, omath::InlineMath);
+    for (const omath::Cell &cell : omath::buildUp(QStringLiteral("3/4 "), look))
+        ASSERT_EQ(S_OK, text->InsertTextEx(text->GetLength() - 1, 0, wstr(QString(cell.character)), 1, cell.format.get(), 0));
+    const QString before = text->text();
+    EXPECT_EQ("3/4", footerOf(slide));
+    settingsOf(slide)->SetFooter(u"3/4");
+    EXPECT_EQ(before, text->text());
+    settingsOf(slide)->SetFooter(u"3/4 l");
+    EXPECT_EQ(before.chopped(1) + " l\r", text->text());
 }
 
 TEST(HeaderFooter, wordsThatStayKeepTheirLook)

@@ -19,6 +19,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/titles.h"
+#include "vyn/model/text/marked_text.h"
 #include "vyn/model/text/text_fields.h"
 
 #include <QCoreApplication>
@@ -235,7 +236,7 @@ static AbstractTextStream *textIn(AbstractShape *shape)
 static QString shownWords(AbstractShape *shape)
 {
     AbstractTextStream *text = textIn(shape);
-    return text ? omath::withoutMarks(shownText(text, { 0, text->GetLength() - 1 })) : QString();
+    return text ? shownText(text, { 0, text->GetLength() - 1 }) : QString();
 }
 
 QString getSlideTitleText(ISlideBase *slide) { return titleIn(slide, shownWords); }
@@ -249,7 +250,7 @@ QString shapeText(AbstractShape *shape)
 QString seenWords(AbstractShape *shape)
 {
     auto *text = dynamic_cast<KTextStreamBase *>(textIn(shape));
-    return text ? omath::withoutMarks(withoutUnseen(text, { 0, text->GetLength() - 1 }, [text](const TxBeanGCPRange &part) { return shownText(text, part); })) : QString();
+    return text ? seenWords(text, { 0, text->GetLength() - 1 }) : QString();
 }
 
 bool holdsObject(AbstractShape *shape)

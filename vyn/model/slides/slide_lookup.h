@@ -61,7 +61,7 @@ QString placeNow(IPresentation *presentation, const QString &place);
 int numberOfPlace(const QString &place);
 /// Without the closing paragraph mark.
 QString shapeText(drawing::AbstractShape *shape);
-/// The same as people see it: with what its fields show, and without letters that nobody sees.
+/// The same as people see it, see marked_text.h.
 QString seenWords(drawing::AbstractShape *shape);
 
 /// The shape holds a picture, a table, an object or a medium.

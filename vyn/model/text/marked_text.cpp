@@ -3,15 +3,12 @@
 #include "core/base/link_address.h"
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
-#include "core/maths/math_linear.h"
-#include "core/maths/math_tree.h"
 #include "core/text/text_format.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
-#include "vyn/model/text/find_text.h"
 #include "vyn/model/text/text_fields.h"
 
 #include <QRegularExpression>
@@ -47,29 +44,15 @@ QString wordsForOthers(QString text, bool isOfLineToLeft)
     return lines.join(QLatin1Char('\n'));
 }
 
-QString shownInLine(KTextStreamBase *text, const TxBeanGCPRange &range)
+QString seenWords(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    const TxData &data = text->data();
-    if (!data.text.midRef(range.start, range.length).contains(QChar(omath::StartMark)))
-        return shownText(text, range);
-    const omath::List tree = omath::parse(data.text, range.start, range.end(), [&](int place) { return omath::structureOf(data.spans[data.spanAt(place)].chp); });
-    return omath::convertToRomanPlain(omath::linearText(data.text, tree));
+    // An amount that people copy would be ten times as high.
+    return withoutUnseen(text, range, [text](const TxBeanGCPRange &part) { return shownText(text, part); });
 }
 
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isOfLineToLeft)
 {
-    // An amount that people copy would be ten times as high.
-    const QString plain = withoutUnseen(text, range, [text](const TxBeanGCPRange &part) {
-        QString shown = shownInLine(text, part);
-        // Other programs get no fonts with it.
-        const QString stored = text->text(part.start, part.length), seen = seenText(text, part);
-        for (int i = 0; shown.size() == stored.size() && i < seen.size(); ++i) {
-            if (seen[i] != stored[i] && seen[i] != QChar(QChar::ReplacementCharacter))
-                shown[i] = seen[i];
-        }
-        return shown;
-    });
-    return wordsForOthers(plain, isOfLineToLeft);
+    return wordsForOthers(seenWords(text, range), isOfLineToLeft);
 }
 
 QString linkOf(KTextFontBase *font)

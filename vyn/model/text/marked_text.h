@@ -31,11 +31,9 @@ std::vector<MarkedRange> markedRangesOf(AbstractTextStream *text, const TxBeanGC
 /// isOfLineToLeft: of a line with Hebrew or Arabic letters, which need the signs that turn parts of it round.
 QString wordsForOthers(QString text, bool isOfLineToLeft = false);
 
-/// Fields as what they show, equations as people write them in a line.
-QString shownInLine(KTextStreamBase *text, const TxBeanGCPRange &range);
-
-/// What people see there, for whom the font tells nothing: fields as what they show, no letters that nobody sees, one line feed for each
-/// paragraph and line. isOfLineToLeft: see wordsForOthers.
+/// What people see there: shownText without letters that nobody sees. Paragraphs and lines end as they are stored.
+QString seenWords(KTextStreamBase *text, const TxBeanGCPRange &range);
+/// The same for other programs: one line feed for each paragraph and line. isOfLineToLeft: see wordsForOthers.
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range, bool isOfLineToLeft = false);
 
 /// The address that a click on such characters leads to; empty without one.

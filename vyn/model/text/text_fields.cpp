@@ -1,6 +1,8 @@
 #include "vyn/model/text/text_fields.h"
 
 #include "core/base/strings.h"
+#include "core/maths/math_linear.h"
+#include "core/maths/math_tree.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -9,6 +11,7 @@
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/find_text.h"
 
 using zbase::tv_stdptr;
 
@@ -167,14 +170,26 @@ HRESULT createHeaderFooterFilter(int kind, IKTextFilter *filter, KPlaceholderFil
     return S_OK;
 }
 
-static QString translated(AbstractTextStream *text, const TxBeanGCPRange &range)
+/// Letters that only a symbol font has stay as they are stored.
+static QString lettersOf(AbstractTextStream *text, const TxBeanGCPRange &range, SymbolLetters symbols)
 {
-    zbase::tv_bstr shown;
-    const QString stored = text->text(range.start, range.length);
-    return SUCCEEDED(text->TranslateMCText(wstr(stored), range, shown.put())) ? shown.toQString() : stored;
+    QString letters = text->text(range.start, range.length);
+    const QString seen = symbols == SymbolLetters::AsSeen ? seenText(text, range) : QString();
+    for (int i = 0; i < seen.size(); ++i) {
+        if (seen[i] != QChar(QChar::ReplacementCharacter))
+            letters[i] = seen[i];
+    }
+    return letters;
 }
 
-QString shownText(AbstractTextStream *text, const TxBeanGCPRange &range)
+static QString translated(AbstractTextStream *text, const TxBeanGCPRange &range, SymbolLetters symbols)
+{
+    zbase::tv_bstr shown;
+    const QString letters = lettersOf(text, range, symbols);
+    return SUCCEEDED(text->TranslateMCText(wstr(letters), range, shown.put())) ? shown.toQString() : letters;
+}
+
+static QString withoutPrompts(AbstractTextStream *text, const TxBeanGCPRange &range, SymbolLetters symbols)
 {
     QString shown;
     TxBeanGCPRange run;
@@ -185,8 +200,35 @@ QString shownText(AbstractTextStream *text, const TxBeanGCPRange &range)
             break;
         if (!look.has(Chp::Math) || !look.has(Chp::FieldType) || look.value(Chp::FieldType) != TxFieldMath)
             continue;
-        shown += translated(text, { from, at - from });
+        shown += translated(text, { from, at - from }, symbols);
         from = qMin(run.end(), range.end());
     }
-    return shown + translated(text, { from, range.end() - from });
+    return shown + translated(text, { from, range.end() - from }, symbols);
+}
+
+QString shownText(AbstractTextStream *text, const TxBeanGCPRange &range, SymbolLetters symbols)
+{
+    if (!text->text(range.start, range.length).contains(QChar(omath::StartMark)))
+        return withoutPrompts(text, range, symbols);
+    // What stands beside a fraction tells whether it needs brackets: one and three quarters aren't 13/4.
+    constexpr int Beside = 2;
+    const int first = qMax(0, range.start - Beside), last = qMin(range.end() + Beside, text->GetLength());
+    const QString all = text->text(0, last);
+    const omath::List tree = omath::parse(all, first, last, [text](int place) {
+        zav::KPropertyBagRef look;
+        text->GetCurChpx(text->LocateSpanGCP(place), look.put(), nullptr);
+        return omath::structureOf(look);
+    });
+    QVector<int> sources;
+    const QString line = omath::linearText(all, tree, &sources);
+    QString shown;
+    int at = 0;
+    for (const omath::Node &node : tree.nodes) {
+        const int begin = at, from = qMax(node.start, range.start), to = qMin(node.end, range.end());
+        while (at < line.size() && sources[at] < node.end)
+            ++at;
+        if (from < to)
+            shown += node.type < omath::FunctionRun ? line.mid(begin, at - begin) : withoutPrompts(text, { from, to - from }, symbols);
+    }
+    return omath::convertToRomanPlain(shown);
 }

@@ -67,5 +67,7 @@ private:
 HRESULT _TxCreateSlideNum(int slideId, IKTextFilter *filter, KPlaceholderFilter **out);
 HRESULT createHeaderFooterFilter(int kind, IKTextFilter *filter, KPlaceholderFilter **out);
 
-/// The stretch of a text with the present text of its fields, without the prompts of empty equations.
-QString shownText(AbstractTextStream *text, const TxBeanGCPRange &range);
+/// Whether fonts tell what their letters look like.
+enum class SymbolLetters { AsSeen, AsStored };
+/// What the stretch of a text says: fields as what they show, equations as people write them in a line, without prompts.
+QString shownText(AbstractTextStream *text, const TxBeanGCPRange &range, SymbolLetters symbols = SymbolLetters::AsSeen);
