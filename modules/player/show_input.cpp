@@ -628,6 +628,7 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
             setArrow(m_pointer.arrow == ShowPointer::Never ? ShowPointer::Automatic : ShowPointer::Never);
             return S_OK;
         case KeyMenu:
+            m_isSpeakersMouse = bool(m_podium); // the audience needn't read it
             if (m_show->GetRightClickMenu())
                 openMenu(m_pointer.at.x() < 0 ? slideRect().topLeft() : m_pointer.at);
             return S_OK;

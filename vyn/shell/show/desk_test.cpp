@@ -212,6 +212,20 @@ TEST_F(DeskTest, staysAfterEffectsWithoutMovement)
     EXPECT_EQ("Slide 1 of 4", label("bottomTextLabel", "Slide 1 of 4"));
 }
 
+TEST_F(DeskTest, theMenuOpensWhereTheSpeakerIs)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartPresenterShow(1));
+    label("");
+    QWidget *slide = window->currentView();
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_Menu, Qt::NoModifier);
+    QCoreApplication::sendEvent(slide, &press);
+    QWidget *menu = QApplication::activePopupWidget();
+    ASSERT_TRUE(menu);
+    EXPECT_TRUE(QRect(slide->mapToGlobal({}), slide->size()).contains(menu->pos()));
+    menu->close();
+}
+
 TEST_F(DeskTest, clicksOnShapesPlayAndLeadOn)
 {
     const auto addBox = [this](int slide, double x, vynoldapi::Shape **out = zbase::tv_stdptr<vynoldapi::Shape>().put()) {
