@@ -6,6 +6,7 @@
 #include "core/layer/document_rights.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/telling.h"
+#include "core/runtime/text_table.h"
 #include "core/store/trans_guard.h"
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_view.h"
@@ -373,6 +374,14 @@ HRESULT KShowView::runTool(uint32_t command)
     return S_OK;
 }
 
+/// For those who can't see the pointer.
+static QString inWords(const ShowPointer &pointer)
+{
+    static constexpr const char *pens[] = { "&Ballpoint Pen", "&Felt Tip Pen", "&Highlighter" };
+    static constexpr const char *tools[] = { "&Arrow", nullptr, "E&raser", "&Laser Pointer", "&Magnifier", "S&potlight" };
+    return withoutAccessKey(QCoreApplication::translate("KShowView", pointer.tool == ShowPointer::Pen ? pens[pointer.pen] : tools[pointer.tool]));
+}
+
 void KShowView::choose(ShowPointer::Tool tool)
 {
     m_pointer.tool = tool;
@@ -385,6 +394,7 @@ void KShowView::choose(ShowPointer::Tool tool)
     updateCursor();
     showPointer();
     InvalidateRect(nullptr);
+    speech::sayUnlessHeard(inWords(m_pointer)); // a menu has told it
 }
 
 void KShowView::choosePen(InkStroke::Pen pen)

@@ -6,6 +6,7 @@
 #include "core/layer/document.h"
 #include "core/layer/document_rights.h"
 #include "modules/player/show_view.h"
+#include "modules/player/spoken_steps.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/events.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -272,6 +273,14 @@ void KShowView::tellMedia()
         return;
     std::vector<std::pair<Notice, ShowMediumNews::Action>> news;
     std::vector<ToldMedium> now, former = std::exchange(m_toldMedia, {});
+    const auto add = [&](const ToldMedium &medium, ShowMediumNews::Action action) {
+        news.emplace_back(medium.notice, action);
+        const auto [slide, shape, isPaused] = medium.playing;
+        // Some are opened before they begin.
+        const bool isHeard = action != ShowMediumNews::Moves && !(action == ShowMediumNews::Begins && isPaused);
+        if (isHeard && m_scene && m_scene->slide() == slide && ownMedium(slide, shape))
+            speakMedium(mediumOfSlide(slide, shape), action == ShowMediumNews::Ends ? "Stop" : isPaused ? "Pause" : "Play");
+    };
     for (const ShowMedia::Playing &playing : m_media->playing()) {
         const drawing::AbstractShape *object = mediumOfSlide(playing.slide, playing.medium);
         if (!object)
@@ -281,18 +290,18 @@ void KShowView::tellMedia()
         describeMedium(playing, object, &notice);
         const auto told = std::find_if(former.begin(), former.end(), [&notice](const ToldMedium &each) { return each.notice.media == notice.media; });
         if (told == former.end()) {
-            news.emplace_back(notice, ShowMediumNews::Begins);
+            add(now.back(), ShowMediumNews::Begins);
             continue;
         }
         if (!(told->notice.rect == notice.rect))
-            news.emplace_back(notice, ShowMediumNews::Moves);
+            add(now.back(), ShowMediumNews::Moves);
         if (told->playing.isPaused != playing.isPaused)
-            news.emplace_back(notice, playing.isPaused ? ShowMediumNews::Pauses : ShowMediumNews::GoesOn);
+            add(now.back(), playing.isPaused ? ShowMediumNews::Pauses : ShowMediumNews::GoesOn);
         told->notice.media = 0;
     }
     for (const ToldMedium &gone : former) {
         if (gone.notice.media)
-            news.emplace_back(gone.notice, ShowMediumNews::Ends);
+            add(gone, ShowMediumNews::Ends);
     }
     m_toldMedia = std::move(now);
     for (auto &[notice, action] : news) {
@@ -628,6 +637,7 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
             setArrow(m_pointer.arrow == ShowPointer::Never ? ShowPointer::Automatic : ShowPointer::Never);
             return S_OK;
         case KeyMenu:
+            m_isSpeakersMouse = bool(m_podium); // the audience needn't read it
             if (m_show->GetRightClickMenu())
                 openMenu(m_pointer.at.x() < 0 ? slideRect().topLeft() : m_pointer.at);
             return S_OK;

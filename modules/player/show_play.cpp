@@ -499,6 +499,8 @@ void KShowView::moveBack()
 {
     if (m_cover.isValid())
         cover(QColor());
-    if (!takeBackStep() && m_order->previous())
+    if (takeBackStep())
+        speakStepsLeft(*m_scene, m_nextStep);
+    else if (m_order->previous())
         showSlide(Finished);
 }

@@ -12,6 +12,13 @@
 #include <QCoreApplication>
 #include <QRegularExpression>
 
+#include <algorithm>
+
+static QString stepInWords(int step, int count)
+{
+    return QCoreApplication::translate("SpokenView", "Step %1 of %2").arg(step).arg(count);
+}
+
 void speakStep(const SlideScene &scene, const std::vector<PlayedStep> &played)
 {
     if (!QAccessible::isActive() || played.empty())
@@ -34,8 +41,21 @@ void speakStep(const SlideScene &scene, const std::vector<PlayedStep> &played)
             words += seenWords(shape).split(QChar(TxParagraphMark)).mid(first, object.lastParagraph - first + 1);
     }
     words = words.filter(QRegularExpression(QStringLiteral("\\S"))); // some paragraphs are empty
-    // Others leave, move or change their looks.
-    if (words.isEmpty())
-        words += QCoreApplication::translate("SpokenView", "Step %1 of %2").arg(last.step + 1).arg(line.stepCount(last.sequence));
+    const std::vector<SlideCue> cues = line.cues(last.sequence, last.step);
+    const bool isMedium = std::any_of(cues.begin(), cues.end(), [](const SlideCue &cue) { return !cue.command.isEmpty(); });
+    // Others leave, move or change their looks. Films and sounds are told when they play.
+    if (words.isEmpty() && !isMedium)
+        words += stepInWords(last.step + 1, line.stepCount(last.sequence));
     speech::say(words.join(QLatin1String(", ")));
+}
+
+void speakStepsLeft(const SlideScene &scene, int count)
+{
+    speech::say(stepInWords(count, scene.timeLine().stepCount()));
+}
+
+void speakMedium(drawing::AbstractShape *medium, const char *change)
+{
+    if (QAccessible::isActive())
+        speech::say(QCoreApplication::translate("KShowView", change) + QLatin1String(": ") + contentInWords(medium));
 }

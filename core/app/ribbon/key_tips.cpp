@@ -494,8 +494,8 @@ bool KKeyTips::eventFilter(QObject *watched, QEvent *event)
         return false;
     case QEvent::Show:
         // Who opens a menu by keys goes on with them.
-        if (qobject_cast<QMenu *>(watched) && !m_isMouseUsed && m_window->isActiveWindow())
-            QTimer::singleShot(0, this, [this] {
+        if (qobject_cast<QMenu *>(watched) && !m_isMouseUsed)
+            QTimer::singleShot(0, this, [this, isHere = m_window->isActiveWindow()] {
                 QMenu *menu = openedMenu();
                 if (!menu)
                     return;
@@ -504,7 +504,7 @@ bool KKeyTips::eventFilter(QObject *watched, QEvent *event)
                     QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
                     QCoreApplication::sendEvent(menu, &down);
                 }
-                if (menu != m_area)
+                if (isHere && menu != m_area)
                     open(menu);
             });
         return false;

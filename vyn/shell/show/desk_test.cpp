@@ -1,5 +1,6 @@
 // The speaker's desk: the show itself in the document window, and what lies around it.
 #include "core/app/dialog/message_box.h"
+#include "core/app/speech/speech_for_tests.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/view/view.h"
@@ -210,6 +211,59 @@ TEST_F(DeskTest, staysAfterEffectsWithoutMovement)
     label("");
     qobject_cast<KxView *>(window->currentView())->viewEvent()->OnKeyboard(KeyDown, KeyRight, 0);
     EXPECT_EQ("Slide 1 of 4", label("bottomTextLabel", "Slide 1 of 4"));
+}
+
+TEST_F(DeskTest, tellsThoseWhoDontSeeIt)
+{
+    drawing::AbstractShape *title = second->coreDocument()->slides()->item(1)->getShapeTree()->childAt(0);
+    title->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Wind", 4, nullptr, 0);
+    KEzuOperation timing(second->coreDocument()->slides()->item(1));
+    constexpr int Appear = 1;
+    addPreset(&timing, title, *findEffectCatalogueEntry(KEzuEffect::Entrance, Appear));
+    timing.store();
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartPresenterShow(1));
+    label("");
+    QWidget *slide = window->currentView(), *pause = window->findChild<QToolButton *>("pauseTime"), *notes = nullptr;
+    for (KxView *view : window->findChildren<KxView *>())
+        notes = view->isVisible() && view->coreView() && view->coreView()->GetKind() == PresenterNotesView ? view : notes;
+    ASSERT_TRUE(pause && notes);
+    window->activateWindow();
+    Heard heard;
+    const struct {
+        QWidget *keys;
+        int key;
+        Qt::KeyboardModifiers modifiers;
+        const char *words;
+    } cases[] = { { pause, Qt::Key_Right, {}, "Slide 2 of 4, Wind" }, { pause, Qt::Key_Right, {}, "Wind" }, { pause, Qt::Key_Left, {}, "Step 0 of 1" },
+        { slide, Qt::Key_Left, {}, "Slide 1 of 4" }, { slide, Qt::Key_P, Qt::ControlModifier, "Ballpoint Pen" }, { slide, Qt::Key_Escape, {}, "Arrow" },
+        { notes, Qt::Key_End, {}, "Slide 4 of 4\nNo notes" }, { notes, Qt::Key_Left, {}, "Slide 3 of 4\nNo notes\nNext Slide: 4" } };
+    for (const auto &c : cases) {
+        c.keys->setFocus(Qt::ShortcutFocusReason); // as F6 does
+        heard.take();
+        QKeyEvent press(QEvent::KeyPress, c.key, c.modifiers);
+        QCoreApplication::sendEvent(c.keys, &press);
+        label("");
+        EXPECT_EQ(c.words, heard.take().toStdString());
+    }
+    slide->setFocus();
+    heard.take();
+    pause->setFocus();
+    EXPECT_TRUE(heard.take().contains(window->findChild<QLabel *>("currentTimeLabel")->text()));
+}
+
+TEST_F(DeskTest, theMenuOpensWhereTheSpeakerIs)
+{
+    const KxSlideShowWindowsCoreNotify widgets(KVApplication::getInstance()->slideShowWindows());
+    ASSERT_EQ(S_OK, second->StartPresenterShow(1));
+    label("");
+    QWidget *slide = window->currentView();
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_Menu, Qt::NoModifier);
+    QCoreApplication::sendEvent(slide, &press);
+    QWidget *menu = QApplication::activePopupWidget();
+    ASSERT_TRUE(menu);
+    EXPECT_TRUE(QRect(slide->mapToGlobal({}), slide->size()).contains(menu->pos()));
+    menu->close();
 }
 
 TEST_F(DeskTest, clicksOnShapesPlayAndLeadOn)

@@ -89,13 +89,17 @@ public:
         grid->setHorizontalSpacing(30);
         grid->setVerticalSpacing(10);
         int row = 0;
+        QStringList spoken;
         for (const auto &entry : rows) {
             auto *keys = new QLabel(QCoreApplication::translate("KxDlgSlideShowHelp", entry.first), box);
             keys->setWordWrap(true);
             keys->setMinimumWidth(230);
             grid->addWidget(keys, row, 0);
-            grid->addWidget(new QLabel(QCoreApplication::translate("KxDlgSlideShowHelp", entry.second), box), row++, 1);
+            auto *effect = new QLabel(QCoreApplication::translate("KxDlgSlideShowHelp", entry.second), box);
+            grid->addWidget(effect, row++, 1);
+            spoken.append(keys->text() + QLatin1String(": ") + effect->text());
         }
+        setAccessibleDescription(spoken.join(QLatin1Char('\n'))); // readers pass over what stands in a group
         column->addWidget(box);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok, this);
         buttons->setCenterButtons(true);

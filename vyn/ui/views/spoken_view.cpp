@@ -344,20 +344,32 @@ public:
         part.isSelected = true;
         part.name = slide();
         if (m_what == Notes)
-            part.name += QLatin1Char('\n') + notes(); // the slide changes while people read here
+            part.name += QLatin1Char('\n') + notes() + next(); // the slide changes while people read here
         return part;
     }
     int currentPart() const override { return 0; }
 
 private:
-    QString slide() const
+    zbase::tv_stdptr<IKShowProgress> progress() const
     {
         IKView *core = m_view->coreView();
         if (auto *window = m_what == Notes && core ? dynamic_cast<IKVynWindow *>(core->GetWindow()) : nullptr)
             core = window->GetPaneByKind(PresenterShowView); // beside the notes
-        auto show = serviceOf<IKShowProgress>(core);
-        if (!show)
-            show = zbase::queryInterface<IKShowProgress>(core);
+        const auto show = serviceOf<IKShowProgress>(core);
+        return show ? show : zbase::queryInterface<IKShowProgress>(core);
+    }
+    QString next() const
+    {
+        const auto show = progress();
+        zbase::tv_stdptr<IKShowSlides> slides;
+        zbase::tv_stdptr<ISlide> next;
+        if (!show || FAILED(show->GetShowSlides(slides.put())) || FAILED(slides->GetSlide(show->GetNextIndex(), next.put())))
+            return {};
+        return QLatin1Char('\n') + withTitle(QCoreApplication::translate("KxVynVpPodium", "Next Slide: %1").arg(show->GetNextIndex() + 1), next.get());
+    }
+    QString slide() const
+    {
+        const auto show = progress();
         zbase::tv_stdptr<IKShowSlides> slides;
         zbase::tv_stdptr<ISlide> shown;
         if (!show || FAILED(show->GetShowSlides(slides.put())))

@@ -1,4 +1,5 @@
 // A show without a widget, driven as one would drive it.
+#include "core/app/speech/speech_for_tests.h"
 #include "core/base/com_object.h"
 #include "core/base/units.h"
 #include "core/drawing/color.h"
@@ -568,7 +569,9 @@ TEST_F(ShowTest, keysPlaySounds)
     start();
     EXPECT_EQ(NotHandled, altP()) << "there is none";
     press("N");
+    Heard heard;
     EXPECT_EQ(S_OK, altP());
+    EXPECT_FALSE(heard.take().contains(QStringLiteral("Step 1 of 1"))) << "the sound is told as it plays, pauses and ends";
     press("B");
     EXPECT_EQ(NotHandled, altP()) << "nobody sees it";
     press("B");

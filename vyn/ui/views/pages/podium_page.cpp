@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/command/commands.h"
+#include "core/app/speech/speech.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/style/icon_loader.h"
 #include "core/app/window/main_window.h"
@@ -25,6 +26,8 @@
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/thumbnails/podium_panes.h"
 
+#include <QAccessible>
+#include <QApplication>
 #include <QBoxLayout>
 #include <QLabel>
 #include <QSplitter>
@@ -495,6 +498,17 @@ void KxVynVpPodium::refresh()
     auto *window = dynamic_cast<KVDocumentWindow *>(corePage()->GetWindow());
     if (window && window->selection() && listed && seen)
         window->selection()->SelectSlide(seen.get(), 0);
+    tellSlide();
+}
+
+/// Where the slide or its notes have the keys, they tell it themselves.
+void KxVynVpPodium::tellSlide()
+{
+    QAccessibleInterface *show = QAccessible::isActive() ? QAccessible::queryAccessibleInterface(m_main) : nullptr;
+    const QAccessibleInterface *slide = show ? show->child(0) : nullptr;
+    const QString words = slide ? slide->text(QAccessible::Name) : QString();
+    if (std::exchange(m_toldSlide, words) != words && qobject_cast<QToolButton *>(QApplication::focusWidget()))
+        speech::say(words);
 }
 
 // ---- Mouse and keys: wherever they are, they turn the slides ----
@@ -538,6 +552,9 @@ bool KxVynVpPodium::eventFilter(QObject *watched, QEvent *event)
     }
     if (event->type() == QEvent::MouseButtonPress && !m_main->hasFocus())
         m_main->setFocus();
+    // Not each second anew.
+    if (event->type() == QEvent::FocusIn && watched == m_pause)
+        m_pause->setAccessibleDescription(m_elapsed->text() + QLatin1String(", ") + m_clock->text());
     return KxVynViewPage::eventFilter(watched, event);
 }
 

@@ -63,6 +63,8 @@ private:
     zbase::tv_stdptr<IKShowProgress> progress() const;
     /// The show is at another slide or step.
     void refresh();
+    /// To those who press the buttons without seeing it.
+    void tellSlide();
     void stopTime();
     void restartTime();
     void showTime();
@@ -82,6 +84,7 @@ private:
     bool m_userMovedRight = false;
     std::unique_ptr<ShowNotify> m_notify; ///< while a show runs here
     QTimer m_tick, m_refreshing;
+    QString m_toldSlide;
     QElapsedTimer m_since; ///< invalid while the speaker has stopped the time
     qint64 m_before = 0; ///< milliseconds before that
 };
