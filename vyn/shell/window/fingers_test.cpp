@@ -1,4 +1,6 @@
 // Tablets: what one finger and two do to the window.
+#include "core/app/gallery/gradient_stops.h"
+#include "core/app/taskpane/format_pane.h"
 #include "core/app/view/scroll_bar.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
@@ -7,10 +9,12 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/shell/window/front_for_tests.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QScrollBar>
 #include <QTimer>
 #include <QTouchDevice>
@@ -156,6 +160,31 @@ TEST_F(FingersTest, oneMovesAndSizesShapesWhereverTheCursorIs)
     push(slide, { corner }, { corner + QPoint(60, 0) });
     shape->get_Width(&width);
     EXPECT_LT(200 + Snapped, width);
+}
+
+TEST_F(FingersTest, oneScrollsPanesFromAnyWordAndFoldsNoHeading)
+{
+    QScrollArea area;
+    auto *stops = new KGradientStopsPanel;
+    area.setWidget(stops);
+    area.resize(300, 60);
+    area.show();
+    QCoreApplication::processEvents();
+    QWidget *word = stops->findChildren<QLabel *>().first();
+    area.ensureWidgetVisible(word);
+    const int place = area.verticalScrollBar()->value();
+    push(word, { { 5, 5 } }, { { 5, 25 } });
+    EXPECT_GT(place, area.verticalScrollBar()->value());
+
+    KxFormatGroup *group = KxFormatGroup::create(1, QStringLiteral("LINE"), new KxFormatGroupContent(nullptr), nullptr);
+    area.setWidget(group);
+    group->resize(200, 200);
+    const bool isOpen = group->isOpen();
+    const QPoint heading(20, 5), below(20, 190);
+    drag(group, { below, heading }, 0);
+    EXPECT_EQ(isOpen, group->isOpen());
+    press(group, heading);
+    EXPECT_NE(isOpen, group->isOpen());
 }
 
 TEST_F(FingersTest, whatTheSystemTakesIsNoClick)
