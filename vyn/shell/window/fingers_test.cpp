@@ -5,6 +5,7 @@
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/shell/window/front_for_tests.h"
@@ -160,6 +161,28 @@ TEST_F(FingersTest, oneMovesAndSizesShapesWhereverTheCursorIs)
     push(slide, { corner }, { corner + QPoint(60, 0) });
     shape->get_Width(&width);
     EXPECT_LT(200 + Snapped, width);
+}
+
+TEST_F(FingersTest, menusOfEffectsOpenAtTheirMarksWhereverTheCursorIs)
+{
+    loadMacros("function Add() { const s = ActivePresentation.Slides(1); s.TimeLine.MainSequence.AddEffect(s.Shapes.AddShape(1, 100, 100, 200, 100), 10); runCommand('CustomAnimation'); }");
+    runMacro(QStringLiteral("Add"));
+    wait(500);
+    KxVynView *slide = pane(SlideView);
+    QCursor::setPos(slide->mapToGlobal(placeOf(600, 400)));
+    settle();
+    QPoint opened;
+    KEzuDocService::get().openMenu = [&opened](const QPoint &at) { opened = at; };
+    const QPoint corner = placeOf(100, 100);
+    QPoint pressed;
+    for (int aside = 4; opened.isNull() && aside < 40; aside += 4) {
+        pressed = corner + QPoint(-aside, 8);
+        press(slide, pressed, Qt::RightButton);
+        if (QWidget *menu = QApplication::activePopupWidget())
+            menu->close();
+    }
+    EXPECT_GE(2, (slide->mapToGlobal(pressed) - opened).manhattanLength());
+    KEzuDocService::get().openMenu = nullptr;
 }
 
 TEST_F(FingersTest, oneScrollsPanesFromAnyWordAndFoldsNoHeading)
