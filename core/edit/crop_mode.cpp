@@ -4,6 +4,7 @@
 #include "core/edit/shape_mode.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
+#include "core/layer/reach.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
@@ -41,7 +42,7 @@ protected:
     {
         if (m_frame.isEmpty())
             return None; // it shows no part of the picture
-        const double near = onScreen(Grab);
+        const double near = onScreen(Grab) * reachOfPointer();
         for (int i = 0; i < 8; ++i) {
             const QPointF away = handle(i) - point;
             if (std::abs(away.x()) <= near && std::abs(away.y()) <= near)

@@ -6,6 +6,7 @@
 #include "core/drawing/rubber.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/place_of_words.h"
+#include "core/layer/reach.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame_visual.h"
 
@@ -99,7 +100,8 @@ const ShapeHandles::Handle *ShapeHandles::at(const QPointF &point) const
 {
     const bool isInside = QRectF(QPointF(), m_size).contains(m_toDrawing.inverted().map(point));
     const double room = SmallPart * qMin(m_size.width(), m_size.height());
-    const double reach = isInside ? qBound(length(HalfSide), room, length(Reach)) : length(Reach);
+    const double farthest = length(Reach) * reachOfPointer();
+    const double reach = isInside ? qBound(length(HalfSide), room, farthest) : farthest;
     const Handle *nearest = nullptr;
     double least = reach;
     for (const Handle &handle : m_handles) {
@@ -118,8 +120,8 @@ const ShapeHandles::Handle *ShapeHandles::at(const QPointF &point) const
 
 bool ShapeHandles::mayReach(const ShapeVisual *visual, double zoom, const QPointF &point)
 {
-    constexpr double Farthest = RotateDistance + TextDistance + Spread + Reach;
-    const double around = Farthest / std::min(zoom > 0 ? zoom : 1, 1.0);
+    const double farthest = RotateDistance + TextDistance + Spread + Reach * reachOfPointer();
+    const double around = farthest / std::min(zoom > 0 ? zoom : 1, 1.0);
     return visual->calcTransFromCurrent2Layer().mapRect(QRectF(QPointF(), visual->rect().size())).adjusted(-around, -around, around, around).contains(point);
 }
 

@@ -309,7 +309,7 @@ bool KApplication::notify(QObject *receiver, QEvent *event)
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         noteWorkingByKeys(event->type() == QEvent::KeyPress);
     static Finger finger;
-    if (widget && finger.takes(widget, event))
+    if ((widget || event->type() == QEvent::TouchCancel) && finger.takes(widget, event))
         return true;
     if (widget && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick || event->type() == QEvent::Hide))
         noteLostRelease(widget, *event);

@@ -27,7 +27,7 @@ static QWidget *scrolledBy(QWidget *widget)
         if (qobject_cast<QMenu *>(widget)) // who pushes it chooses nothing, whether or not it can scroll
             return widget;
         if (dynamic_cast<FingerGround *>(widget) || qobject_cast<QAbstractSlider *>(widget) || qobject_cast<QAbstractSpinBox *>(widget)
-            || qobject_cast<QLineEdit *>(widget) || qobject_cast<KGradientStopsPanel *>(widget))
+            || qobject_cast<QLineEdit *>(widget) || qobject_cast<KGradientBar *>(widget))
             return nullptr;
         const auto *area = qobject_cast<QAbstractScrollArea *>(widget);
         if (area && canScroll(area))
@@ -47,28 +47,32 @@ bool Finger::takes(QWidget *receiver, const QEvent *event)
         }
         return false;
     }
+    if (type == QEvent::TouchCancel)
+        m_isCancelled = true;
     if (m_isTelling || (type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick && type != QEvent::MouseMove && type != QEvent::MouseButtonRelease))
         return false;
     const auto &mouse = *static_cast<const QMouseEvent *>(event);
     if (mouse.source() == Qt::MouseEventNotSynthesized)
         return false;
-    return type == QEvent::MouseMove ? move(mouse) : type == QEvent::MouseButtonRelease ? release(mouse) : press(receiver, mouse);
+    return type == QEvent::MouseMove ? move(mouse) : type == QEvent::MouseButtonRelease ? release(receiver, mouse) : press(receiver, mouse);
 }
 
 bool Finger::press(QWidget *receiver, const QMouseEvent &event)
 {
     m_glide.stop();
+    m_isCancelled = false;
+    m_last = event.globalPos();
     m_ground = dynamic_cast<FingerGround *>(receiver);
     const FingerGround::Use use = m_ground ? m_ground->fingerUse() : FingerGround::AsMouse;
     m_scrolled = m_ground ? nullptr : receiver->rect().contains(event.pos()) ? scrolledBy(receiver) : nullptr;
     if (use == FingerGround::Scrolls)
         m_scrolled = receiver;
-    m_state = m_scrolled || use == FingerGround::MovesObjects ? Waits : Away;
+    const bool isField = qobject_cast<QLineEdit *>(receiver); // without keys, only the menu pastes
+    m_state = m_scrolled || isField || use == FingerGround::MovesObjects ? Waits : Away;
     if (m_state == Away)
         return false;
     m_receiver = receiver;
     m_press = std::make_unique<QMouseEvent>(event);
-    m_last = event.globalPos();
     m_lastTime = event.timestamp();
     m_speed = m_rest = {};
     m_hold.start(QTapAndHoldGesture::timeout(), this);
@@ -97,10 +101,17 @@ bool Finger::move(const QMouseEvent &event)
     return m_state == Scrolls || m_state == Over;
 }
 
-bool Finger::release(const QMouseEvent &event)
+bool Finger::release(QWidget *receiver, const QMouseEvent &event)
 {
     m_hold.stop();
     const State was = std::exchange(m_state, Away);
+    if (m_isCancelled && (event.globalPos() - m_last).manhattanLength() < QApplication::startDragDistance()) {
+        // Whoever has the press takes a release elsewhere for no click.
+        QMouseEvent lost(event.type(), { -1, -1 }, receiver->mapToGlobal(QPoint(-1, -1)), event.button(), event.buttons(), event.modifiers());
+        if (was == Away || was == Held || was == Told)
+            QCoreApplication::sendEvent(receiver, &lost);
+        return true;
+    }
     constexpr int Frame = 16, Pause = 100; // milliseconds
     if (was == Scrolls && event.timestamp() - m_lastTime < Pause)
         m_glide.start(Frame, this);
@@ -130,8 +141,17 @@ void Finger::openMenu()
 {
     if (!m_receiver)
         return;
-    if (m_ground)
-        return m_ground->hold(m_press->pos());
+    if (m_ground) { // only a click finds what lies there
+        for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+            QMouseEvent click(type, m_press->localPos(), m_press->windowPos(), m_press->screenPos(), Qt::RightButton,
+                type == QEvent::MouseButtonPress ? Qt::RightButton : Qt::NoButton, m_press->modifiers());
+            if (m_receiver)
+                QCoreApplication::sendEvent(m_receiver, &click);
+        }
+        return;
+    }
+    if (m_receiver->focusPolicy() & Qt::ClickFocus)
+        m_receiver->setFocus(Qt::MouseFocusReason);
     QContextMenuEvent wish(QContextMenuEvent::Mouse, m_press->pos(), m_press->globalPos());
     QCoreApplication::sendEvent(m_receiver, &wish);
 }

@@ -15,8 +15,6 @@ struct FingerGround {
     };
     virtual Use fingerUse() const = 0;
     virtual void scrollBy(const QPointF &way) = 0;
-    /// Opens the menu.
-    virtual void hold(const QPoint &at) = 0;
 
 protected:
     ~FingerGround() = default;
@@ -28,7 +26,7 @@ protected:
 class Finger : public QObject {
 public:
     using QObject::QObject;
-    /// Hears of everything that widgets get. True: this one gets nothing.
+    /// Hears of everything that widgets get, and that the system took a touch for itself. True: this one gets nothing.
     bool takes(QWidget *receiver, const QEvent *event);
 
 protected:
@@ -45,18 +43,18 @@ private:
     };
     bool press(QWidget *receiver, const QMouseEvent &event);
     bool move(const QMouseEvent &event);
-    bool release(const QMouseEvent &event);
+    bool release(QWidget *receiver, const QMouseEvent &event);
     /// The widget gets the press after all. False: it has gone since.
     bool tell();
     void openMenu();
     void scroll(const QPointF &way);
 
     State m_state = Away;
-    bool m_isTelling = false;
+    bool m_isTelling = false, m_isCancelled = false;
     QPointer<QWidget> m_receiver, m_scrolled; ///< scrolled: a view, an area or a menu; null where a finger only moves objects
     FingerGround *m_ground = nullptr; ///< the receiver, if it is one
     std::unique_ptr<QMouseEvent> m_press;
-    QPoint m_last;
+    QPoint m_last; ///< until it scrolls, that of the press
     ulong m_lastTime = 0;
     QPointF m_speed; ///< pixels in a millisecond
     QPointF m_rest; ///< less than a pixel, or than a step of a menu

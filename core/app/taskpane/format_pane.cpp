@@ -21,6 +21,8 @@
 #include <QScrollBar>
 #include <QVBoxLayout>
 
+#include <utility>
+
 namespace {
 
 /// Hands what the core says about the selection to the pane.
@@ -143,9 +145,15 @@ void KxFormatGroup::setGroupState(int state)
     update();
 }
 
+void KxFormatGroup::mousePressEvent(QMouseEvent *event)
+{
+    m_isPressed = event->button() == Qt::LeftButton && event->y() < headingHeight();
+    QWidget::mousePressEvent(event);
+}
+
 void KxFormatGroup::mouseReleaseEvent(QMouseEvent *event)
 {
-    if (m_collapsible && event->button() == Qt::LeftButton && event->y() >= 0 && event->y() < headingHeight())
+    if (m_collapsible && std::exchange(m_isPressed, false) && event->y() >= 0 && event->y() < headingHeight())
         setGroupState(m_state == Open ? Closed : Open);
 }
 

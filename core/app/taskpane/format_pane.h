@@ -45,6 +45,7 @@ public:
     bool isCollapsible() const { return m_collapsible; }
 
 protected:
+    void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
@@ -58,6 +59,7 @@ private:
     KxFormatGroupContent *m_content;
     State m_state = Closed;
     bool m_collapsible;
+    bool m_isPressed = false; ///< its heading
 };
 
 /// The controls of a group. They are made when the group opens first, and read their values with each update.

@@ -407,7 +407,7 @@ void KxView::timerEvent(QTimerEvent *event)
         }
     } else if (event->timerId() == m_repeat.timerId()) {
         if (m_event)
-            m_event->OnEvent(ScrollRepeat, point.x(), point.y());
+            m_event->OnEvent(ScrollRepeat, m_pointer->now.x(), m_pointer->now.y());
     } else {
         QWidget::timerEvent(event);
     }

@@ -60,8 +60,8 @@ public:
     IActionTarget *actionTarget() const { return m_target.get(); }
     void Set_ViewEvent(IViewEvent *event) override;
     void Set_ActionTarget(IActionTarget *target) override { m_target = target; }
-    /// Outside of its window, while a button is down.
-    bool isDraggedOut() const;
+    /// Where the last event was. Fingers may leave the cursor where it is.
+    QPoint pointer() const;
     KxCaret *caret() const { return m_caret; }
     KxScrollBar *horizontalBar() const { return m_horizontal; }
     KxScrollBar *verticalBar() const { return m_vertical; }

@@ -74,10 +74,10 @@ bool KxDataTransfer::isOverOther() const
         return other && other->isVisible() && other->coreView() && own->coreView()->GetWindow() != other->coreView()->GetWindow();
     };
     if (!QGuiApplication::platformName().startsWith(QLatin1String("wayland")))
-        return isOther(QApplication::widgetAt(QCursor::pos()));
+        return isOther(QApplication::widgetAt(own->mapToGlobal(own->pointer())));
     // It tells no places of windows: all seem to lie in the same corner.
     const QWidgetList all = QApplication::allWidgets();
-    return own->isDraggedOut() && std::any_of(all.begin(), all.end(), isOther);
+    return !own->window()->rect().contains(own->mapTo(own->window(), own->pointer())) && std::any_of(all.begin(), all.end(), isOther);
 }
 
 void KxView::dragOver(QDropEvent *event, bool entering)

@@ -7,10 +7,12 @@
 #include "core/app/view/view_pointer.h"
 #include "core/app/window/keys.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/reach.h"
 
 #include <QApplication>
 #include <QDrag>
 #include <QGestureEvent>
+#include <QInputMethod>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPointer>
@@ -39,6 +41,8 @@ ZAV_ShiftState KxView::_QtButtons_to_ZavShiftState(Qt::MouseButtons buttons)
 
 HRESULT KxView::sendMouse(int action, Qt::MouseButton button, ZAV_ShiftState shift, const QPoint &point)
 {
+    constexpr double Finger = 2.5, Mouse = 1;
+    reachOfPointer() = m_pointer->isFinger && m_pointer->button != Qt::NoButton ? Finger : Mouse;
     if (ICursor *cursor = coreCursor())
         cursor->setLastPosition({ point.x(), point.y() });
     return m_event ? m_event->OnMouse(action, buttonNumber(button), shift, point.x(), point.y()) : NotHandled;
@@ -55,6 +59,7 @@ void KxView::press(QMouseEvent *event, bool second)
     if (m_pointer->button != Qt::NoButton)
         return;
     *m_pointer = { event->button(), event->pos(), false, false, second, true, true, false, event->source() != Qt::MouseEventNotSynthesized };
+    m_pointer->now = event->pos();
     m_pointer->since = event->timestamp();
     m_pointer->grip = coreCursor() && isGrip(coreCursor()->cursor());
     const ZAV_ShiftState shift = shiftState(event->buttons(), event->modifiers()) | (second ? SecondPress : 0u);
@@ -79,8 +84,8 @@ void KxView::loseRelease()
     m_pointer->button = Qt::NoButton;
     const ZAV_ShiftState shift = shiftState(Qt::NoButton, Qt::NoModifier) | (was.second ? SecondPress : 0u);
     if (was.dragging)
-        sendMouse(MouseDragEnd, was.button, shift, mapFromGlobal(QCursor::pos()));
-    sendMouse(MouseRelease, was.button, shift, was.dragging ? mapFromGlobal(QCursor::pos()) : was.press);
+        sendMouse(MouseDragEnd, was.button, shift, was.now);
+    sendMouse(MouseRelease, was.button, shift, was.dragging ? was.now : was.press);
 }
 
 void KxView::mousePressEvent(QMouseEvent *event)
@@ -115,9 +120,9 @@ void KxView::startDrag(QMouseEvent *event)
     }
 }
 
-bool KxView::isDraggedOut() const
+QPoint KxView::pointer() const
 {
-    return m_pointer->button != Qt::NoButton && !window()->rect().contains(mapTo(window(), m_pointer->now));
+    return m_pointer->now;
 }
 
 void KxView::mouseMoveEvent(QMouseEvent *event)
@@ -153,9 +158,13 @@ void KxView::mouseReleaseEvent(QMouseEvent *event)
     const ZAV_ShiftState shift = shiftState(event->buttons(), event->modifiers()) | (was.second ? SecondPress : 0u);
     if (was.dragging)
         sendMouse(MouseDragEnd, was.button, shift, event->pos());
+    const QPointer<KxView> alive(this);
     sendMouse(MouseRelease, was.button, shift, event->pos());
     if (!was.dragging)
         sendMouse(MouseClick, was.button, shift, event->pos());
+    // Keys on the screen, for whoever has no others at hand.
+    if (alive && was.isFinger)
+        QGuiApplication::inputMethod()->setVisible(m_caret && !m_caret->rect().isEmpty());
 }
 
 void KxView::leaveEvent(QEvent *event)
@@ -197,6 +206,7 @@ bool KxView::event(QEvent *event)
         }
         break;
     case QEvent::WindowBlocked:
+    case QEvent::TouchCancel:
         loseRelease();
         break;
     case QEvent::Gesture:

@@ -441,7 +441,9 @@ HRESULT KEzuUilogic::showMenu(const QPointF &pane)
 {
     const KEzuDocService &marks = KEzuDocService::get();
     if (marks.openMenu && hitTestEffectTag(toDevice().map(slide()->mapFromParent(pane)))) {
-        marks.openMenu(QCursor::pos());
+        double x = pane.x(), y = pane.y();
+        m_control->mapToGlobal(x, y);
+        marks.openMenu(QPointF(x, y).toPoint());
         return S_OK;
     }
     return SUCCEEDED(showPopupMenu(m_control, pane.x(), pane.y(), u"Motion Path Popup Menu")) ? S_OK : NotHandled;

@@ -606,21 +606,37 @@ TEST_F(DeskTest, fingersDoTheSameInEveryShow)
             send(QEvent::MouseButtonRelease, from + QPoint(x, y), Qt::NoButton);
             return progress->GetIndex() + 1;
         };
+        // apart: two fingers, so far from the middle
+        const auto touch = [&](Qt::TouchPointState state, int apart = 0) {
+            QList<QTouchEvent::TouchPoint> points;
+            for (const int side : { -apart, apart }) {
+                QTouchEvent::TouchPoint point(points.size() + 1);
+                point.setState(state);
+                point.setPressure(1);
+                const QPointF at = show->mapTo(show->window(), show->rect().center() + QPoint(side, 0));
+                point.setPos(at);
+                point.setScreenPos(show->window()->mapToGlobal(at.toPoint()));
+                if (apart || points.isEmpty())
+                    points.append(point);
+            }
+            qt_handleTouchEvent(show->window()->windowHandle(), screen, points, Qt::NoModifier);
+            QCoreApplication::processEvents();
+        };
+        touch(Qt::TouchPointPressed);
+        QWindowSystemInterface::handleTouchCancelEvent(show->window()->windowHandle(), screen);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(1, progress->GetIndex()) << "the system took the touch " << c.name;
+        touch(Qt::TouchPointPressed, 20);
+        for (int apart = 30; apart <= 100; apart += 10)
+            touch(Qt::TouchPointMoved, apart);
+        touch(Qt::TouchPointReleased, 100);
+        EXPECT_EQ(1, progress->GetIndex()) << "a pinch " << c.name;
         EXPECT_EQ(1, swipe(150, 20)) << "back " << c.name;
         EXPECT_EQ(2, swipe(10, -150)) << c.name;
         EXPECT_EQ(3, swipe(10, 0)) << "a click " << c.name;
         show->actionTarget()->Exec(nullptr, ShowCommand::BallpointPen, {}, nullptr);
         label("");
         const QImage before = show->grab().toImage();
-        const auto touch = [&](Qt::TouchPointState state) {
-            QTouchEvent::TouchPoint point(1);
-            point.setState(state);
-            point.setPressure(1);
-            const QPointF at = show->mapTo(show->window(), show->rect().center());
-            point.setPos(at);
-            point.setScreenPos(show->window()->mapToGlobal(at.toPoint()));
-            qt_handleTouchEvent(show->window()->windowHandle(), screen, { point }, Qt::NoModifier);
-        };
         touch(Qt::TouchPointPressed);
         for (time.start(); !QApplication::activePopupWidget() && time.elapsed() < 10000;)
             QCoreApplication::processEvents(QEventLoop::AllEvents, 100);

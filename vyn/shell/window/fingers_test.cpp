@@ -1,16 +1,26 @@
 // Tablets: what one finger and two do to the window.
+#include "core/app/gallery/gradient_stops.h"
+#include "core/app/taskpane/format_pane.h"
 #include "core/app/view/scroll_bar.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/shell/window/front_for_tests.h"
 
+#include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
+#include <QPushButton>
+#include <QScrollArea>
 #include <QScrollBar>
 #include <QTimer>
 #include <QTouchDevice>
+#include <private/qinputmethod_p.h>
+#include <qpa/qplatforminputcontext.h>
 #include <qpa/qwindowsysteminterface.h>
 
 Q_GUI_EXPORT void qt_handleTouchEvent(QWindow *window, QTouchDevice *device, const QList<QTouchEvent::TouchPoint> &points, Qt::KeyboardModifiers);
@@ -75,6 +85,30 @@ struct FingersTest : FrontTest {
         }
         return nullptr;
     }
+    /// The window's system took the touch for itself.
+    void cancel(QWidget *widget)
+    {
+        QWindowSystemInterface::handleTouchCancelEvent(widget->window()->windowHandle(), screen());
+        QCoreApplication::processEvents();
+    }
+    /// Places in points, on the slide and in its pane.
+    zbase::tv_stdptr<vynoldapi::Shape> addShape(float x, float y, float width, float height)
+    {
+        zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        createShapes(second, second->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put());
+        shapes->AddShape(oldapi::ZavAutoShapeType(1), x, y, width, height, added.put());
+        settle();
+        return added;
+    }
+    QPoint placeOf(float x, float y)
+    {
+        const auto document = zbase::queryInterface<vynoldapi::DocumentWindow>(second->GetActiveDocumentWindow());
+        int32_t screenX = 0, screenY = 0;
+        document->SlideToScreenPixelsX(x, &screenX);
+        document->SlideToScreenPixelsY(y, &screenY);
+        return pane(SlideView)->mapFromGlobal({ screenX, screenY });
+    }
     std::vector<ISlide *> order()
     {
         std::vector<ISlide *> all;
@@ -107,6 +141,111 @@ TEST_F(FingersTest, oneScrollsAndMovesOnlyWhatItHeldFirst)
         push(list, { from }, { to }, 1000);
         EXPECT_NE(current, selection::slide().get()) << "it drags what lies there: " << c.pane;
     }
+}
+
+TEST_F(FingersTest, oneMovesAndSizesShapesWhereverTheCursorIs)
+{
+    const auto shape = addShape(100, 100, 200, 100);
+    const auto slide = pane(SlideView);
+    QCursor::setPos(slide->mapToGlobal(placeOf(600, 400)));
+    settle();
+    push(slide, { placeOf(200, 150) }, { placeOf(300, 350) });
+    float left = 0, top = 0, width = 0;
+    shape->get_Left(&left);
+    shape->get_Top(&top);
+    constexpr float Snapped = 12;
+    EXPECT_NEAR(200, left, Snapped);
+    EXPECT_NEAR(300, top, Snapped);
+
+    const QPoint beside(11, 11), corner = placeOf(left + 200, top + 100) + beside; // nobody sees the handle below a finger
+    push(slide, { corner }, { corner + QPoint(60, 0) });
+    shape->get_Width(&width);
+    EXPECT_LT(200 + Snapped, width);
+}
+
+TEST_F(FingersTest, menusOfEffectsOpenAtTheirMarksWhereverTheCursorIs)
+{
+    loadMacros("function Add() { const s = ActivePresentation.Slides(1); s.TimeLine.MainSequence.AddEffect(s.Shapes.AddShape(1, 100, 100, 200, 100), 10); runCommand('CustomAnimation'); }");
+    runMacro(QStringLiteral("Add"));
+    wait(500);
+    KxVynView *slide = pane(SlideView);
+    QCursor::setPos(slide->mapToGlobal(placeOf(600, 400)));
+    settle();
+    QPoint opened;
+    KEzuDocService::get().openMenu = [&opened](const QPoint &at) { opened = at; };
+    const QPoint corner = placeOf(100, 100);
+    QPoint pressed;
+    for (int aside = 4; opened.isNull() && aside < 40; aside += 4) {
+        pressed = corner + QPoint(-aside, 8);
+        press(slide, pressed, Qt::RightButton);
+        if (QWidget *menu = QApplication::activePopupWidget())
+            menu->close();
+    }
+    EXPECT_GE(2, (slide->mapToGlobal(pressed) - opened).manhattanLength());
+    KEzuDocService::get().openMenu = nullptr;
+}
+
+TEST_F(FingersTest, oneScrollsPanesFromAnyWordAndFoldsNoHeading)
+{
+    QScrollArea area;
+    auto *stops = new KGradientStopsPanel;
+    area.setWidget(stops);
+    area.resize(300, 60);
+    area.show();
+    QCoreApplication::processEvents();
+    QWidget *word = stops->findChildren<QLabel *>().first();
+    area.ensureWidgetVisible(word);
+    const int place = area.verticalScrollBar()->value();
+    push(word, { { 5, 5 } }, { { 5, 25 } });
+    EXPECT_GT(place, area.verticalScrollBar()->value());
+
+    KxFormatGroup *group = KxFormatGroup::create(1, QStringLiteral("LINE"), new KxFormatGroupContent(nullptr), nullptr);
+    area.setWidget(group);
+    group->resize(200, 200);
+    const bool isOpen = group->isOpen();
+    const QPoint heading(20, 5), below(20, 190);
+    drag(group, { below, heading }, 0);
+    EXPECT_EQ(isOpen, group->isOpen());
+    press(group, heading);
+    EXPECT_NE(isOpen, group->isOpen());
+}
+
+TEST_F(FingersTest, whatTheSystemTakesIsNoClick)
+{
+    QPushButton button;
+    int clicks = 0;
+    QObject::connect(&button, &QPushButton::clicked, [&clicks] { ++clicks; });
+    button.resize(100, 50);
+    button.show();
+    QCoreApplication::processEvents();
+    touch(&button, Qt::TouchPointPressed, { { 50, 25 } });
+    cancel(&button);
+    EXPECT_EQ(0, clicks);
+    EXPECT_FALSE(button.isDown());
+    touch(&button, Qt::TouchPointPressed, { { 50, 25 } });
+    touch(&button, Qt::TouchPointReleased, { { 50, 25 } });
+    EXPECT_EQ(1, clicks);
+}
+
+TEST_F(FingersTest, keysComeToTheScreenForTexts)
+{
+    struct Keyboard : QPlatformInputContext {
+        bool isValid() const override { return true; }
+        void showInputPanel() override { isShown = true; }
+        void hideInputPanel() override { isShown = false; }
+        bool isShown = false;
+    } keyboard;
+    QPlatformInputContext *&inUse = QInputMethodPrivate::get(QGuiApplication::inputMethod())->testContext;
+    inUse = &keyboard;
+    KxVynView *slide = pane(SlideView);
+    const QPoint title(slide->width() / 2, slide->height() * 2 / 5), beside(5, 5);
+    for (const QPoint &place : { title, beside }) {
+        touch(slide, Qt::TouchPointPressed, { place });
+        touch(slide, Qt::TouchPointReleased, { place });
+        settle();
+        EXPECT_EQ(place == title, keyboard.isShown);
+    }
+    inUse = nullptr;
 }
 
 TEST_F(FingersTest, twoPushAndZoomWithoutATraceInTexts)
@@ -151,6 +290,7 @@ TEST_F(FingersTest, oneThatStaysOpensTheMenu)
         }
     });
     closer.start(50);
+    addShape(0, 0, 720, 540);
     for (const int kind : { SlideView, ThumbnailsView }) {
         KxVynView *view = pane(kind);
         const QPoint place(view->width() / 2, view->height() / 4);
@@ -160,7 +300,16 @@ TEST_F(FingersTest, oneThatStaysOpensTheMenu)
         touch(view, Qt::TouchPointReleased, { place });
         wait(200);
         EXPECT_EQ(before + 1, menus) << kind;
+        EXPECT_TRUE(kind == ThumbnailsView || selection::singleShape()) << "that of what lies there";
     }
+    QLineEdit field;
+    field.show();
+    settle();
+    menus = 0;
+    touch(&field, Qt::TouchPointPressed, { field.rect().center() });
+    wait(1000);
+    touch(&field, Qt::TouchPointReleased, { field.rect().center() });
+    EXPECT_EQ(1, menus) << "people paste by it";
 }
 
 TEST_F(FingersTest, oneScrollsListsAndChoosesNothingByAPush)

@@ -301,16 +301,6 @@ FingerGround::Use KxVynView::fingerUse() const
     }
 }
 
-void KxVynView::hold(const QPoint &at)
-{
-    tagZAV_TouchGesture hold;
-    hold.kind = tagZAV_TouchGesture::TapAndHold;
-    hold.phase = 1;
-    hold.point = { at.x(), at.y() };
-    if (viewEvent())
-        viewEvent()->OnTouchGesture(&hold);
-}
-
 void KxVynView::scrollBy(const QPointF &delta)
 {
     IKViewportService *viewport = coreView() ? coreView()->GetViewportService() : nullptr;

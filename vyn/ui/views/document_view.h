@@ -28,7 +28,6 @@ public:
 
     Use fingerUse() const override;
     void scrollBy(const QPointF &way) override;
-    void hold(const QPoint &at) override;
 
     void viewActivated() override;
     bool onViewTouchGesture(KxGesture *gesture) override;

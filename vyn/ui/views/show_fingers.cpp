@@ -111,7 +111,13 @@ void ShowFingers::beginGesture(const QGestureEvent *event)
         return gesture->gestureType() == Qt::TapAndHoldGesture ? m_isTouched && gesture->state() == Qt::GestureFinished : gesture->state() == Qt::GestureStarted;
     });
     if (begins)
-        tell(PressBecameGesture);
+        forgetTouch();
+}
+
+void ShowFingers::forgetTouch()
+{
+    m_isTouched = false;
+    tell(PressBecameGesture);
 }
 
 bool ShowFingers::follow(const KxGesture &gesture)
@@ -119,7 +125,6 @@ bool ShowFingers::follow(const KxGesture &gesture)
     if (gesture.type == KxGesture::TapAndHold) {
         if (gesture.state != KxGesture::Finished)
             return true;
-        m_isTouched = false;
         if (m_view->viewEvent())
             m_view->viewEvent()->OnMouse(MouseClick, 1, 0, int(gesture.centre.x()), int(gesture.centre.y()));
         return true;

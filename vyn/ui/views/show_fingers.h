@@ -24,6 +24,8 @@ public:
     void release(const QMouseEvent &event, const std::function<void()> &pass);
     /// Before the view hears of it.
     void beginGesture(const QGestureEvent *event);
+    /// The first finger alone means nothing any more.
+    void forgetTouch();
     bool follow(const KxGesture &gesture);
 
     void noteMouse() { m_sinceMouse.start(); }
@@ -56,6 +58,8 @@ protected:
     {
         if (event->type() == QEvent::Gesture)
             m_fingers.beginGesture(static_cast<QGestureEvent *>(event));
+        else if (event->type() == QEvent::TouchCancel)
+            m_fingers.forgetTouch();
         else if (event->type() == QEvent::MouseMove || event->type() == QEvent::MouseButtonPress)
             m_fingers.noteMouse();
         else if (event->type() == QEvent::KeyPress)

@@ -1,4 +1,5 @@
 // New tables: their size is drawn with the pointer over a grid.
+#include "core/app/application/finger.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/style/draw_help.h"
@@ -15,8 +16,8 @@
 
 namespace {
 
-/// The cell at the lower right corner of the new table.
-class SizeGrid : public KGridCtrlEx {
+/// The cell at the lower right corner of the new table. Fingers draw over it, too, though it lies in a menu.
+class SizeGrid : public KGridCtrlEx, public FingerGround {
 public:
     explicit SizeGrid(QMenu *menu)
         : KGridCtrlEx(menu)
@@ -34,6 +35,9 @@ public:
         return cell < 0 ? QCoreApplication::translate("Tables", "Insert Table")
                         : QCoreApplication::translate("Tables", "%1 x %2 Table").arg(columnsTo(cell)).arg(rowsTo(cell));
     }
+
+    Use fingerUse() const override { return AsMouse; }
+    void scrollBy(const QPointF &) override { }
 
 protected:
     void mouseMoveEvent(QMouseEvent *event) override
