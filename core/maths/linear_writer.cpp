@@ -40,6 +40,11 @@ public:
                 out = run(node) + out;
                 continue;
             }
+            if (m_isForPeople && node.type == FunctionPhantom && !node.isDrawn(0)) {
+                if (!node.structure.flag("zeroWid"))
+                    out.prepend({ QLatin1Char(' '), node.start });
+                continue;
+            }
             const Binding behind = bindingOf(out, 0);
             const bool goesOn = behind >= Binding::Large || (!out.isEmpty() && isBar(out[0].character.unicode()));
             const size_t begin = beginOfRow(list, i);
@@ -55,6 +60,8 @@ public:
                 one.append({ QLatin1Char(' '), node.start });
             out = one + out;
         }
+        if (out.isEmpty() && !list.nodes.empty())
+            out.append({ QLatin1Char(' '), list.start });
         return out;
     }
 
@@ -300,6 +307,8 @@ Letters Writer::function(const Node &node, bool goesOn) const
         break;
     case FunctionBox: return list(a[0]);
     case FunctionPhantom:
+        if (m_isForPeople)
+            return list(a[0]);
         sign(QStringLiteral("⟡"));
         out += group(a[0], at);
         break;

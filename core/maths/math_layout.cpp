@@ -4,6 +4,7 @@
 #include "core/paint/page_device.h"
 #include "core/text/fonts.h"
 
+#include <QBitArray>
 #include <QPainter>
 
 #include <algorithm>
@@ -173,6 +174,30 @@ static void drawWords(QPainter *painter, const Box &box, const std::function<QSt
     }
 }
 
+/// Without clear letters and specks.
+static QString wordsOf(const Source &source, const List &tree)
+{
+    constexpr double Speck = 0.1; // of the largest letters
+    double largest = 0;
+    for (const Source::Run &run : source.runs)
+        largest = std::max(largest, run.look.size);
+    QBitArray seen(source.text.size(), true);
+    int at = 0;
+    for (const Source::Run &run : source.runs) {
+        const bool isClear = run.look.color.isValid() && !run.look.color.alpha();
+        seen.fill(!isClear && run.look.size >= Speck * largest, at, at + run.length);
+        at += run.length;
+    }
+    QVector<int> sources;
+    const QString line = linearText(source.text, tree, &sources);
+    QString words;
+    for (int i = 0; i < line.size(); ++i) {
+        if (line[i] != source.text[sources[i]] || seen[sources[i]])
+            words += line[i];
+    }
+    return words.isEmpty() ? QStringLiteral(" ") : convertToRomanPlain(words); // else each letter would be told
+}
+
 void Layout::paint(QPainter *painter, QPointF baseline, int line, const MathPaintContext &context) const
 {
     if (m_source.isPrompt && !context.hints)
@@ -197,7 +222,7 @@ void Layout::paint(QPainter *painter, QPointF baseline, int line, const MathPain
     }
     painter->setTransform(base);
     // The first line tells the whole equation.
-    drawWords(painter, l.box, [&] { return line ? QStringLiteral(" ") : convertToRomanPlain(linearText(m_source.text, m_tree)); });
+    drawWords(painter, l.box, [&] { return line ? QStringLiteral(" ") : wordsOf(m_source, m_tree); });
     painter->restore();
 }
 

@@ -1065,7 +1065,7 @@ Box Setter::phantom(const Node &node, const Style &style)
 {
     const Structure &s = node.structure;
     Box box = list(node.arguments[0], style);
-    if (!s.flag("show", true))
+    if (!node.isDrawn(0))
         box.inks.clear();
     if (s.flag("zeroWid"))
         box.width = 0;

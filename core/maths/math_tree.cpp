@@ -152,6 +152,11 @@ bool Node::isHidden(size_t argument) const
         || (type == FunctionNary && argument < 2 && structure.flag(argument ? "supHide" : "subHide"));
 }
 
+bool Node::isDrawn(size_t argument) const
+{
+    return !isHidden(argument) && (type != FunctionPhantom || structure.flag("show", true));
+}
+
 // ------------------------------------------------------------------------------------------------------------- reading
 
 namespace {
@@ -264,6 +269,20 @@ Place placeAt(const List &equation, int position)
         }
     }
     return place;
+}
+
+std::vector<TxBeanGCPRange> undrawnIn(const List &equation)
+{
+    std::vector<TxBeanGCPRange> found;
+    for (const Node &node : equation.nodes) {
+        for (size_t i = 0; i < node.arguments.size(); ++i) {
+            const List &argument = node.arguments[i];
+            const std::vector<TxBeanGCPRange> inner
+                = node.isDrawn(i) ? undrawnIn(argument) : std::vector<TxBeanGCPRange> { { argument.start, argument.end - argument.start } };
+            found.insert(found.end(), inner.begin(), inner.end());
+        }
+    }
+    return found;
 }
 
 TxBeanGCPRange integralRange(const List &list, TxBeanGCPRange range)

@@ -101,6 +101,8 @@ struct Node {
     QStringList columnSides() const;
     /// Nobody sees it, nor writes there: the degree of a square root.
     bool isHidden(size_t argument) const;
+    /// What isn't says nothing, though it may have its room.
+    bool isDrawn(size_t argument) const;
 };
 
 /// `structureAt` answers what the mark at a position says. Marks without their partner do no harm.
@@ -114,6 +116,9 @@ struct Place {
     std::vector<std::pair<const Node *, int>> path; ///< functions from the outside in, with the arguments
 };
 Place placeAt(const List &equation, int position);
+
+/// Letters that stand in the text and not in the drawing.
+std::vector<TxBeanGCPRange> undrawnIn(const List &equation);
 
 /// The smallest range that holds the asked one and cuts no function.
 TxBeanGCPRange integralRange(const List &equation, TxBeanGCPRange range);

@@ -1,12 +1,15 @@
 #include "vyn/automation/maths/equation_objects.h"
 
+#include "core/drawing/dl_values.h"
 #include "core/maths/math_editor.h"
 #include "core/store/trans_guard.h"
 #include "core/text/copy_text.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_scale.h"
+#include "vyn/model/text/marked_text.h"
 
 #include <QMimeData>
 #include <QProcess>
@@ -266,6 +269,28 @@ TEST_F(EquationObjects, readAsPeopleWriteThemInOneLine)
         equation(one.typed);
         const IKOMathMgr *manager = frame->mathMgr();
         EXPECT_EQ(one.read, omath::linearText(frame->textstream()->text(), manager->tree(manager->equations().first())).toStdString());
+    }
+}
+
+// Whoever pasted "√4500" into a mail, or heard it, got one digit more.
+TEST_F(EquationObjects, tellOthersWhatIsDrawn)
+{
+    const auto clear = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(Qt::transparent))));
+    zav::KPropertyBagRef unseen(getDefaultTextPropTable());
+    unseen.set(Chp::TextColor, reinterpret_cast<ZVALUE>(clear.get()));
+    for (const char *typed : { "√(9&4500)", "4500⇳(9) ", "1/(45900)" }) {
+        const auto whole = equation(typed);
+        auto *text = dynamic_cast<KTextStreamBase *>(frame->textstream());
+        tv_stdptr<ZavOMathRad> root;
+        if (SUCCEEDED(function(whole.get())->get_Rad(root.put())) && root)
+            root->put_HideDeg(-1);
+        else if (*typed == '1')
+            text->SetTextProp({ text->text().indexOf('9'), 1 }, unseen.get(), TxMerge, 0, 0, nullptr);
+        const TxBeanGCPRange all { 0, text->GetLength() - 1 };
+        for (const QString &told : { plainTextOf(text, all), seenWords(getCoreShapeOfApiShape(shape.get())), htmlParagraphsOf(text, all, HtmlGround::Page) }) {
+            EXPECT_TRUE(told.contains("4500")) << typed << ": " << told.toStdString();
+            EXPECT_FALSE(told.contains('9')) << typed << ": " << told.toStdString();
+        }
     }
 }
 

@@ -8,6 +8,7 @@
 #include "core/text/text_frame.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -221,14 +222,19 @@ QString shownText(AbstractTextStream *text, const TxBeanGCPRange &range, SymbolL
     });
     QVector<int> sources;
     const QString line = omath::linearText(all, tree, &sources);
+    auto *letters = dynamic_cast<KTextStreamBase *>(text);
     QString shown;
     int at = 0;
     for (const omath::Node &node : tree.nodes) {
         const int begin = at, from = qMax(node.start, range.start), to = qMin(node.end, range.end());
         while (at < line.size() && sources[at] < node.end)
             ++at;
-        if (from < to)
-            shown += node.type < omath::FunctionRun ? line.mid(begin, at - begin) : withoutPrompts(text, { from, to - from }, symbols);
+        if (from < to && node.type >= omath::FunctionRun)
+            shown += withoutPrompts(text, { from, to - from }, symbols);
+        for (int i = begin; i < at && from < to && node.type < omath::FunctionRun; ++i) {
+            if (line[i] != all[sources[i]] || !letters || unseenIn(letters, { sources[i], 1 }).empty())
+                shown += line[i];
+        }
     }
     return omath::convertToRomanPlain(shown);
 }

@@ -3,6 +3,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_parts.h"
 #include "core/chart/chart_text_frame.h"
+#include "core/maths/math_manager.h"
 #include "core/maths/math_tree.h"
 #include "core/text/spelling/spell_checker.h"
 #include "core/text/text_edit.h"
@@ -68,6 +69,12 @@ WrittenText spokenText(drawing::TextFrameControl *control)
             c = QLatin1Char('\n');
         else if (c == QChar(omath::StartMark) || c == QChar(omath::EndMark))
             c = QLatin1Char(' ');
+    }
+    if (const IKOMathMgr *maths = control->textFrame()->isMath() ? control->textFrame()->mathMgr() : nullptr) {
+        for (const TxBeanGCPRange &equation : maths->equations()) {
+            for (const TxBeanGCPRange &part : omath::undrawnIn(maths->tree(equation)))
+                spoken.text.replace(part.start, part.length, QString(part.length, QLatin1Char(' ')));
+        }
     }
     // An outline shows the texts of many shapes as one.
     const std::vector<TxPart> parts = text->partsOf({ spoken.caret, 0 });
