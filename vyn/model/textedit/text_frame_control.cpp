@@ -204,6 +204,8 @@ AbstractVisual *VynTextFrameFactory::createNormalVisual(AbstractModel *model, Ab
     if (isNotesPane(context))
         return new VynNotespageTextFrameVisual(context);
     const int view = context->getLayoutType();
+    if (view == NotesPageView)
+        return new NotesPageTextVisual(context);
     if (view == MasterView || view == MasterThumbnailsView)
         return new PlaceholderMstVisual(context);
     return new PlaceholderVisual(context);

@@ -5,20 +5,77 @@
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_format.h"
+#include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/text/slide_text_filter.h"
 #include "vyn/model/text/text_fonts.h"
 #include "vyn/model/textedit/typing_rules.h"
 #include "vyn/model/textview/seen_text_view_hit.h"
 
 #include <QGuiApplication>
+#include <QScopedValueRollback>
 #include <QScreen>
+
+#include <algorithm>
 
 HRESULT PlaceholderMstVisual::draw(zpt::PainterExt *painter, DrawContent *content)
 {
     if (hasText())
         drawIcons(painter);
     return PlaceholderVisual::draw(painter, content);
+}
+
+// --------------------------------------------------------------------------------------------------------- notes pages
+
+QRectF NotesPageTextVisual::paper() const
+{
+    const AbstractVisual *page = findStableCoordinateVisual();
+    return calcTransFromCurrent2AncestorVisual(page).inverted().mapRect(page->rect());
+}
+
+QRectF NotesPageTextVisual::getRenderRect() const
+{
+    QRectF inner = PlaceholderVisual::getRenderRect();
+    const double most = paper().width(), least = m_isTooLong ? most / 2 : 0; // that box may be narrower than a figure
+    inner.setWidth(std::min(std::max(inner.width(), least), most));
+    return inner;
+}
+
+/// By which a stretch comes to lie between these ends.
+static double wayBetween(double from, double to, double first, double last)
+{
+    return std::max(first - from, std::min(0., last - to));
+}
+
+QPointF NotesPageTextVisual::wayOntoPaper(const ZavRenderCache &text) const
+{
+    QRectF words = text.bounds();
+    if (shape()->placeholderType() == PlaceholderBody)
+        words.setHeight(text.lineBox(0).height); // the rest may go on on further pages
+    words = renderMatrix().mapRect(words);
+    const QRectF paper = this->paper();
+    if (!words.intersects(paper)) // people move away what they don't need
+        return {};
+    return { wayBetween(words.left(), words.right(), paper.left(), paper.right()), wayBetween(words.top(), words.bottom(), paper.top(), paper.bottom()) };
+}
+
+KTextViewHitBase *NotesPageTextVisual::viewHit() const
+{
+    KTextViewHitBase *hit = PlaceholderVisual::viewHit();
+    const ZavRenderCache *text = hit && m_isPlaced ? hit->upToDateCache() : nullptr;
+    if (text && !textWarpLine() && !warpedArttext(false) && text->naturalWidth() > paper().width()) {
+        m_isTooLong = m_needReRender = true;
+        return viewHit();
+    }
+    if (!text || text->lines().empty())
+        return hit;
+    const QScopedValueRollback<bool> asItsBoxSays(m_isPlaced, false);
+    auto *self = const_cast<NotesPageTextVisual *>(this);
+    self->setOffset({});
+    const QTransform fromArea = areaMatrix();
+    self->setOffset(fromArea.inverted().map(fromArea.map(QPointF()) + wayOntoPaper(*text)));
+    return hit;
 }
 
 // --------------------------------------------------------------------------------------------------------------- notes

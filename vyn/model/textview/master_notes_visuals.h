@@ -13,6 +13,26 @@ protected:
     bool hasLiveIcons() const override { return false; }
 };
 
+/// Notes, headers and footers on their page. People type them elsewhere and see all of them there, so the page neither cuts them nor lets
+/// them run off the paper.
+class NotesPageTextVisual : public PlaceholderVisual {
+public:
+    using PlaceholderVisual::PlaceholderVisual;
+
+    bool textWarpLine() const override { return m_isTooLong || PlaceholderVisual::textWarpLine(); }
+    void clipOverFlow(zpt::PainterExt *, VisualPaintEvent *, const DrawContent &) override { }
+    QRectF getRenderRect() const override;
+    KTextViewHitBase *viewHit() const override;
+
+private:
+    QRectF paper() const;
+    /// From where its box has it.
+    QPointF wayOntoPaper(const ZavRenderCache &text) const;
+
+    mutable bool m_isPlaced = true;
+    mutable bool m_isTooLong = false; ///< in one line, which its box wants
+};
+
 /// The speaker's notes in the pane below the slide: text that fills the pane, looks like the window and scrolls.
 class VynNotespageTextFrameVisual : public PlaceholderVisual {
 public:

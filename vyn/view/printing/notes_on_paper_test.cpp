@@ -149,6 +149,39 @@ TEST(NotesOnPaper, sayWhatPeopleTyped)
     }
 }
 
+// "4500" became "450" where the design's box or the paper ended.
+TEST(NotesOnPaper, sayAllThatPeopleTyped)
+{
+    const auto inkOf = [](const PrintedNotes &notes) {
+        const QImage printed = notes.printed().convertToFormat(QImage::Format_Grayscale8);
+        double ink = 0;
+        for (int y = 0; y < printed.height(); ++y) {
+            for (int x = 0; x < printed.width(); ++x)
+                ink += 255 - printed.constScanLine(y)[x];
+        }
+        return ink;
+    };
+    const double none = [&] {
+        const PrintedNotes notes;
+        const TxBeanGCPRange all { 0, 20 };
+        notes.words()->DeleteText(&all, 1, 0, 0);
+        return inkOf(notes);
+    }();
+    const double all = inkOf(PrintedNotes()) - none;
+    ASSERT_GT(all, 0);
+    for (const double left : { 50., 480., -60. }) {
+        const PrintedNotes notes;
+        VynIndividualShape *body = GetPlaceholderShape(notes.page(), PlaceholderBody);
+        const QPointF place(left * Point, body->transform2DFetcher()->rect().top());
+        body->setOffset(place);
+        body->setExtents({ 90 * Point, 40 * Point });
+        body->textFrame()->setTextWrap(drawing::TextWrapEnum::None);
+        body->textFrame()->setHorOverflow(drawing::TextHorOverflowEnum::Clip);
+        body->textFrame()->setVerOverflow(drawing::TextVerOverflowEnum::Clip);
+        EXPECT_NEAR(all, inkOf(notes) - none, all / 20) << left;
+    }
+}
+
 TEST(NotesOnPaper, haveLettersThatCanBeRead)
 {
     const QImage plain = PrintedNotes().read();
