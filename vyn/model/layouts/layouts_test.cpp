@@ -646,6 +646,30 @@ TEST(Layouts, HebrewLinesStayWhereTheyBegin)
     EXPECT_EQ(TxAlignRight, side());
 }
 
+// "70 : 30" said "30 : 70" in a mailed design.
+TEST(Layouts, FiguresStayInOrderInDesignsThatRunToTheLeft)
+{
+    NewDeck p;
+    tv_stdptr<IMaster> other;
+    ASSERT_EQ(S_OK, copyMaster(p.master, p.document.get(), -1, other.put()));
+    zav::KStyleSheet *levels = nullptr;
+    ASSERT_EQ(S_OK, other->getMasterDataLink()->GetStyleSheet(TextTypeTitle, &levels));
+    levels->level(0, true)->setProperty(Pap::RightToLeft, 1);
+    const std::pair<const char16_t *, bool> cases[] = { { u"70 : 30", false }, { u"-500 EUR", false }, { u"5 of 7", false }, { u"2027", true }, { u"What next?", true },
+        { u"\u05e9\u05dc\u05d5\u05dd", true }, { u"70 : 30", true } }; // who writes Hebrew reads them so
+    for (const auto &[words, runsToLeft] : cases) {
+        ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+        p.change(slide, vyLayoutObject);
+        VynIndividualShape *title = GetPlaceholderShape(slide, PlaceholderTitle);
+        say(title, QString::fromUtf16(words));
+        const TestStep step(p);
+        ASSERT_EQ(S_OK, changeSlideDesign({ slide }, other.get()));
+        tv_stdptr<KTextParaBase> para;
+        title->textFrame()->textstream()->GetCurTextPara(0, para.put(), nullptr);
+        EXPECT_EQ(runsToLeft, txRunsToLeft(para.get())) << QString::fromUtf16(words).toStdString();
+    }
+}
+
 TEST(Layouts, WordsAreSeenOnDarkOnesAndLookAsBeforeOnWhiteOnes)
 {
     const QColor chosen(0x602010);

@@ -956,6 +956,7 @@ HRESULT changeSlideDesign(const std::vector<ISlide *> &slides, IMaster *master)
         if (!matches.count(layout))
             matches[layout] = layout ? layoutLike(master, layout) : layoutOfType(master, vyLayoutObject);
     }
+    const OrderOfFigures figures(slides);
     HRESULT result = S_FALSE;
     for (ISlide *slide : slides) {
         Budget::rest();
@@ -974,6 +975,7 @@ HRESULT changeSlideDesign(const std::vector<ISlide *> &slides, IMaster *master)
             return hr;
         result = S_OK;
     }
+    figures.keep();
     return result;
 }
 

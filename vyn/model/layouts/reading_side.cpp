@@ -5,9 +5,14 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
+#include "core/text/written_language.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
+#include "vyn/model/text/find_text.h"
 
+#include <algorithm>
 #include <functional>
 
 static bool runsOtherwise(KTextParaBase *para)
@@ -56,4 +61,56 @@ void takeReadingSide(AbstractTextStream *text)
 void takeReadingSide(ISlideBase *slide)
 {
     eachText(slide, [](AbstractTextStream *text) { takeReadingSide(text); });
+}
+
+/// Several figures, or the sign before one, would change their places.
+static bool hasFiguresToTurn(const QString &line)
+{
+    const std::vector<bool> areTurned = charactersToLeft(line, true);
+    int pieces = 0;
+    bool isWithin = false;
+    for (int i = 0; i < line.size(); ++i) {
+        const bool isSign = line[i] == QLatin1Char('-') || line[i] == QLatin1Char('+') || line[i] == QChar(0x2212);
+        if (areTurned[size_t(i)] && isSign && i + 1 < line.size() && line[i + 1].isDigit())
+            return true;
+        pieces += !isWithin && line[i].isDigit();
+        isWithin = !areTurned[size_t(i)] && (isWithin || line[i].isDigit());
+    }
+    return pieces > 1;
+}
+
+static bool hasLettersToLeft(ISlide *slide)
+{
+    const std::vector<drawing::AbstractTextFrame *> texts = textsOf(slide);
+    return std::any_of(texts.begin(), texts.end(), [](const drawing::AbstractTextFrame *frame) { return txHasLettersToLeft(frame->textstream()->text()); });
+}
+
+OrderOfFigures::OrderOfFigures(const std::vector<ISlide *> &slides)
+{
+    for (ISlide *slide : slides) {
+        for (drawing::AbstractTextFrame *frame : textsOf(slide)) {
+            AbstractTextStream *text = frame->textstream();
+            for (int i = 0; i < text->GetParaCount(); ++i) {
+                zbase::tv_stdptr<KTextParaBase> para;
+                TxBeanGCPRange where;
+                if (SUCCEEDED(text->GetCurTextPara(i, para.put(), &where)) && !txRunsToLeft(para.get())
+                    && hasFiguresToTurn(text->text(where.start, where.length - 1)))
+                    m_lines.push_back({ frame, where.start });
+            }
+        }
+    }
+    const std::vector<ISlide *> all = m_lines.empty() ? std::vector<ISlide *>() : slidesOf(slides.front()->getPresentation());
+    if (std::any_of(all.begin(), all.end(), hasLettersToLeft))
+        m_lines.clear();
+}
+
+void OrderOfFigures::keep() const
+{
+    for (const Line &line : m_lines) {
+        txEditParagraphs(line.text->textstream(), { line.start, 0 }, [](KTextParaBase *para) {
+            int list = TxNoList;
+            para->GetListType(&list, nullptr);
+            return txRunsToLeft(para) && list == TxNoList && SUCCEEDED(para->SetPropA(Pap::RightToLeft, 0, 0));
+        });
+    }
 }
