@@ -21,9 +21,10 @@ std::optional<int> txEnlargedSpacing(ITextStream *stream, int paragraph)
 int txLetterSpacing(KTextFontBase *font)
 {
     constexpr int PerTwip = 5;
-    int size = 0;
+    int size = 0, isInherited = 0;
     font->GetSize(&size);
-    return qBound(-size * PerTwip / 4, int(font->GetPropA(Chp::Spacing, nullptr)), size * PerTwip * 3);
+    const int spacing = int(font->GetPropA(Chp::Spacing, &isInherited)), closest = isInherited ? 12 : 4; // another's design may not hide the point of "1.5"
+    return qBound(-size * PerTwip / closest, spacing, size * PerTwip * 3);
 }
 
 bool txHasWidth(const QString &text, int at)

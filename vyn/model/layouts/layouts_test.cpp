@@ -36,6 +36,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 #include "vyn/model/slides/slide_scale.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -668,6 +669,30 @@ TEST(Layouts, FiguresStayInOrderInDesignsThatRunToTheLeft)
         title->textFrame()->textstream()->GetCurTextPara(0, para.put(), nullptr);
         EXPECT_EQ(runsToLeft, txRunsToLeft(para.get())) << QString::fromUtf16(words).toStdString();
     }
+}
+
+// A mailed design set letters so close that "1.5" was read as "15".
+TEST(Layouts, PointsOfFiguresAreSeenInNarrowLetters)
+{
+    const auto widthOfFigure = [](int spacing) {
+        NewDeck p;
+        zav::KStyleSheet *levels = nullptr;
+        EXPECT_EQ(S_OK, p.master->getMasterDataLink()->GetStyleSheet(TextTypeTitle, &levels));
+        levels->level(0, false)->setProperty(Chp::Spacing, ZVALUE(spacing));
+        ISlide *slide = p.addSlide(p.layout(vyLayoutBlank));
+        p.change(slide, vyLayoutTitleOnly);
+        say(GetPlaceholderShape(slide, PlaceholderTitle), QStringLiteral("1.5"));
+        const QImage shown = paintSlide(slide, { 1920, 1080 });
+        int first = shown.width(), last = 0;
+        for (int y = 0; y < shown.height(); ++y) {
+            for (int x = 0; x < shown.width(); ++x) {
+                if (qGray(shown.pixel(x, y)) < 128)
+                    first = std::min(first, x), last = std::max(last, x);
+            }
+        }
+        return last - first;
+    };
+    EXPECT_GT(widthOfFigure(-1000), 0.8 * widthOfFigure(0));
 }
 
 TEST(Layouts, WordsAreSeenOnDarkOnesAndLookAsBeforeOnWhiteOnes)
