@@ -589,9 +589,9 @@ static int shownNumber(ISlideBase *page)
 }
 
 /// Programs that only read show the numbers that the file says, though slides may have moved, come or gone since.
-static zbase::ByteSourcePtr withNumbers(zbase::ByteSourcePtr page, int number, int count)
+static zbase::ByteSourcePtr withNumbers(zbase::ByteSourcePtr page, const QByteArray &bytes, int number, int count)
 {
-    xml::Reader reader(page->read());
+    xml::Reader reader(bytes);
     const std::vector<std::string_view> fields = reader.readRoot() ? reader.valuesOf("fld"_x, "type"_x) : std::vector<std::string_view>();
     const QByteArray &markup = reader.document();
     QByteArray changed;
@@ -620,8 +620,11 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
     if (!origin || origin->digest.isEmpty() || origin->package->isDamaged() || origin->digest != PageWriter::digest(m_presentation, page))
         return false;
     const zbase::ByteSourcePtr markup = origin->package->source(origin->part);
-    // Named by the file, which doesn't have it, or damaged: others would refuse the new file, too. What was understood is written then.
-    if (!markup || !xml::isReadable(markup->read()))
+    const QByteArray bytes = markup ? markup->read() : QByteArray();
+    if (!origin->isReadable && !bytes.isEmpty())
+        origin->isReadable = xml::isReadable(bytes);
+    // Gone, or damaged: others would refuse the new file, too. What was understood is written then.
+    if (bytes.isEmpty() || !*origin->isReadable)
         return false;
     if ((!m_keepsThreads && leadsToThreads(origin->package->relationships(origin->part))) || (!m_keepsMacros && !markOfMacros(page).isEmpty()))
         return false;
@@ -653,7 +656,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
             ways.append({ ways.freeId(), QLatin1String(kRelationTypes) + QLatin1String(type), target, false });
     }
     const QString part = m_names.find(page)->part;
-    m_package.add(part, origin->package->contentType(origin->part), withNumbers(markup, shownNumber(page), m_presentation->documentLayer()->getSlideCount(CategorySlide)));
+    m_package.add(part, origin->package->contentType(origin->part), withNumbers(markup, bytes, shownNumber(page), m_presentation->documentLayer()->getSlideCount(CategorySlide)));
     m_package.setRelationships(part, ways);
     m_host.tableStyles.addFrom(*origin);
     return true;

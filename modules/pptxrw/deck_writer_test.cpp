@@ -180,9 +180,10 @@ TEST(DeckWriter, damagedSlidesAreSavedWhole)
     for (const char *damage : { "<p:sp><p:broken", "<p:sp sign=\"\x01\"/>" }) {
         TestPresentation p;
         ASSERT_EQ(S_OK, readBytes(p, smallDeck(box(2, {}) + damage)));
-        const QByteArray slide = opc::Package::fromBytes(savedBytes(p))->read("ppt/slides/slide2.xml");
+        const QByteArray saved = savedBytes(p), slide = opc::Package::fromBytes(saved)->read("ppt/slides/slide2.xml");
         EXPECT_TRUE(xml::isReadable(slide)) << slide.constData();
         EXPECT_TRUE(slide.contains("text 2"));
+        EXPECT_EQ("", difference(saved, savedBytes(p))) << "once more";
     }
 }
 
