@@ -1,5 +1,6 @@
 // Mouse and keys of a show.
 #include "core/app/popup/tool_tip.h"
+#include "core/app/speech/speech.h"
 #include "core/base/notify_records.h"
 #include "core/base/units.h"
 #include "core/drawing/shape.h"
@@ -21,12 +22,16 @@
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/shape_geometry.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_links.h"
+#include "vyn/ui/views/spoken_shape.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+#include <QAccessible>
 #include <QCoreApplication>
+#include <QCursor>
 #include <QMimeData>
 #include <QToolTip>
 
@@ -422,6 +427,62 @@ bool KShowView::playByKey()
     return true;
 }
 
+std::vector<QPoint> KShowView::clickPlaces()
+{
+    std::vector<QPoint> places;
+    const QRect slide = slideRect();
+    if (!m_scene || !m_order->slide())
+        return places;
+    const double scale = slide.width() / getSlideSizeF(m_order->slide()->getPresentation()).width();
+    const auto add = [&](const QRectF &place) {
+        const QPoint point = slide.topLeft() + (place.center() * scale).toPoint();
+        if ((actionAt(point, SlideAction::OnClick) || beginsSomething(point)) && std::find(places.begin(), places.end(), point) == places.end())
+            places.push_back(point);
+    };
+    actionAt(slide.center(), SlideAction::OnClick); // reads them
+    for (const SlideAction &action : m_actions.value_or(std::vector<SlideAction>()))
+        add(action.place.boundingRect());
+    const VynShapeTree *shapes = m_order->slide()->getShapeTree();
+    for (int i = 0; i < shapes->childCount(); ++i)
+        add(calcShapeAchorRect(shapes->childAt(i)));
+    std::sort(places.begin(), places.end(), [](const QPoint &a, const QPoint &b) { return std::make_pair(a.y(), a.x()) < std::make_pair(b.y(), b.x()); });
+    return places;
+}
+
+QString KShowView::placeInWords(const QPoint &point)
+{
+    const SlideAction *action = actionAt(point, SlideAction::OnClick);
+    if (action && !action->tip.isEmpty())
+        return action->tip;
+    ISlideBase *page = m_order->slide();
+    for (int above = action ? action->pagesAbove : 0; page && above; --above)
+        page = page->getFollowedSlide();
+    drawing::AbstractShape *shape = page ? shapeOfSlide(page, !action ? shapeAt(point) : action->shape ? action->shape : action->textOf) : nullptr;
+    return shape ? contentInWords(shape) : QString();
+}
+
+bool KShowView::pointToNext(bool isForward)
+{
+    const std::vector<QPoint> places = clickPlaces();
+    const int count = int(places.size());
+    constexpr int Near = 3; // the pointer lies on whole pixels of another view
+    const auto isHere = [this](const QPoint &place) { return (place - m_pointer.at).manhattanLength() <= Near; };
+    const int here = m_pointsByKey ? int(std::find_if(places.begin(), places.end(), isHere) - places.begin()) : count;
+    const int next = here == count ? (isForward ? 0 : count - 1) : here + (isForward ? 1 : -1);
+    m_pointsByKey = next >= 0 && next < count;
+    if (!m_pointsByKey)
+        return false;
+    m_pointer.at = places[size_t(next)];
+    int x = m_pointer.at.x(), y = m_pointer.at.y();
+    MapToGlobal(&x, &y);
+    QCursor::setPos(x, y);
+    showPointer();
+    updateCursor();
+    if (QAccessible::isActive())
+        speech::say(placeInWords(m_pointer.at));
+    return true;
+}
+
 bool KShowView::takePictures(const QMimeData &pictures, const QPoint *point)
 {
     ISlide *slide = m_order ? m_order->slide() : nullptr;
@@ -618,6 +679,12 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
     // The tool is put down first.
     if (m_pointer.tool != ShowPointer::Arrow && key == KeyEscape)
         return run(ShowCommand::Arrowhead);
+    if (key == KeyTab && m_pointer.tool == ShowPointer::Arrow) {
+        m_isSpeakersMouse = bool(m_podium);
+        return pointToNext(!(shift & ShiftKey)) ? S_OK : NotHandled;
+    }
+    if (key != KeyShift && std::exchange(m_pointsByKey, false) && key == KeyEnter && clickObject(m_pointer.at))
+        return S_OK;
     if (!isKiosk) {
         if (typeDigit(key))
             return S_OK;

@@ -263,6 +263,11 @@ private:
     void playTriggered(int sequence);
     /// For those who can't click on a video or sound: plays or pauses the one that was begun, else the next one. False when there is none.
     bool playByKey();
+    /// The middles of all places that take clicks, as they are read.
+    std::vector<QPoint> clickPlaces();
+    /// For those who can't click there: the pointer goes to the next place, where Enter clicks. False behind the last one.
+    bool pointToNext(bool isForward);
+    QString placeInWords(const QPoint &point);
     void togglePause(unsigned medium);
     /// Neither a page of the web nor somebody's narration.
     const drawing::AbstractShape *ownMedium(ISlideBase *slide, unsigned medium) const;
@@ -355,6 +360,7 @@ private:
     unsigned m_controlled = 0; ///< the medium that has a bar
     QPointF m_hovered { -1, -1 }; ///< middle of the action that the mouse has just reached
     int m_typed = 0; ///< number of a slide
+    bool m_pointsByKey = false; ///< the last key brought the pointer to its place
     ShowInk m_ink;
     bool m_showsInk = true;
     ShowPointer m_pointer;

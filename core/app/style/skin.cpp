@@ -154,7 +154,8 @@ void KAppSkin::raiseContrast()
     const Desktop &d = desktop();
     const auto mixed = [](const QColor &a, const QColor &b) { return QColor((a.red() + b.red()) / 2, (a.green() + b.green()) / 2, (a.blue() + b.blue()) / 2); };
     const auto raised = [&](const QString &name, const QColor &color) {
-        if (name.startsWith(QLatin1String("inactive")))
+        // The latter lie under signs and words: the ground of a pressed button.
+        if (name.startsWith(QLatin1String("inactive")) || name.startsWith(QLatin1String("button-")))
             return mixed(d.accent, d.ground);
         const bool isEdge = name.contains(QLatin1String("border"), Qt::CaseInsensitive) || name.contains(QLatin1String("line")) || name.contains(QLatin1String("separator"));
         constexpr int Colourful = 140; // of 255

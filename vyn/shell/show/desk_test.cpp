@@ -315,6 +315,21 @@ TEST_F(DeskTest, clicksOnShapesPlayAndLeadOn)
     EXPECT_TRUE(isSeenAt(OnAnswer)) << "the cover isn't there yet";
     show->GetActionTarget()->Exec(nullptr, ShowCommand::LastViewed, {}, nullptr);
     EXPECT_FALSE(isSeenAt(OnBoxes)) << "as it was left";
+
+    // The same without a mouse.
+    second->ExitSlideShow();
+    ASSERT_EQ(S_OK, second->StartSlideShow(1));
+    show = static_cast<IKVynView *>(second->showWindows()->activeWindow()->GetActiveShowView());
+    show->SetClientSize(qRound(slide.width()), qRound(slide.height()));
+    const auto press = [&](ULONG key) { return show->GetViewEvent()->OnKeyboard(KeyDown, key, 0); };
+    EXPECT_EQ(S_OK, press(KeyTab));
+    press(KeyEnter);
+    EXPECT_FALSE(isSeenAt(OnAnswer)) << "the next slide";
+    EXPECT_EQ(S_OK, press(KeyTab));
+    press(KeyEnter);
+    EXPECT_TRUE(isSeenAt(OnAnswer));
+    EXPECT_EQ(S_OK, press(KeyTab));
+    EXPECT_EQ(NotHandled, press(KeyTab)) << "the keys go on to the buttons beside the slide";
 }
 
 TEST_F(DeskTest, scriptsPlaceTheShow)

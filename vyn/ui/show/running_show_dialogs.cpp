@@ -78,6 +78,7 @@ public:
             { "'H'", "Go to the next slide, even if it is hidden" },
             { "'S'", "Stop or go on with an automatic show" },
             { "Alt+P", "Play or pause a video or sound" },
+            { "Tab, then Enter", "Click a link or button on the slide" },
         };
         setWndClassName(this, "KxSlideShowHelpDlg");
         setWindowTitle(QCoreApplication::translate("KxDlgSlideShowHelp", "Slide Show Help"));
