@@ -14,6 +14,8 @@
 #include <QTouchEvent>
 #include <QWheelEvent>
 
+#include <private/qcoreapplication_p.h>
+
 static bool canScroll(const QAbstractScrollArea *area)
 {
     const auto hasWay = [](const QScrollBar *bar) { return bar->minimum() < bar->maximum(); };
@@ -34,6 +36,13 @@ static QWidget *scrolledBy(QWidget *widget)
             return widget;
     }
     return nullptr;
+}
+
+/// Only presses of the display bring the keys along.
+static void sendAsDisplay(QWidget *receiver, QMouseEvent *event)
+{
+    QCoreApplicationPrivate::setEventSpontaneous(event, true);
+    qApp->notify(receiver, event);
 }
 
 bool Finger::takes(QWidget *receiver, const QEvent *event)
@@ -132,7 +141,7 @@ bool Finger::tell()
 {
     m_isTelling = true;
     if (m_receiver)
-        QCoreApplication::sendEvent(m_receiver, m_press.get());
+        sendAsDisplay(m_receiver, m_press.get());
     m_isTelling = false;
     return m_receiver;
 }
@@ -146,7 +155,7 @@ void Finger::openMenu()
             QMouseEvent click(type, m_press->localPos(), m_press->windowPos(), m_press->screenPos(), Qt::RightButton,
                 type == QEvent::MouseButtonPress ? Qt::RightButton : Qt::NoButton, m_press->modifiers());
             if (m_receiver)
-                QCoreApplication::sendEvent(m_receiver, &click);
+                sendAsDisplay(m_receiver, &click);
         }
         return;
     }

@@ -10,6 +10,7 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/shell/window/front_for_tests.h"
 
+#include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -302,9 +303,16 @@ TEST_F(FingersTest, oneThatStaysOpensTheMenu)
         EXPECT_EQ(before + 1, menus) << kind;
         EXPECT_TRUE(kind == ThumbnailsView || selection::singleShape()) << "that of what lies there";
     }
-    QLineEdit field;
-    field.show();
+    QDialog dialog(window);
+    QLineEdit field(&dialog), other(&dialog);
+    other.move(0, 100);
+    dialog.show();
     settle();
+    for (QLineEdit *tapped : { &other, &field }) {
+        touch(tapped, Qt::TouchPointPressed, { { 5, 5 } });
+        touch(tapped, Qt::TouchPointReleased, { { 5, 5 } });
+        EXPECT_EQ(tapped, dialog.focusWidget());
+    }
     menus = 0;
     touch(&field, Qt::TouchPointPressed, { field.rect().center() });
     wait(1000);

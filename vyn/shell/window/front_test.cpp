@@ -8,6 +8,7 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/shell/window/front_for_tests.h"
@@ -264,6 +265,34 @@ TEST_F(FrontTest, programsActivateDocumentsInMinimisedWindows)
     settle();
     EXPECT_EQ(first, front()->GetPresentation());
     EXPECT_EQ("", faults());
+}
+
+// The second list found the new picture made already, and went on showing what it had.
+TEST_F(FrontTest, listsInTwoWindowsShowTheSameSlides)
+{
+    makeWidgetsForMainWindows();
+    zbase::tv_stdptr<vynoldapi::Shapes> shapes;
+    createShapes(second, second->coreDocument()->slides()->item(0)->getShapeTree(), shapes.put());
+    ASSERT_EQ(S_OK, second->NewWindow(nullptr));
+    settle();
+    ASSERT_EQ(S_OK, program->application->moveToNewWindow(front()));
+    program->application->appWindows()->itemAt(1)->Activate();
+    for (KMainWindow *main : mainWindows())
+        main->resize(1200, 800); // lists of another width have pictures of their own
+    constexpr int Pause = 800; // for new pictures
+    wait(Pause);
+    std::map<KxVynView *, QImage> lists;
+    for (const KMainWindow *main : mainWindows()) {
+        for (KxVynView *view : panes(main->getMdiArea())) {
+            if (view->paneKind() == ThumbnailsView)
+                lists[view] = view->grab().toImage();
+        }
+    }
+    ASSERT_EQ(2u, lists.size());
+    shapes->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 720, 540, zbase::tv_stdptr<vynoldapi::Shape>().put());
+    wait(Pause);
+    for (const auto &[list, before] : lists)
+        EXPECT_NE(before, list->grab().toImage());
 }
 
 // "Save" and "Close" meant the new one, under the print page of the old.

@@ -187,8 +187,8 @@ KThumbnailsPaneBase::KThumbnailsPaneBase()
         // First, so that painting doesn't make it wait.
         if (more)
             m_loader.start(0);
-        if (loaded)
-            invalidate(&dirty);
+        // Another list of the same slides may have made the rest.
+        invalidate(more ? &dirty : nullptr);
     });
 }
 
