@@ -435,7 +435,7 @@ HRESULT KTextEditFilter::DoTextOleDrop()
         return E_FAIL;
     if (!mayDo(m_layerControl->getDocument(), RightCopy)) // the drop may be in another program
         return E_ACCESSDENIED;
-    m_dragged = textSelection()->range();
+    m_dragged = stream->integralRange(textSelection()->range());
     zbase::tv_stdptr<IKTextRange> range; // moves along when the text is dropped before it
     const HRESULT hr = textSelection()->GetRange(m_dragged.start, m_dragged.length, range.put());
     if (FAILED(hr))

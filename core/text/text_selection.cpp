@@ -99,8 +99,9 @@ void TextSelection::clearSelectionContent()
 HRESULT TextSelection::setTextRange(int ref, int insertion)
 {
     const int length = m_stream ? m_stream->GetLength() : 0;
-    ref = qBound(0, ref, length);
-    insertion = qBound(0, insertion, length);
+    const int last = ref == insertion ? qMax(0, length - 1) : length; // a caret stands before the final mark
+    ref = qBound(0, ref, last);
+    insertion = qBound(0, insertion, last);
     if (ref != m_anchor || insertion != m_active) {
         releaseTempFont();
         // Elsewhere it may be the beginning of the next line.

@@ -214,8 +214,24 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
         const int start = qMin(link.range.start, pos), end = qMax(link.range.end(), pos + removed) - removed + int(text.size());
         m_data.endLink({ link.actions, { start, end - start } });
     }
+    if (isUserEdit() && !text.isEmpty())
+        blankUnseenBeside({ pos, int(text.size()) });
     onReplaced(pos, removed, int(text.size()), m_data.text.size() + removed - int(text.size()));
     return S_OK;
+}
+
+void KTextStreamBase::blankUnseenBeside(const TxBeanGCPRange &typed)
+{
+    constexpr QChar AsWideAsDigits(0x2007); // all places stay
+    Change change(this, typed.start);
+    for (const int step : { -1, 1 }) {
+        for (int at = step < 0 ? typed.start - 1 : typed.end(); at >= 0 && at < m_data.text.size() && !m_data.text.at(at).isSpace(); at += step) {
+            if (integralRange({ at, 1 }).length > 1)
+                break;
+            if (isUnseenGuest(at))
+                m_data.replace(at, 1, QString(AsWideAsDigits), m_data.spans.at(m_data.spanAt(at)).chp);
+        }
+    }
 }
 
 HRESULT KTextStreamBase::InsertText(int pos, int replaced, const WCHAR *text, int n, IKTextFont *font, int flag)

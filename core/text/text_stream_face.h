@@ -219,7 +219,7 @@ public:
     virtual KTextRangeRegister *GetTextRangeRegister() = 0;
     virtual int isProtectedReadOnly() { return 0; }
     /// The range with the whole of every part of an equation that it touches.
-    TxBeanGCPRange integralRange(TxBeanGCPRange range) const;
+    virtual TxBeanGCPRange integralRange(TxBeanGCPRange range) const;
     /// True while the text may not be changed by the user.
     virtual bool isEditLocked();
 

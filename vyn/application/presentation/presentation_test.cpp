@@ -780,25 +780,22 @@ static void addLateEffect(ISlideBase *page)
 }
 
 // People typed 4500 into a form, and whoever got a copy, or chose another look, read 45007.
-TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersOfStrangersForms)
+TEST(Presentations, DigitsThatNobodySeesLeaveTheWordsThatPeopleTypeInto)
 {
     const struct {
         const char *words;
         int hidden; ///< so many letters at the end
         int size;
         QColor ink;
-        bool stays;
-    } cases[] = { { "EUR XXX7", 1, 0, Qt::transparent, false }, { "EUR XXX8", 1, 20, {}, false }, { "EUR XXX9", 1, 0, Qt::red, true }, { "3 + 4 = 7", 1, 0, Qt::white, true },
-        { "House", 3, 0, Qt::transparent, true } };
+        const char16_t *typed;
+    } cases[] = { { "EUR XXX7", 1, 0, Qt::transparent, u"EUR 4500\u2007" }, { "EUR XXX,-8", 1, 20, {}, u"EUR 4500,-\u2007" }, { "EUR XXX9", 1, 0, Qt::red, u"EUR 45009" },
+        { "XXX is 7", 1, 0, Qt::transparent, u"4500 is 7" } };
     for (const bool isMadeHere : { false, true }) {
         TestProgram program;
         KVPresentation *form = program.addPresentation();
-        placesOf(form)->setMadeHere(isMadeHere);
-        const auto textAt = [](KVPresentation *of, int index) {
-            return of->coreDocument()->slides()->item(0)->getShapeTree()->childAt(index)->textFrame()->textstream();
-        };
         addSlide(form);
         const auto shapes = shapesOf(form);
+        const auto textAt = [](KVPresentation *of, int index) { return of->coreDocument()->slides()->item(0)->getShapeTree()->childAt(index)->textFrame()->textstream(); };
         for (size_t i = 0; i < std::size(cases); ++i) {
             zbase::tv_stdptr<vynoldapi::Shape> box;
             zbase::tv_stdptr<vynoldapi::TextFrame> frame;
@@ -813,19 +810,19 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersOfStrangersForms)
                 look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(ink.get()));
             else
                 look.set(Chp::FontSize, cases[i].size);
-            AbstractTextStream *stream = textAt(form, int(i));
-            ASSERT_EQ(S_OK, stream->SetTextProp({ int(strlen(cases[i].words)) - cases[i].hidden, cases[i].hidden }, look.get(), TxMerge, 0, 0, nullptr));
+            ASSERT_EQ(S_OK, textAt(form, int(i))->SetTextProp({ int(strlen(cases[i].words)) - cases[i].hidden, cases[i].hidden }, look.get(), TxMerge, 0, 0, nullptr));
         }
-        const QString path = program.file("form.pptx"); // among temporary files
-        ASSERT_EQ(S_OK, saveAs(form, path));
-        form->Close(VARIANT_FALSE);
-        KVPresentation *opened = program.open(path);
-        ASSERT_TRUE(opened);
+        placesOf(form)->setMadeHere(isMadeHere);
+        ASSERT_EQ(S_OK, saveAs(form, program.file("form.pptx"))); // among temporary files
+        KTransToolGuard step(&form->undo(), u"Type");
         for (size_t i = 0; i < std::size(cases); ++i) {
-            const QString words = QString::fromLatin1(cases[i].words), seen = words.left(words.size() - cases[i].hidden) + QString(cases[i].hidden, QChar(0x2007));
-            EXPECT_EQ(isMadeHere || cases[i].stays ? words : seen, textAt(opened, int(i))->text().chopped(1));
+            AbstractTextStream *text = textAt(form, int(i));
+            const TxUserEdit typed(text, true);
+            const int at = text->text().indexOf("XXX");
+            ASSERT_EQ(S_OK, text->InsertText(at, 3, u"4500", 4, nullptr, 0));
+            const QString all = QString::fromLatin1(cases[i].words).replace("XXX", "4500");
+            EXPECT_EQ(isMadeHere ? all : QString::fromUtf16(cases[i].typed), text->text().chopped(1));
         }
-        EXPECT_TRUE(opened->isSaved());
     }
 }
 

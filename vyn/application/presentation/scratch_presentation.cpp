@@ -20,7 +20,6 @@
 #include "vyn/io/filters/io_scheduler.h"
 #include "vyn/io/import/load_callbacks.h"
 #include "vyn/io/import/whole_links.h"
-#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -117,10 +116,8 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     if (SUCCEEDED(hr))
         links.apply(receiver ? receiver->coreDocument() : nullptr);
     tv_stdptr<IKDrawingDataMgr> data;
-    if (SUCCEEDED(hr) && !source.known.isMadeHere && isPlaceOfStrangers(QFileInfo(path).absolutePath()) && SUCCEEDED(m_document->getDrawingDataManager(data.put()))) {
+    if (!source.known.isMadeHere && isPlaceOfStrangers(QFileInfo(path).absolutePath()) && SUCCEEDED(m_document->getDrawingDataManager(data.put())))
         drawing::linkFolderOf(data->pictureStore()).setOfStrangers();
-        blankUnseen(document);
-    }
     return hr;
 }
 

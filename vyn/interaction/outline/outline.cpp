@@ -235,14 +235,7 @@ int Outline::deleteRange(int from, int to)
     if (!found || from >= to)
         return from;
     const KVynObjUnit first = *found, last = *m_text->locateUnit(to);
-    // Of an equation, more may have to go than people selected.
-    const auto wholeIn = [](const KVynObjUnit &unit, int start, int end) {
-        const TxBeanGCPRange part { start - unit.start, end - start }, whole = unit.text ? unit.text->integralRange(part) : part;
-        return TxBeanGCPRange { unit.start + whole.start, whole.length };
-    };
-    const bool isOneText = first.start == last.start;
-    from = wholeIn(first, from, isOneText ? to : first.end()).start;
-    to = wholeIn(last, isOneText ? from : last.start, to).end();
+    const TxBeanGCPRange whole = m_text->integralRange({ from, to - from }); // of an equation, more may have to go than people selected
     if (first.isTitle && from == first.start && first.slide < last.slide) {
         const int gone = startOfSlide(last.slide) - from;
         for (int slide = last.slide - 1; slide >= first.slide; --slide)
@@ -252,7 +245,7 @@ int Outline::deleteRange(int from, int to)
     if (first.start == last.start) {
         const TxBeanGCPRange range { from, to - from };
         m_text->DeleteText(&range, 1, 1, 0);
-        return from;
+        return whole.start;
     }
     if (first.isTitle && from == first.start) {
         // Without its title the slide joins the one before. Its lines stay lines there.
@@ -268,8 +261,8 @@ int Outline::deleteRange(int from, int to)
         return from;
     }
     if (first.slide != last.slide || to - from > 1)
-        joinTexts(first, from, last, to);
-    return from;
+        joinTexts(first, whole.start, last, whole.end());
+    return whole.start;
 }
 
 /// What is left of the last paragraph closes up to the first. The paragraphs behind it stay where they are, unless their

@@ -447,8 +447,10 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         --count;
     if (count > 0 && !old.start)
         txTurnColumns(text);
-    if (count > 0)
+    if (count > 0) {
+        text->blankUnseenBeside({ old.start, count });
         keepMarkedSeen(text, { old.start, count });
+    }
     if (auto *box = dynamic_cast<IKVynTextBox *>(text); box && count > 0)
         box->applyScriptLanguages();
     if (added)

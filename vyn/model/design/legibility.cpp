@@ -40,7 +40,6 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
-#include "vyn/model/text/find_text.h"
 #include "vyn/model/text/text_fonts.h"
 
 #include <QPainter>
@@ -1417,34 +1416,6 @@ QString withoutUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, const 
         from = unseen.end();
     }
     return seen + wordsOf({ from, range.end() - from });
-}
-
-void blankUnseen(IPresentation *presentation)
-{
-    constexpr QChar AsWideAsDigits(0x2007);
-    const auto isBlank = [](QChar c) { return c.isSpace(); };
-    for (const drawing::AbstractTextFrame *frame : textsOf(presentation)) {
-        auto *text = dynamic_cast<KTextStreamBase *>(frame->textstream());
-        if (!text || text->data().spans.size() < 2) // nothing beside it
-            continue;
-        const QString before = text->GetTextBuffer();
-        QString seen = before;
-        const std::vector<TxBeanGCPRange> unseen = unseenIn(text, { 0, text->GetLength() });
-        for (const TxBeanGCPRange &range : unseen)
-            std::fill_n(seen.begin() + range.start, range.length, QLatin1Char(' '));
-        if (std::all_of(seen.begin(), seen.end(), isBlank)) // hidden as a whole
-            continue;
-        TxData data = text->data();
-        for (const TxBeanGCPRange &range : unseen) {
-            for (int at = range.start; at < range.end(); ++at) {
-                const bool isAnswer = before[at].isLetter(); // that pupils look for
-                if (!isBlank(before[at]) && !isAnswer && text->integralRange({ at, 1 }).length == 1) // equations go or stay as a whole
-                    data.replace(at, 1, QString(AsWideAsDigits), data.spans[data.spanAt(at)].chp);
-            }
-        }
-        if (data.text != before)
-            text->setData(std::move(data));
-    }
 }
 
 /// Its fill, picture, line, words or members.

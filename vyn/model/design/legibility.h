@@ -63,9 +63,6 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
 QString blanksOf(KTextStreamBase *text, const TxBeanGCPRange &range);
 /// What the text says without them, part by part as that function tells it.
 QString withoutUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, const std::function<QString(const TxBeanGCPRange &)> &wordsOf);
-/// In a file of strangers, digits that nobody sees beside a word would be part of the number that people type there, for whoever gets a copy and
-/// wherever its look changes. They become blanks as wide. Letters and texts that are hidden as a whole stay.
-void blankUnseen(IPresentation *presentation);
 
 /// Those of these shapes of the page that people can tell from what lies below them; none of hundreds.
 std::set<const drawing::AbstractShape *> seenAmong(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes);

@@ -244,6 +244,21 @@ std::vector<TxPart> KVynOutlineTextStream::partsOf(const TxBeanGCPRange &range)
     return parts;
 }
 
+/// The equations are those of the slides' own texts.
+TxBeanGCPRange KVynOutlineTextStream::integralRange(TxBeanGCPRange range) const
+{
+    int start = range.start, end = range.end();
+    for (const KVynObjUnit &unit : const_cast<KVynOutlineTextStream *>(this)->units()) {
+        const int from = std::max(range.start, unit.start), to = std::min(range.end(), unit.end());
+        if (!unit.text || from >= to)
+            continue;
+        const TxBeanGCPRange whole = unit.text->integralRange({ from - unit.start, to - from });
+        start = std::min(start, unit.start + whole.start);
+        end = std::max(end, unit.start + whole.end());
+    }
+    return { start, end - start };
+}
+
 IKTransactionTool *KVynOutlineTextStream::GetTransaction()
 {
     return m_presentation ? m_presentation->documentLayer()->transactionTool() : nullptr;

@@ -62,6 +62,7 @@ public:
     /// It goes when the caret has left it.
     void caretMoved(int position);
     std::vector<TxPart> partsOf(const TxBeanGCPRange &range) override;
+    TxBeanGCPRange integralRange(TxBeanGCPRange range) const override;
     uint32_t revision() const override;
 
     int GetLength() override;

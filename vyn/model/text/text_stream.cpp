@@ -7,9 +7,11 @@
 #include "core/runtime/product.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/records/action_settings.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -104,6 +106,12 @@ bool KVynTextStream::endsWithItsWords(ZVALUE link, const QString &words, Written
     const bool isNew = leadsOut(address) && (how == Written::OverLine || (how == Written::OverLink && !isSeenLink(m_frame, address)));
     return (isTyped() && (kind != LinkWords::Free || isNew)) || kind == LinkWords::OtherAddress
         || (page && isGuestLink(page->getPresentation(), address));
+}
+
+bool KVynTextStream::isUnseenGuest(int pos) const
+{
+    ISlideBase *page = slide();
+    return page && !unseenIn(const_cast<KVynTextStream *>(this), { pos, 1 }).empty() && isFromStrangers(page->getPresentation(), nullptr);
 }
 
 // ------------------------------------------------------------------------------------------------------------ fields

@@ -39,7 +39,6 @@
 #include "vyn/io/filters/io_scheduler.h"
 #include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/load_callbacks.h"
-#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/passwords.h"
@@ -193,14 +192,10 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
                 markGuestLinks(this, known.knowsGuests, args.untitled && formatMadeFrom(m_format));
             if (isForArrivals(folder) || !isForStrangers(folder)) // on sticks, nobody can tell
                 places.setKnowsGuests();
-            if (known.isMadeHere || !isForStrangers(folder)) {
+            if (known.isMadeHere || !isForStrangers(folder))
                 places.setMadeHere();
-            } else if (!args.isCopyOfOpen) {
-                const TransactionLockGuard unrecorded(m_model.get(), true);
-                blankUnseen(m_model.get());
-                if (!Gate::isAllowed(Asker::of(this), Wish::PrintSheets, InPureBlack))
-                    printInGreys(m_model.get());
-            }
+            else if (!args.isCopyOfOpen && !Gate::isAllowed(Asker::of(this), Wish::PrintSheets, InPureBlack))
+                printInGreys(m_model.get());
         }
     }
     if (args.untitled || !isFile) {

@@ -196,9 +196,9 @@ void KImeComposition::open(drawing::TextFrameControl *text)
         return;
     m_text = text;
     m_tool = tool;
-    const drawing::TextSelection *selection = text->getTextSelection(false);
-    m_start = qMin(selection->getRef(), selection->getInsertion());
-    m_length = qAbs(selection->getRef() - selection->getInsertion());
+    const TxBeanGCPRange old = text->textFrame()->textstream()->integralRange(text->getTextSelection(false)->range());
+    m_start = old.start;
+    m_length = old.length;
     text->getTextRange()->GetTextFont(m_font.put(), 1);
     text->getTextRange()->GetTextFont(m_composing.put(), 1);
     if (m_composing)
