@@ -23,6 +23,7 @@
 #include <fontconfig/fontconfig.h>
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_OUTLINE_H
 #include <hb-ot.h>
 #include <hb-subset.h>
 
@@ -645,9 +646,64 @@ QByteArray tableOfNames(const QString &family, const QString &style, hb_face_t *
     return table + texts;
 }
 
+std::shared_ptr<hb_set_t> lettersOf(hb_face_t *font)
+{
+    const std::shared_ptr<hb_set_t> letters(hb_set_create(), hb_set_destroy);
+    hb_face_collect_unicodes(font, letters.get());
+    return letters;
+}
+
+/// Families of documents whose digits nobody would see, or not all of them.
+QSet<QString> &familiesWithoutDigits()
+{
+    static QSet<QString> all;
+    return all;
+}
+
+/// The font's list of characters without plain signs that nobody would see or that the next one would cover: "-1.5" must not look like "15".
+/// Other fonts are asked for these. Empty when all can be seen.
+QByteArray withoutUnseen(const QString &family, const QByteArray &font)
+{
+    constexpr int Narrowest = 50; // part of the size
+    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    const HbPtr<hb_face_t> all(hb_face_create(bytes.get(), 0)), list(hb_face_builder_create());
+    const std::shared_ptr<hb_set_t> characters = lettersOf(all.get());
+    FT_Library library = nullptr;
+    FT_Face face = nullptr;
+    if (FT_Init_FreeType(&library))
+        return {};
+    FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte *>(font.constData()), font.size(), 0, &face);
+    bool isAnyUnseen = false;
+    for (hb_codepoint_t sign = '!'; face && sign <= '~'; ++sign) {
+        const FT_UInt glyph = hb_set_has(characters.get(), sign) ? FT_Get_Char_Index(face, sign) : 0;
+        if (!glyph || FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE))
+            continue;
+        FT_BBox box;
+        FT_Outline_Get_CBox(&face->glyph->outline, &box);
+        if (box.xMin >= box.xMax || face->glyph->metrics.horiAdvance < face->units_per_EM / Narrowest) {
+            hb_set_del(characters.get(), sign);
+            isAnyUnseen = true;
+            if (sign >= '0' && sign <= '9')
+                familiesWithoutDigits().insert(family);
+        }
+    }
+    FT_Done_FreeType(library); // and the face with it
+    if (!isAnyUnseen)
+        return {};
+    for (const hb_tag_t tag : { HB_TAG('c', 'm', 'a', 'p'), HB_TAG('m', 'a', 'x', 'p') })
+        hb_face_builder_add_table(list.get(), tag, HbPtr<hb_blob_t>(hb_face_reference_table(all.get(), tag)).get());
+    const HbPtr<hb_subset_input_t> input(hb_subset_input_create_or_fail());
+    hb_set_union(hb_subset_input_unicode_set(input.get()), characters.get());
+    hb_subset_input_set_flags(input.get(), HB_SUBSET_FLAGS_RETAIN_GIDS);
+    const HbPtr<hb_face_t> seen(hb_subset_or_fail(list.get(), input.get()));
+    return seen ? tableOf(seen.get(), HB_TAG('c', 'm', 'a', 'p')) : QByteArray();
+}
+
+enum class Signs { All, Seen };
+
 /// The same letters under this name alone. Fonts may have many, and the toolkit takes theirs for those of each family that they name, also
 /// in what the program asks people. Empty when its letters would take too long.
-QByteArray called(const QString &family, const QByteArray &font, double end)
+QByteArray called(const QString &family, const QByteArray &font, Signs signs, double end)
 {
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> face(hb_face_create(bytes.get(), 0)), renamed(hb_face_builder_create());
@@ -694,7 +750,13 @@ QByteArray called(const QString &family, const QByteArray &font, double end)
     put(HB_TAG('G', 'S', 'U', 'B'), TxPlainLetters::withoutReplacing(plain, tableOf(face.get(), HB_TAG('G', 'S', 'U', 'B'))));
     const QByteArray made = bytesOf(renamed.get());
     const HbPtr<hb_blob_t> madeBytes(hb_blob_create(made.constData(), unsigned(made.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-    return areOfOrdinarySize(HbPtr<hb_face_t>(hb_face_create(madeBytes.get(), 0)).get()) ? made : QByteArray();
+    if (!areOfOrdinarySize(HbPtr<hb_face_t>(hb_face_create(madeBytes.get(), 0)).get()))
+        return {};
+    const QByteArray seen = signs == Signs::Seen ? withoutUnseen(family, made) : QByteArray();
+    if (seen.isEmpty())
+        return made;
+    put(HB_TAG('c', 'm', 'a', 'p'), seen);
+    return bytesOf(renamed.get());
 }
 
 /// Where the font's description of itself keeps what, and who may do what with it.
@@ -866,6 +928,7 @@ static QRawFont ownCut(const QString &family, bool bold, bool italic)
 }
 
 static bool showsItsDigits(const QString &family, bool bold, bool italic);
+static bool exchangesDigits(const QString &family, bool bold, bool italic);
 
 /// owner: empty for all texts. end: as for their outlines.
 static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, double end, QString *name, QByteArray *plain = nullptr)
@@ -900,7 +963,7 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     const QByteArray key = keyOf(font, owner);
     if (!loaded.contains(key)) {
         const QString shown = freeFamily(own, owner);
-        const QByteArray renamed = called(shown, font, end);
+        const QByteArray renamed = called(shown, font, owner.isEmpty() || cut.isAddition ? Signs::All : Signs::Seen, end);
         const int before = countForAllTexts();
         if (!owner.isEmpty())
             brought().ofDocuments.insert(shown, family.isEmpty() ? own : family); // lists of fonts fill themselves anew at once
@@ -918,7 +981,7 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     }
     cut.family = loaded.value(key);
     // Texts that are copied from here have the installed letters alone.
-    if (!cut.isAddition || showsItsDigits(cut.family, cut.bold, cut.italic))
+    if (owner.isEmpty() || (cut.isAddition ? showsItsDigits(cut.family, cut.bold, cut.italic) : !exchangesDigits(cut.family, cut.bold, cut.italic)))
         rememberCut(cuts, family.isEmpty() ? own : family, cut);
     if (name)
         *name = loaded.value(key);
@@ -926,13 +989,6 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
 }
 
 Result load(const QByteArray &data, QString *name) { return load(&brought().cuts, {}, data, Budget::worked() + MostSeconds, name); }
-
-static std::shared_ptr<hb_set_t> lettersOf(hb_face_t *font)
-{
-    const std::shared_ptr<hb_set_t> letters(hb_set_create(), hb_set_destroy);
-    hb_face_collect_unicodes(font, letters.get());
-    return letters;
-}
 
 static std::shared_ptr<hb_set_t> lettersOf(const QByteArray &font)
 {
@@ -1010,63 +1066,93 @@ static bool areAlike(const QString &family, const QString &other, bool bold, boo
     return known[key] = isAlike;
 }
 
-/// A small picture of a digit, all equally high. Each has length 1 around its mean, so their product tells how alike two are.
+/// A small blurred picture of a digit. Each has length 1 around its mean, so their product tells how alike two are.
 constexpr int PictureSide = 16;
 using Picture = std::array<float, PictureSide * PictureSide>;
 
-static Picture pictureOf(const QRawFont &font, char digit)
+static QPainterPath outlineOf(const QRawFont &font, char digit) { return font.pathForGlyph(font.glyphIndexesForString(QString(QLatin1Char(digit))).value(0)); }
+
+/// All are equally high, and those of slim fonts as wide as those of wide ones.
+static std::array<Picture, 10> picturesOf(const QRawFont &font)
 {
-    constexpr int Height = 10;
-    const QPainterPath path = font.pathForGlyph(font.glyphIndexesForString(QString(QLatin1Char(digit))).value(0));
-    const QRectF box = path.boundingRect();
-    Picture picture {};
-    if (box.height() <= 0)
-        return picture;
-    QImage image(PictureSide, PictureSide, QImage::Format_Grayscale8);
-    image.fill(0);
-    QPainter painter(&image);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.translate(PictureSide / 2.0, PictureSide / 2.0);
-    painter.scale(Height / box.height(), Height / box.height());
-    painter.translate(-box.center());
-    painter.fillPath(path, Qt::white);
-    for (int y = 0; y < PictureSide; ++y)
-        std::copy_n(image.constScanLine(y), PictureSide, picture.begin() + y * PictureSide);
-    const float mean = std::accumulate(picture.begin(), picture.end(), 0.0f) / float(picture.size());
-    for (float &point : picture)
-        point -= mean;
-    const float length = std::sqrt(std::inner_product(picture.begin(), picture.end(), picture.begin(), 0.0f));
-    for (float &point : picture)
-        point /= std::max(length, 1.0f);
-    return picture;
+    constexpr double Width = 9, Height = 12;
+    std::array<Picture, 10> pictures {};
+    std::vector<double> widths;
+    for (char digit = '0'; digit <= '9'; ++digit) {
+        if (font.supportsCharacter(QLatin1Char(digit)) && !outlineOf(font, digit).boundingRect().isEmpty())
+            widths.push_back(outlineOf(font, digit).boundingRect().width());
+    }
+    std::sort(widths.begin(), widths.end());
+    for (size_t digit = 0; digit < pictures.size() && !widths.empty(); ++digit) {
+        const QPainterPath path = outlineOf(font, char('0' + digit));
+        const QRectF box = path.boundingRect();
+        if (box.isEmpty() || !font.supportsCharacter(QLatin1Char(char('0' + digit))))
+            continue;
+        QImage image(PictureSide, PictureSide, QImage::Format_Grayscale8);
+        image.fill(0);
+        QPainter painter(&image);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.translate(PictureSide / 2.0, PictureSide / 2.0);
+        painter.scale(Width / widths[widths.size() / 2], Height / box.height());
+        painter.translate(-box.center());
+        painter.fillPath(path, Qt::white);
+        Picture &picture = pictures[digit];
+        for (int y = 0; y < PictureSide; ++y)
+            std::copy_n(image.constScanLine(y), PictureSide, picture.begin() + y * PictureSide);
+        for (const size_t next : { 1, PictureSide }) {
+            const Picture sharp = picture;
+            for (size_t i = next; i + next < sharp.size(); ++i)
+                picture[i] = (sharp[i - next] + 2 * sharp[i] + sharp[i + next]) / 4;
+        }
+        const float mean = std::accumulate(picture.begin(), picture.end(), 0.0f) / float(picture.size());
+        for (float &point : picture)
+            point -= mean;
+        const float length = std::sqrt(std::inner_product(picture.begin(), picture.end(), picture.begin(), 0.0f));
+        for (float &point : picture)
+            point /= std::max(length, 1.0f);
+    }
+    return pictures;
 }
 
 static float likeness(const Picture &one, const Picture &other) { return std::inner_product(one.begin(), one.end(), other.begin(), 0.0f); }
 
-/// Whether no digit passes for another one. Honest ones may be of any kind, old or fancy, but each is one of ten.
-static bool showsItsDigits(const QString &family, bool bold, bool italic)
+/// By digit, how much it is like each one of usual fonts.
+using Likeness = std::array<std::array<float, 10>, 10>;
+
+static Likeness likenessToUsual(const std::array<Picture, 10> &seen)
 {
-    using Digits = std::array<Picture, 10>;
-    static const std::vector<Digits> usual = [] {
-        std::vector<Digits> all;
+    static const std::vector<std::array<Picture, 10>> usual = [] {
+        std::vector<std::array<Picture, 10>> all;
         const Use system(none());
         for (const char *name : { "Arial", "Times New Roman", "Calibri", "Georgia" }) {
-            for (const int cut : { 0, 1, 2, 3 }) {
-                all.emplace_back();
-                for (size_t digit = 0; digit < 10; ++digit)
-                    all.back()[digit] = pictureOf(QRawFont::fromFont(TxFonts::font(TxFonts::substitute(QString::fromLatin1(name)), 400, cut & 1, cut & 2)), char('0' + digit));
-            }
+            for (const int cut : { 0, 1, 2, 3 })
+                all.push_back(picturesOf(QRawFont::fromFont(TxFonts::font(TxFonts::substitute(QString::fromLatin1(name)), 400, cut & 1, cut & 2))));
         }
         return all;
     }();
+    Likeness like {};
+    for (size_t digit = 0; digit < 10; ++digit) {
+        for (size_t other = 0; other < 10; ++other) {
+            for (const auto &digits : usual)
+                like[digit][other] = std::max(like[digit][other], likeness(seen[digit], digits[other]));
+        }
+    }
+    return like;
+}
+
+/// Whether no digit passes for another one. Honest ones may be of any kind, old or fancy, but each is one of ten.
+static bool showsItsDigits(const QString &family, bool bold, bool italic)
+{
     static QHash<QString, bool> known;
     const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
+    if (familiesWithoutDigits().contains(family))
+        return false;
     if (known.contains(key))
         return known[key];
     const QRawFont font = QRawFont::fromFont(TxFonts::font(family, 400, bold, italic));
+    const std::array<Picture, 10> seen = picturesOf(font);
+    const Likeness like = likenessToUsual(seen);
     std::vector<size_t> held;
-    Digits seen;
-    std::array<std::array<float, 10>, 10> like {}; ///< how much one is like another one of usual fonts
     for (size_t digit = 0; digit < 10; ++digit) {
         const QChar character = QLatin1Char(char('0' + digit));
         if (!font.supportsCharacter(character))
@@ -1076,14 +1162,9 @@ static bool showsItsDigits(const QString &family, bool bold, bool italic)
         if (font.pathForGlyph(glyph.value(0)).isEmpty() || font.advancesForGlyphIndexes(glyph).value(0).x() < Narrowest * font.pixelSize())
             return known[key] = false;
         held.push_back(digit);
-        seen[digit] = pictureOf(font, char('0' + digit));
-        for (size_t other = 0; other < 10; ++other) {
-            for (const Digits &digits : usual)
-                like[digit][other] = std::max(like[digit][other], likeness(seen[digit], digits[other]));
-        }
     }
-    // Tried on a thousand honest fonts, and on these with digits that were exchanged, repeated or taken from others.
-    constexpr float Same = 0.999f, Plain = 0.86f, More = 0.08f, Roughly = 0.6f, MoreOfTwo = 0.2f; // pictures in place of digits are like none
+    // Tried on thousands of honest fonts, and on these with digits that were exchanged, repeated or taken from others.
+    constexpr float Same = 0.999f, Plain = 0.93f, More = 0.08f, Roughly = 0.7f, MoreOfTwo = 0.2f; // pictures in place of digits are like none
     for (const size_t digit : held) {
         for (size_t other = 0; other < 10; ++other) {
             const float gain = like[digit][other] - like[digit][digit];
@@ -1095,6 +1176,37 @@ static bool showsItsDigits(const QString &family, bool bold, bool italic)
         }
     }
     return known[key] = true;
+}
+
+/// Whether the digits are those of a usual font once they are put into another order. Odd ones that may be like any other are no reason.
+static bool exchangesDigits(const QString &family, bool bold, bool italic)
+{
+    const std::array<Picture, 10> seen = picturesOf(QRawFont::fromFont(TxFonts::font(family, 400, bold, italic)));
+    const Likeness like = likenessToUsual(seen);
+    std::vector<size_t> held;
+    for (size_t digit = 0; digit < 10; ++digit) {
+        if (seen[digit] != Picture())
+            held.push_back(digit);
+    }
+    // Tried on five thousand honest fonts, whole and with some of their digits. The odder these are, the more another order has to gain.
+    constexpr float Usual = 0.28f, Odd = 0.34f, Missing = 0.5f, Better = 0.13f, More = 8, Repeated = 0.25f, Never = 100;
+    float asTheyAre = 0;
+    std::vector<float> least(1 << 10, Never); // sums of the best orders, by the set of digits that they have so far
+    least[0] = 0;
+    for (const size_t digit : held) {
+        const auto distance = [&](size_t other) { return std::sqrt(std::max(0.0f, 1 - like[digit][other])); };
+        asTheyAre += distance(digit);
+        std::vector<float> next(least.size(), Never);
+        for (const size_t other : held) {
+            for (size_t set = 0; set < least.size(); ++set) {
+                float &sum = next[set | 1 << other];
+                sum = std::min(sum, least[set] + distance(other) + (set >> other & 1 ? Repeated : 0));
+            }
+        }
+        least = next;
+    }
+    const float best = *std::min_element(least.begin(), least.end()), mean = (best + Missing * float(10 - held.size())) / 10;
+    return mean < Odd && asTheyAre - best > Better + More * std::max(0.0f, mean - Usual);
 }
 
 bool OfDocument::showsItsDigits(const QString &name) const
@@ -1249,6 +1361,8 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &told);
     const QString own = brought().loaded.value(keyOf(font, m_owner)), installed = TxFonts::installedFamily(name);
     const Cut cut = cutOf(font);
+    if (!own.isEmpty() && installed.isEmpty() && exchangesDigits(own, cut.bold, cut.italic))
+        return {};
     const bool isShown = familyFor(name, cut.bold, cut.italic) == own, passesForInstalled = !TxFonts::installedFamily(told).isEmpty() || !TxFonts::installedFamily(familyOf(font)).isEmpty();
     if (!own.isEmpty() && (isShown || (installed.isEmpty() && !passesForInstalled))) {
         const QRawFont face = QRawFont::fromFont(TxFonts::font(own, 400, cut.bold, cut.italic));

@@ -159,14 +159,14 @@ TEST(EmbeddedFonts, areTheSameWithFewerLetters)
     const TxEmbeddedFonts::Use own(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { wrapped(font, name, 0) }));
     QByteArray other = font;
     const auto place = [&font](const char *table) { return int(qFromBigEndian<quint32>(font.constData() + font.indexOf(table, 12) + 8)); };
-    const int one = int(QRawFont(font, 10).glyphIndexesForString("1").value(0)), places = place("loca") + 4 * one;
-    memcpy(other.data() + places, font.constData() + places + 4, 4); // its 1 is a blank
+    const int one = int(QRawFont(font, 10).glyphIndexesForString(QStringLiteral("é")).value(0)), places = place("loca") + 4 * one;
+    memcpy(other.data() + places, font.constData() + places + 4, 4); // its é is a blank
     const struct {
         const char *what;
         QByteArray font;
         bool isSame;
     } cases[] = { { "saved again", TxEmbeddedFonts::save(name, false, false), true }, { "some letters", TxEmbeddedFonts::save(name, false, false, "abc1"), true },
-        { "another 1", wrapped(other, name, 0), false }, { "none", {}, false } };
+        { "another é", wrapped(other, name, 0), false }, { "none", {}, false } };
     for (const auto &c : cases)
         EXPECT_EQ(c.isSame, TxEmbeddedFonts::inUse()->looksLike(name, TxEmbeddedFonts::OfDocument({ c.font }), name)) << c.what;
 }
@@ -378,7 +378,10 @@ TEST(EmbeddedFonts, deceiveWhenADigitPassesForAnother)
     const QByteArray font = strangerFont();
     if (font.isEmpty())
         GTEST_SKIP();
-    const auto isTrue = [](const QByteArray &data) { return TxEmbeddedFonts::OfDocument({ wrapped(data, "Digits", 0) }).showsItsDigits("Digits"); };
+    const auto isTrue = [](const QByteArray &data) {
+        const TxEmbeddedFonts::OfDocument fonts({ wrapped(data, "Digits", 0) });
+        return !fonts.familyFor("Digits").isEmpty() && fonts.showsItsDigits("Digits");
+    };
     const QVector<quint32> digits = QRawFont(font, 10).glyphIndexesForString("0123456789");
     EXPECT_TRUE(isTrue(font));
     for (int one = 0; one < 10; ++one) {
@@ -386,10 +389,42 @@ TEST(EmbeddedFonts, deceiveWhenADigitPassesForAnother)
             EXPECT_FALSE(isTrue(redrawn(font, { { digits[one], digits[other] }, { digits[other], digits[one] } }))) << one << " and " << other;
     }
     EXPECT_FALSE(isTrue(redrawn(font, { { digits[1], digits[9] } })));
-    const QByteArray deceiving = wrapped(redrawn(font, { { digits[1], digits[9] } }), "Digits", 0);
-    const TxEmbeddedFonts::Use own(std::make_shared<TxEmbeddedFonts::OfDocument>(QVector<QByteArray> { deceiving }));
-    const QByteArray part = TxEmbeddedFonts::save("Digits", false, false, "19");
-    EXPECT_FALSE(TxEmbeddedFonts::OfDocument({ part }).showsItsDigits("Digits")) << "without a 0";
+    const QByteArray deceiving = redrawn(font, { { digits[1], digits[9] } }).replace(QByteArray("\0Q\0a", 4), QByteArray("\0D\0a", 4));
+    ASSERT_EQ(TxEmbeddedFonts::Loaded, TxEmbeddedFonts::load(deceiving));
+    const QByteArray part = TxEmbeddedFonts::save("Darlito", false, false, "19");
+    EXPECT_FALSE(TxEmbeddedFonts::OfDocument({ part }).showsItsDigits("Darlito")) << "without a 0";
+}
+
+TEST(EmbeddedFonts, drawNoPricesThatNobodyWrote)
+{
+    const QByteArray font = strangerFont();
+    if (font.isEmpty())
+        GTEST_SKIP();
+    const QVector<quint32> digits = QRawFont(font, 10).glyphIndexesForString("0123456789"), others = QRawFont(font, 10).glyphIndexesForString("@#&%*~{}?+");
+    const auto isUsed = [](const QByteArray &font) {
+        const QByteArray data = wrapped(font, "Digits", 0);
+        const TxEmbeddedFonts::OfDocument fonts({ data });
+        EXPECT_EQ(fonts.familyFor("Digits").isEmpty(), fonts.handedOn("Digits", data).isEmpty()) << "others get what was seen";
+        return !fonts.familyFor("Digits").isEmpty();
+    };
+    EXPECT_TRUE(isUsed(font));
+    QHash<quint32, quint32> pictures, next;
+    for (int i = 0; i < 10; ++i) {
+        pictures[digits[i]] = others[i];
+        next[digits[i]] = digits[(i + 1) % 10];
+        for (int k = 0; k < i; ++k)
+            EXPECT_FALSE(isUsed(redrawn(font, { { digits[i], digits[k] }, { digits[k], digits[i] } }))) << i << " and " << k;
+    }
+    EXPECT_TRUE(isUsed(redrawn(font, pictures))) << "as fonts of signs have them";
+    EXPECT_FALSE(isUsed(redrawn(font, next)));
+    EXPECT_FALSE(isUsed(redrawn(font, { { digits[1], digits[7] } })));
+
+    // "-1.5" would be "15".
+    const QVector<quint32> signs = QRawFont(font, 10).glyphIndexesForString("-. ");
+    const TxEmbeddedFonts::OfDocument fonts({ wrapped(redrawn(font, { { signs[0], signs[2] }, { signs[1], signs[2] } }), "Signs", 0) });
+    const QRawFont seen = QRawFont::fromFont(QFont(fonts.familyFor("Signs")));
+    for (const char *sign : { "-", ".", ",", "1", " ", "a" })
+        EXPECT_EQ(*sign != '-' && *sign != '.', seen.supportsCharacter(QLatin1Char(*sign))) << sign;
 }
 
 TEST(EmbeddedFonts, joinTheLettersThatNeedIt)
