@@ -653,9 +653,16 @@ std::shared_ptr<hb_set_t> lettersOf(hb_face_t *font)
     return letters;
 }
 
+/// Families of documents whose digits nobody would see, or not all of them.
+QSet<QString> &familiesWithoutDigits()
+{
+    static QSet<QString> all;
+    return all;
+}
+
 /// The font's list of characters without plain signs that nobody would see or that the next one would cover: "-1.5" must not look like "15".
 /// Other fonts are asked for these. Empty when all can be seen.
-QByteArray withoutUnseen(const QByteArray &font)
+QByteArray withoutUnseen(const QString &family, const QByteArray &font)
 {
     constexpr int Narrowest = 50; // part of the size
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
@@ -676,6 +683,8 @@ QByteArray withoutUnseen(const QByteArray &font)
         if (box.xMin >= box.xMax || face->glyph->metrics.horiAdvance < face->units_per_EM / Narrowest) {
             hb_set_del(characters.get(), sign);
             isAnyUnseen = true;
+            if (sign >= '0' && sign <= '9')
+                familiesWithoutDigits().insert(family);
         }
     }
     FT_Done_FreeType(library); // and the face with it
@@ -743,7 +752,7 @@ QByteArray called(const QString &family, const QByteArray &font, Signs signs, do
     const HbPtr<hb_blob_t> madeBytes(hb_blob_create(made.constData(), unsigned(made.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     if (!areOfOrdinarySize(HbPtr<hb_face_t>(hb_face_create(madeBytes.get(), 0)).get()))
         return {};
-    const QByteArray seen = signs == Signs::Seen ? withoutUnseen(made) : QByteArray();
+    const QByteArray seen = signs == Signs::Seen ? withoutUnseen(family, made) : QByteArray();
     if (seen.isEmpty())
         return made;
     put(HB_TAG('c', 'm', 'a', 'p'), seen);
@@ -1136,6 +1145,8 @@ static bool showsItsDigits(const QString &family, bool bold, bool italic)
 {
     static QHash<QString, bool> known;
     const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
+    if (familiesWithoutDigits().contains(family))
+        return false;
     if (known.contains(key))
         return known[key];
     const QRawFont font = QRawFont::fromFont(TxFonts::font(family, 400, bold, italic));

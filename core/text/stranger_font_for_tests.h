@@ -24,8 +24,18 @@ inline QByteArray withoutWidths(QByteArray font)
     return font;
 }
 
-/// Its digits have no width.
-inline QByteArray strangersDigits() { return withoutWidths(strangerFont()); }
+/// Its digits lie over each other.
+inline QByteArray strangersDigits()
+{
+    QByteArray font = withoutWidths(strangerFont());
+    const int entry = font.indexOf("hmtx");
+    const auto number = [&](int at) { return int(qFromBigEndian<quint32>(font.constData() + entry + at)); };
+    constexpr int Letter = 4;
+    for (int at = 0; !font.isEmpty() && at + Letter <= number(12); at += Letter)
+        qToBigEndian<quint16>(64, font.data() + number(8) + at);
+    return font;
+}
+constexpr double WidthOfStrangersDigits = 3.125; ///< at a size of 100
 
 inline QByteArray wrapped(QByteArray font, const QString &name, quint32 flags)
 {

@@ -1228,7 +1228,7 @@ TEST(Presentations, TextsKeepTheirLettersWhereOthersBroughtAFontOfThatName)
         for (const auto &way : kWaysIntoDecks) {
             KVPresentation *target = program.addPresentation();
             bring(kWaysIntoDecks[1], strangers, target);
-            ASSERT_EQ(0, widthOfDigit(target, other));
+            ASSERT_EQ(WidthOfStrangersDigits, widthOfDigit(target, other));
             bring(way, slide, target);
             const bool isDesign = &way == kWaysIntoDecks;
             if (isDesign)
@@ -1243,7 +1243,7 @@ TEST(Presentations, TextsKeepTheirLettersWhereOthersBroughtAFontOfThatName)
                     ASSERT_TRUE(target);
                 }
                 EXPECT_NEAR(width, widthOfDigit(target, isDesign ? here : own), 0.1);
-                EXPECT_EQ(0, widthOfDigit(target, other));
+                EXPECT_EQ(WidthOfStrangersDigits, widthOfDigit(target, other));
             }
         }
     }
@@ -1281,7 +1281,7 @@ TEST(Presentations, TextsKeepTheirLettersInDesignsThatNameTheSameFont)
     KVPresentation *target = program.addPresentation();
     writeIn(name, strangersDigits(), target, QStringLiteral("Other 1"));
     pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), target->coreDocument(), 1, PastedDesign::Wished);
-    EXPECT_EQ(0, widthOfDigit(target, own)) << "people may want it";
+    EXPECT_EQ(WidthOfStrangersDigits, widthOfDigit(target, own)) << "people may want it";
 }
 
 TEST(Presentations, FilesOfOthersOpenForReading)
