@@ -12,7 +12,7 @@ class QPainter;
 
 namespace zpt {
 
-/// An SVG with its clips, which the renderer doesn't know: what is clipped is painted by itself. GUI thread only.
+/// An SVG with its clips, which the renderer doesn't know: what is clipped is painted by itself. One thread at a time.
 class SvgDrawing {
 public:
     explicit SvgDrawing(const QByteArray &svg);

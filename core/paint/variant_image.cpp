@@ -357,12 +357,11 @@ public:
         return m_frameCount;
     }
 
-    /// GUI thread only. Null when the text can't be read.
-    SvgDrawing *svg() const
+    /// On any thread, one after the other: the renderer keeps what it is about in its parts.
+    void renderSvg(QPainter *painter, const QRectF &place) const
     {
-        if (!m_svg)
-            m_svg = std::make_unique<SvgDrawing>(m_bytes);
-        return m_svg->isValid() ? m_svg.get() : nullptr;
+        const QMutexLocker lock(&m_rendering);
+        m_svg->render(painter, place);
     }
 
     /// A vector picture as pixels. The last size is kept, since views ask for the same one again and again.
@@ -377,7 +376,7 @@ public:
         image.fill(0);
         QPainter painter(&image);
         if (facts().header.kind == ImageHeader::Kind::Svg)
-            svg()->render(&painter, image.rect());
+            renderSvg(&painter, image.rect());
         else
             playMetafile(&painter, m_bytes, image.rect());
         painter.end();
@@ -404,10 +403,10 @@ private:
             readRasterFacts();
             return;
         case ImageHeader::Kind::Svg: {
-            const SvgDrawing *renderer = svg();
-            m_facts.state = renderer ? State::Good : State::Damaged;
-            if (renderer)
-                setNaturalSize(renderer->defaultSize());
+            m_svg = std::make_unique<SvgDrawing>(m_bytes);
+            m_facts.state = m_svg->isValid() ? State::Good : State::Damaged;
+            if (m_svg->isValid())
+                setNaturalSize(m_svg->defaultSize());
             return;
         }
         case ImageHeader::Kind::Emf:
@@ -538,6 +537,7 @@ private:
     mutable std::once_flag m_asked;
     mutable Facts m_facts;
     mutable std::unique_ptr<SvgDrawing> m_svg;
+    mutable QMutex m_rendering;
     mutable std::atomic<bool> m_damaged { false };
     mutable std::atomic<int> m_frameCount { 0 }; ///< 0: nobody has asked
 };
@@ -703,7 +703,7 @@ HRESULT VariantImage::render(PainterExt *target, const QRectF &box, const Relati
     const bool isDrawnNow = !isRaster() && !isNull() && !effects && Budget::takeTime(); // a shape may have hundreds
     if (kind() == Kind::Svg && isDrawnNow) {
         painter->setClipRect(box, Qt::IntersectClip);
-        d->svg()->render(painter, whole);
+        d->renderSvg(painter, whole);
     } else if (kind() == Kind::Metafile && isDrawnNow) {
         painter->setClipRect(box, Qt::IntersectClip);
         result = playMetafile(painter, d->bytes(), whole) ? S_OK : S_FALSE;

@@ -34,6 +34,7 @@
 #include <limits>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <numeric>
 
 namespace TxEmbeddedFonts {
@@ -782,6 +783,7 @@ struct Brought {
     Cuts cuts; ///< for all texts
     QSet<QString> refused;
     QHash<QString, QString> ofDocuments; ///< by family, the name that its document uses
+    std::mutex naming; ///< workers ask for these names while others come
     QHash<QByteArray, QString> loaded; ///< families, by their files and owners
 };
 
@@ -856,9 +858,13 @@ QString familyFor(const QString &name, bool bold, bool italic)
     return own.isEmpty() ? nearest(brought().cuts, name, bold, italic) : own;
 }
 
-bool isOfDocument(const QString &family) { return brought().ofDocuments.contains(family); }
+bool isOfDocument(const QString &family) { return !nameInDocument(family).isEmpty(); }
 
-QString nameInDocument(const QString &family) { return brought().ofDocuments.value(family); }
+QString nameInDocument(const QString &family)
+{
+    const std::lock_guard<std::mutex> guard(brought().naming);
+    return brought().ofDocuments.value(family);
+}
 
 QString lenderInUse(uint32_t character, bool bold, bool italic)
 {
@@ -965,8 +971,10 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
         const QString shown = freeFamily(own, owner);
         const QByteArray renamed = called(shown, font, owner.isEmpty() || cut.isAddition ? Signs::All : Signs::Seen, end);
         const int before = countForAllTexts();
-        if (!owner.isEmpty())
-            brought().ofDocuments.insert(shown, family.isEmpty() ? own : family); // lists of fonts fill themselves anew at once
+        if (!owner.isEmpty()) { // lists of fonts fill themselves anew at once
+            const std::lock_guard<std::mutex> guard(brought().naming);
+            brought().ofDocuments.insert(shown, family.isEmpty() ? own : family);
+        }
         if (renamed.isEmpty())
             KxLogger::writeWarning(QStringLiteral("fonts"), QStringLiteral("“%1” is left out: it would take too long to write with it").arg(family));
         const int id = renamed.isEmpty() ? -1 : QFontDatabase::addApplicationFontFromData(renamed);

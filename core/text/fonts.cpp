@@ -17,9 +17,11 @@
 #include <QtEndian>
 #include <QVector>
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <tuple>
 #include <utility>
 
@@ -142,21 +144,30 @@ private:
     }
 };
 
-std::unique_ptr<Installed> s_installed;
+// Any thread asks: workers draw vector pictures, and read texts. What the toolkit finds for one ends with it, so each has faces of its own.
+std::mutex s_lock;
+std::shared_ptr<const Installed> s_installed;
+std::atomic<int> s_generation { 0 };
 
-Installed &installed()
+std::shared_ptr<const Installed> installed()
 {
-    if (!s_installed)
-        s_installed = std::make_unique<Installed>();
-    return *s_installed;
+    thread_local std::shared_ptr<const Installed> own;
+    thread_local int ownGeneration = -1;
+    if (ownGeneration != s_generation) {
+        const std::lock_guard<std::mutex> guard(s_lock);
+        if (!s_installed)
+            s_installed = std::make_shared<const Installed>();
+        own = s_installed;
+        ownGeneration = s_generation;
+    }
+    return own;
 }
 
 }
-
-static int s_generation = 0;
 
 void refresh()
 {
+    const std::lock_guard<std::mutex> guard(s_lock);
     s_installed.reset();
     ++s_generation;
 }
@@ -174,15 +185,15 @@ QString withoutVendor(const QString &family)
 
 const QStringList &families()
 {
-    return installed().families;
+    return installed()->families;
 }
 
 /// Whatever a document brought: for what serves all texts.
-static bool isOnMachine(const QString &name) { return installed().byName.contains(name.toCaseFolded()); }
+static bool isOnMachine(const QString &name) { return installed()->byName.contains(name.toCaseFolded()); }
 
 QString installedFamily(const QString &name)
 {
-    const QString found = installed().byName.value(name.toCaseFolded());
+    const QString found = installed()->byName.value(name.toCaseFolded());
     return found.isEmpty() ? TxEmbeddedFonts::familyInUse(name) : found;
 }
 
@@ -201,7 +212,7 @@ static bool isCalledMonospaced(const QString &name)
 
 bool isMonospaced(const QString &name)
 {
-    const QStringList alike = installed().substitutes.value(name.toCaseFolded()); // the same on every computer
+    const QStringList alike = installed()->substitutes.value(name.toCaseFolded()); // the same on every computer
     return isCalledMonospaced(alike.isEmpty() ? name : alike.first());
 }
 
@@ -241,24 +252,24 @@ static QStringList byWords(const QString &name)
 
 bool isMissing(const QString &name)
 {
-    const Installed &fonts = installed();
+    const std::shared_ptr<const Installed> fonts = installed();
     // "Open Sans Semibold" is there when "Open Sans" is.
     for (QString stem = name.toCaseFolded(); !stem.isEmpty(); stem = stemOf(stem)) {
-        if (fonts.byName.contains(stem))
+        if (fonts->byName.contains(stem))
             return false;
     }
-    const QStringList others = fonts.substitutes.value(name.toCaseFolded());
-    return !isSymbolFont(name) && !(fonts.twins.contains(name.toCaseFolded()) && std::any_of(others.begin(), others.end(), isOnMachine));
+    const QStringList others = fonts->substitutes.value(name.toCaseFolded());
+    return !isSymbolFont(name) && !(fonts->twins.contains(name.toCaseFolded()) && std::any_of(others.begin(), others.end(), isOnMachine));
 }
 
 QString substitute(const QString &name, Kind kind)
 {
-    const Installed &fonts = installed();
-    QStringList candidates = fonts.substitutes.value(name.toCaseFolded());
+    const std::shared_ptr<const Installed> fonts = installed();
+    QStringList candidates = fonts->substitutes.value(name.toCaseFolded());
     // "Open Sans Semibold" is the heavier cut of a family that may be there.
     for (QString stem = stemOf(name); !stem.isEmpty(); stem = stemOf(stem)) {
         candidates += stem;
-        candidates += fonts.substitutes.value(stem.toCaseFolded());
+        candidates += fonts->substitutes.value(stem.toCaseFolded());
     }
     candidates += byWords(name);
     if (kind != AnyKind)
@@ -268,14 +279,14 @@ QString substitute(const QString &name, Kind kind)
         if (isOnMachine(candidate))
             return installedFamily(candidate);
     }
-    return fonts.families.isEmpty() ? QStringLiteral("sans-serif") : fonts.families.first();
+    return fonts->families.isEmpty() ? QStringLiteral("sans-serif") : fonts->families.first();
 }
 
 // ------------------------------------------------------------------------------------------------------------- faces
 
 static QFont made(const QString &family, int size, bool bold, bool italic)
 {
-    const Cut cut = installed().cuts.value(family, { family });
+    const Cut cut = installed()->cuts.value(family, { family });
     QFont font(cut.family);
     font.setPixelSize(size);
     font.setWeight(bold ? cut.boldWeight : cut.weight);
@@ -294,7 +305,7 @@ QFont font(const QString &family, double size, bool bold, bool italic)
     thread_local int keptGeneration = -1;
     if (keptGeneration == -1)
         KAtExit::registerBeforeExit([] { kept.clear(); });
-    if (std::exchange(keptGeneration, s_generation) != s_generation || kept.size() >= Most)
+    if (const int now = s_generation; std::exchange(keptGeneration, now) != now || kept.size() >= Most)
         kept.clear();
     const Key key(family, qMax(1, qRound(size)), bold, italic);
     const auto [found, isNew] = kept.try_emplace(key);
@@ -315,7 +326,7 @@ struct Face {
 
 static Face &faceOf(const QString &family, bool bold, bool italic)
 {
-    static QHash<QString, Face> faces;
+    thread_local QHash<QString, Face> faces;
     if (faces.isEmpty())
         KAtExit::registerBeforeExit([] { faces.clear(); });
     const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
@@ -347,7 +358,7 @@ const TxFontFit *fitOf(const QString &missing)
 {
     thread_local QHash<QString, TxFontFit> known;
     thread_local int knownGeneration = -1;
-    if (std::exchange(knownGeneration, s_generation) != s_generation)
+    if (const int now = s_generation; std::exchange(knownGeneration, now) != now)
         known.clear();
     auto found = known.find(missing);
     if (found == known.end()) {
@@ -361,7 +372,7 @@ const TxFontFit *fitOf(const QString &missing)
                 const auto spacing = [&](double width, bool bold) { return width > 0 ? width - letterWidth(family, bold) : 0; };
                 *found = { room->ascent, room->descent, spacing(room->width, false), spacing(room->boldWidth, true) };
             }
-            if (found->ascent > 0 || isOnMachine(stem) || installed().substitutes.contains(stem.toCaseFolded()))
+            if (found->ascent > 0 || isOnMachine(stem) || installed()->substitutes.contains(stem.toCaseFolded()))
                 break;
         }
     }
@@ -467,7 +478,7 @@ static const QString RareSerifs = QStringLiteral("DejaVu Serif");
 
 QString letterLender(const QString &family)
 {
-    static QHash<QString, QString> known;
+    thread_local QHash<QString, QString> known;
     QString &answer = known[family];
     if (!answer.isEmpty())
         return answer;
@@ -507,7 +518,7 @@ QString familyFor(uint32_t character, const QString &first, int language, bool b
         if (lender == QLatin1String("Noto Serif") && isOnMachine(RareSerifs) && hasCharacter(RareSerifs, character, bold, italic))
             return RareSerifs;
     }
-    static QHash<uint64_t, QString> known;
+    thread_local QHash<uint64_t, QString> known;
     QString &answer = known[uint64_t(language) << 32 | character];
     if (answer.isEmpty()) {
         // The usual fonts have Arabic letters of the narrow kind that books have, too.
@@ -586,7 +597,7 @@ static TxFontMetrics readMetrics(const QRawFont &font, const QString &family)
 
 const TxFontMetrics &metrics(const QString &family, bool bold, bool italic)
 {
-    static QHash<QString, TxFontMetrics> known;
+    thread_local QHash<QString, TxFontMetrics> known;
     const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
     auto found = known.find(key);
     if (found == known.end())

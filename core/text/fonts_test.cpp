@@ -7,6 +7,7 @@
 #include <QRawFont>
 
 #include <cmath>
+#include <thread>
 
 TEST(Fonts, missingOnesLeaveTheirRoomToSubstitutes)
 {
@@ -81,4 +82,16 @@ TEST(Fonts, lentArabicLettersHaveOneSizeInAllDocumentsThatBringThem)
 {
     for (const bool bold : { false, true })
         EXPECT_EQ(TxFonts::lentSize("Noto Naskh Arabic", "Carlito", bold), TxFonts::lentSize("Noto Naskh Arabic (2)", "Carlito", bold));
+}
+
+TEST(Fonts, outliveTheThreadThatAskedForThemFirst)
+{
+    // Workers draw vector pictures with letters, then texts are painted.
+    const QStringList families = TxFonts::families().mid(0, 10);
+    std::thread([&] {
+        for (const QString &family : families)
+            TxFonts::metrics(family, true, true);
+    }).join();
+    for (const QString &family : families)
+        EXPECT_EQ(QRawFont::fromFont(TxFonts::font(family, 1000, true, true)).supportsCharacter(uint('a')), TxFonts::hasCharacter(family, 'a', true, true)) << family.toStdString();
 }

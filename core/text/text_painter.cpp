@@ -210,7 +210,7 @@ static bool isThickened(const QRawFont &font)
     if (facts.size() >= WeightAt + 2)
         return qFromBigEndian<quint16>(facts.constData() + WeightAt) < LeastBold;
     // Old kinds of files don't say it.
-    static QHash<QString, bool> known;
+    thread_local QHash<QString, bool> known;
     const QString family = font.familyName();
     if (!known.contains(family)) {
         const QFontDatabase fonts;
