@@ -1827,7 +1827,7 @@ TEST(DeckWriter, othersGetTheLettersThatWereSeenHere)
     const auto hasOne = [](const QByteArray &saved) {
         const QByteArray font = saved.right(int(qFromLittleEndian<quint32>(saved.constData() + 4)));
         const QRawFont raw(font, 100);
-        return !raw.pathForGlyph(raw.glyphIndexesForString("1").value(0)).isEmpty();
+        return raw.supportsCharacter('1') && !raw.pathForGlyph(raw.glyphIndexesForString("1").value(0)).isEmpty();
     };
     for (const auto &c : cases) {
         const int number = int(&c - cases);

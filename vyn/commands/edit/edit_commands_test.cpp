@@ -200,6 +200,22 @@ TEST_F(EditCommandsTest, spellingIsCheckedOnceRound)
     SpellChecker::instance()->setFolders({});
 }
 
+// Copies say so of lowered digits, and people paste these into the search.
+TEST_F(EditCommandsTest, loweredDigitsAreFoundAsTheyAreCopied)
+{
+    write(0, 0, "2 H2O");
+    zav::KPropertyBagRef look(getDefaultTextPropTable());
+    look.set(Chp::Position, -25);
+    ASSERT_EQ(S_OK, placeholder(0, 0)->textFrame()->textstream()->SetTextProp({ 3, 1 }, look.get(), TxMerge, 0, 0, nullptr));
+    KFindTextMatcher what;
+    for (const auto &[wanted, start] : { std::pair(u"H\u2082O", 2), std::pair(u"\u2082", 3) }) {
+        what.text = QString::fromUtf16(wanted);
+        const std::vector<TxBeanGCPRange> found = what.matchesIn(placeholder(0, 0)->textFrame());
+        ASSERT_EQ(1u, found.size());
+        EXPECT_EQ(start, found[0].start);
+    }
+}
+
 TEST_F(EditCommandsTest, newSlidesComeIntoViewAsTheirMasterSays)
 {
     const KEzuSlideTransition fade { TransitionEffect::FadeSmoothly, KEzuSlideTransition::Slow };

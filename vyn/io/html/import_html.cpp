@@ -1,5 +1,6 @@
 #include "vyn/io/html/import_html.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/base/files_beside.h"
 #include "core/base/real_path.h"
 #include "core/paint/variant_image.h"
@@ -102,8 +103,9 @@ bool belongsToPage(const QString &picture, const QFileInfo &page)
     static const QRegularExpression ending(QStringLiteral("^([_.]files|[_.-]Dateien|_fichiers|_archivos|_arquivos|_ficheiros|_file|_bestanden|_pliki)/|^_html_\\w+\\.\\w+$"));
     const QString real = placeWithoutLinks(picture), start = placeWithoutLinks(page.path()) + QLatin1Char('/') + page.completeBaseName();
     const bool isNamedSo = real.startsWith(start) && ending.match(real.mid(start.size())).hasMatch() && !hasOlderName(picture);
-    // Another page that was sent later may have the name of one that people saved themselves, wherever they put it.
-    return isNamedSo && cameTogether(picture, page.filePath());
+    // Another page that was sent later may have the name of one that people saved themselves, wherever they put it. They are asked then, but for
+    // scripts, which make pages anew with old pictures.
+    return isNamedSo && (cameTogether(picture, page.filePath()) || (isUnattended() && !isForArrivals(page.path())));
 }
 
 QByteArray localPicture(const QString &reference, const QUrl &base)

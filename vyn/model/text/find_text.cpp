@@ -366,11 +366,38 @@ QString findableText(AbstractTextStream *stream, const TxBeanGCPRange &range)
     return text;
 }
 
+/// "H\u2082O" as "H2O", whose digit is lowered by its format.
+static QString withPlainDigits(QString text)
+{
+    for (QChar &c : text) {
+        const QChar::Decomposition kind = c.decompositionTag();
+        const QString plain = kind == QChar::Sub || kind == QChar::Super ? c.decomposition() : QString();
+        c = plain.size() == 1 && plain[0].isDigit() ? plain[0] : c;
+    }
+    return text;
+}
+
 std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const AbstractTextFrame *frame) const
 {
     const IKOMathTextFace *math = frame->mathFace();
     const auto isVariable = [math](int at) { return math && math->isVariable(at); };
-    return matchesIn(findableText(frame->textstream(), { 0, frame->textstream()->GetLength() - 1 }), isVariable);
+    const QString whole = findableText(frame->textstream(), { 0, frame->textstream()->GetLength() - 1 });
+    std::vector<TxBeanGCPRange> found = matchesIn(whole, isVariable);
+    KFindTextMatcher copied = *this;
+    copied.text = withPlainDigits(text);
+    if (!found.empty() || copied.text == text)
+        return found;
+    const auto isPlain = [&](const TxBeanGCPRange &match) {
+        for (int at = match.start; at < match.end(); ++at) {
+            tv_stdptr<KTextFontBase> font;
+            if (whole[at].isDigit() && SUCCEEDED(frame->textstream()->GetCurTextFont(frame->textstream()->LocateSpanGCP(at), font.put(), nullptr)) && font->GetPropA(Chp::Position, nullptr))
+                return false;
+        }
+        return true;
+    };
+    found = copied.matchesIn(whole, isVariable);
+    found.erase(std::remove_if(found.begin(), found.end(), isPlain), found.end());
+    return found;
 }
 
 KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTextMatcher &what,
