@@ -386,7 +386,13 @@ struct NewFile::Held {
         file = OpenFile();
         // Whoever closes a big removed file last waits until the disk has freed it. That shouldn't be the window.
         const auto rest = std::make_shared<std::pair<OpenFile, OpenFile>>(std::move(old), std::move(folder));
-        QThreadPool::globalInstance()->start([rest] { flushFile(OpenFile(rest->second.name(), O_RDONLY | O_DIRECTORY).get()); });
+        QThreadPool::globalInstance()->start([rest] {
+            // The toolkit has pictures converted by the same threads, and the window waits for these.
+            QThreadPool::globalInstance()->releaseThread();
+            flushFile(OpenFile(rest->second.name(), O_RDONLY | O_DIRECTORY).get());
+            rest->first = OpenFile();
+            QThreadPool::globalInstance()->reserveThread();
+        });
         return S_OK;
     }
 

@@ -26,13 +26,19 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QImage>
+#include <QThread>
+#include <QThreadPool>
 #include <qtestsupport_core.h>
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cstdarg>
 #include <functional>
+#include <future>
 
 #include <fcntl.h>
 #include <sys/syscall.h>
@@ -225,6 +231,29 @@ TEST(Saving, peopleGoOnWhileAFileIsWritten)
     EXPECT_EQ(S_OK, presentation->Save());
     EXPECT_TRUE(presentation->isSaved());
     EXPECT_EQ(3, slidesIn(program, request.path));
+}
+
+TEST(Saving, noPictureWaitsForTheDisk)
+{
+    TestProgram program;
+    QThreadPool &threads = *QThreadPool::globalInstance(); // the toolkit converts large pictures there
+    const int usual = threads.maxThreadCount();
+    threads.setMaxThreadCount(1);
+    std::promise<void> converted;
+    std::atomic<bool> isInTime { true };
+    g_beforeFlush = [&, isThere = converted.get_future().share()] {
+        if (threads.contains(QThread::currentThread()))
+            isInTime = isThere.wait_for(std::chrono::seconds(2)) == std::future_status::ready;
+    };
+    EXPECT_EQ(S_OK, writeWholeFile(program.file("a.txt"), "words"));
+    QImage picture(1000, 1000, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    EXPECT_FALSE(picture.convertToFormat(QImage::Format_RGBA8888).isNull());
+    converted.set_value();
+    threads.waitForDone();
+    g_beforeFlush = nullptr;
+    threads.setMaxThreadCount(usual);
+    EXPECT_TRUE(isInTime);
 }
 
 TEST(Saving, anotherNameIsWantedThoughAFileWithAllIsOnItsWay)
