@@ -23,7 +23,6 @@
 #include <fontconfig/fontconfig.h>
 #include <ft2build.h>
 #include FT_FREETYPE_H
-#include FT_OUTLINE_H
 #include <hb-ot.h>
 #include <hb-subset.h>
 
@@ -661,11 +660,41 @@ QSet<QString> &familiesWithoutDigits()
     return all;
 }
 
+/// Part of the square of its size. Lines that go there and back have none.
+double inkOf(const FT_Outline &outline, double size)
+{
+    double doubled = 0;
+    for (int contour = 0, first = 0; contour < outline.n_contours; ++contour) {
+        const int last = outline.contours[contour];
+        for (int i = first; i <= last; ++i) {
+            const FT_Vector &a = outline.points[i], &b = outline.points[i < last ? i + 1 : first];
+            doubled += double(a.x) * double(b.y) - double(b.x) * double(a.y);
+        }
+        first = last + 1;
+    }
+    return std::abs(doubled) / 2 / size / size;
+}
+
+/// Figures are made of these.
+bool isOfFigures(hb_codepoint_t character)
+{
+    switch (QChar::category(character)) {
+    case QChar::Number_DecimalDigit:
+    case QChar::Number_Other:
+    case QChar::Punctuation_Dash:
+    case QChar::Punctuation_Other:
+    case QChar::Symbol_Math:
+    case QChar::Symbol_Currency: return true;
+    default: return character >= '!' && character <= '~';
+    }
+}
+
 /// The font's list of characters without plain signs that nobody would see or that the next one would cover: "-1.5" must not look like "15".
 /// Other fonts are asked for these. Empty when all can be seen.
 QByteArray withoutUnseen(const QString &family, const QByteArray &font)
 {
     constexpr int Narrowest = 50; // part of the size
+    constexpr double Speck = 1 / 20000.;
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> all(hb_face_create(bytes.get(), 0)), list(hb_face_builder_create());
     const std::shared_ptr<hb_set_t> characters = lettersOf(all.get());
@@ -675,13 +704,11 @@ QByteArray withoutUnseen(const QString &family, const QByteArray &font)
         return {};
     FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte *>(font.constData()), font.size(), 0, &face);
     bool isAnyUnseen = false;
-    for (hb_codepoint_t sign = '!'; face && sign <= '~'; ++sign) {
-        const FT_UInt glyph = hb_set_has(characters.get(), sign) ? FT_Get_Char_Index(face, sign) : 0;
+    for (hb_codepoint_t sign = HB_SET_VALUE_INVALID; face && hb_set_next(characters.get(), &sign);) {
+        const FT_UInt glyph = isOfFigures(sign) ? FT_Get_Char_Index(face, sign) : 0;
         if (!glyph || FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE))
             continue;
-        FT_BBox box;
-        FT_Outline_Get_CBox(&face->glyph->outline, &box);
-        if (box.xMin >= box.xMax || face->glyph->metrics.horiAdvance < face->units_per_EM / Narrowest) {
+        if (inkOf(face->glyph->outline, face->units_per_EM) < Speck || face->glyph->metrics.horiAdvance < face->units_per_EM / Narrowest) {
             hb_set_del(characters.get(), sign);
             isAnyUnseen = true;
             if (sign >= '0' && sign <= '9')

@@ -420,11 +420,11 @@ TEST(EmbeddedFonts, drawNoPricesThatNobodyWrote)
     EXPECT_FALSE(isUsed(redrawn(font, { { digits[1], digits[7] } })));
 
     // "-1.5" would be "15".
-    const QVector<quint32> signs = QRawFont(font, 10).glyphIndexesForString("-. ");
-    const TxEmbeddedFonts::OfDocument fonts({ wrapped(redrawn(font, { { signs[0], signs[2] }, { signs[1], signs[2] } }), "Signs", 0) });
+    const QVector<quint32> signs = QRawFont(font, 10).glyphIndexesForString(QStringLiteral("-. \u2013"));
+    const TxEmbeddedFonts::OfDocument fonts({ wrapped(redrawn(font, { { signs[0], signs[2] }, { signs[1], signs[2] }, { signs[3], signs[2] } }), "Signs", 0) });
     const QRawFont seen = QRawFont::fromFont(QFont(fonts.familyFor("Signs")));
-    for (const char *sign : { "-", ".", ",", "1", " ", "a" })
-        EXPECT_EQ(*sign != '-' && *sign != '.', seen.supportsCharacter(QLatin1Char(*sign))) << sign;
+    for (const QChar sign : QStringLiteral("-.\u2013,1 a"))
+        EXPECT_EQ(!QStringLiteral("-.\u2013").contains(sign), seen.supportsCharacter(sign)) << sign.unicode();
 }
 
 TEST(EmbeddedFonts, joinTheLettersThatNeedIt)
