@@ -961,7 +961,8 @@ static QRawFont ownCut(const QString &family, bool bold, bool italic)
 }
 
 static bool showsItsDigits(const QString &family, bool bold, bool italic);
-static bool exchangesDigits(const QString &family, bool bold, bool italic);
+constexpr double SizeOfPictures = 100; ///< any will do
+static bool exchangesDigits(const QRawFont &font);
 
 /// owner: empty for all texts. end: as for their outlines.
 static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, double end, QString *name, QByteArray *plain = nullptr)
@@ -1004,6 +1005,11 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
         }
         if (renamed.isEmpty())
             KxLogger::writeWarning(QStringLiteral("fonts"), QStringLiteral("“%1” is left out: it would take too long to write with it").arg(family));
+        // Other cuts of the family would bring it back, as the toolkit knows them by one name.
+        if (!owner.isEmpty() && !cut.isAddition && exchangesDigits(QRawFont(renamed, SizeOfPictures))) {
+            loaded.insert(key, {});
+            return Loaded;
+        }
         const int id = renamed.isEmpty() ? -1 : QFontDatabase::addApplicationFontFromData(renamed);
         if (!owner.isEmpty())
             keepFromOtherTexts(before);
@@ -1016,7 +1022,7 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
     }
     cut.family = loaded.value(key);
     // Texts that are copied from here have the installed letters alone.
-    if (owner.isEmpty() || (cut.isAddition ? showsItsDigits(cut.family, cut.bold, cut.italic) : !exchangesDigits(cut.family, cut.bold, cut.italic)))
+    if (!cut.family.isEmpty() && (!cut.isAddition || showsItsDigits(cut.family, cut.bold, cut.italic)))
         rememberCut(cuts, family.isEmpty() ? own : family, cut);
     if (name)
         *name = loaded.value(key);
@@ -1214,9 +1220,9 @@ static bool showsItsDigits(const QString &family, bool bold, bool italic)
 }
 
 /// Whether the digits are those of a usual font once they are put into another order. Odd ones that may be like any other are no reason.
-static bool exchangesDigits(const QString &family, bool bold, bool italic)
+static bool exchangesDigits(const QRawFont &font)
 {
-    const std::array<Picture, 10> seen = picturesOf(QRawFont::fromFont(TxFonts::font(family, 400, bold, italic)));
+    const std::array<Picture, 10> seen = picturesOf(font);
     const Likeness like = likenessToUsual(seen);
     std::vector<size_t> held;
     for (size_t digit = 0; digit < 10; ++digit) {
@@ -1396,7 +1402,7 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &told);
     const QString own = brought().loaded.value(keyOf(font, m_owner)), installed = TxFonts::installedFamily(name);
     const Cut cut = cutOf(font);
-    if (!own.isEmpty() && installed.isEmpty() && exchangesDigits(own, cut.bold, cut.italic))
+    if (installed.isEmpty() && isFontFile(font) && exchangesDigits(QRawFont(font, SizeOfPictures)))
         return {};
     const bool isShown = familyFor(name, cut.bold, cut.italic) == own, passesForInstalled = !TxFonts::installedFamily(told).isEmpty() || !TxFonts::installedFamily(familyOf(font)).isEmpty();
     if (!own.isEmpty() && (isShown || (installed.isEmpty() && !passesForInstalled))) {

@@ -223,12 +223,14 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
 void KTextStreamBase::blankUnseenBeside(const TxBeanGCPRange &typed)
 {
     constexpr QChar AsWideAsDigits(0x2007); // all places stay
+    const auto isDigit = [this](int at) { return at >= 0 && at < m_data.text.size() && m_data.text.at(at).isDigit(); };
+    const auto goesOn = [&](int at) { return at >= 0 && at < m_data.text.size() && (!m_data.text.at(at).isSpace() || (isDigit(at - 1) && isDigit(at + 1))); };
     Change change(this, typed.start);
     for (const int step : { -1, 1 }) {
-        for (int at = step < 0 ? typed.start - 1 : typed.end(); at >= 0 && at < m_data.text.size() && !m_data.text.at(at).isSpace(); at += step) {
+        for (int at = step < 0 ? typed.start - 1 : typed.end(); goesOn(at); at += step) {
             if (integralRange({ at, 1 }).length > 1)
                 break;
-            if (isUnseenGuest(at))
+            if (isDigit(at) && isUnseen(at))
                 m_data.replace(at, 1, QString(AsWideAsDigits), m_data.spans.at(m_data.spanAt(at)).chp);
         }
     }

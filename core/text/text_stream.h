@@ -108,7 +108,8 @@ public:
     HRESULT OnBeforeDataChange(int start, int n, int kind);
     HRESULT OnAfterDataChange(int start, int n, int kind, int reserved, void *reserved2);
 
-    /// What strangers put unseen into the word that people typed or pasted there becomes blank.
+    /// Digits that nobody sees in the word or number that people typed or pasted there become blanks: they would be part of it for whoever gets a
+    /// copy, and wherever its look changes.
     void blankUnseenBeside(const TxBeanGCPRange &typed);
 
     const TxData &data() const { return m_data; }
@@ -137,9 +138,7 @@ protected:
     };
     /// Whether a link ends as soon as somebody changes its words. link: the value of Chp::Actions.
     virtual bool endsWithItsWords(ZVALUE link, const QString &words, Written how) const { return false; }
-    /// Whether a stranger put a letter there that nobody sees. It would be part of the number that people type beside it, for whoever gets a copy
-    /// and wherever its look changes.
-    virtual bool isUnseenGuest(int pos) const { return false; }
+    virtual bool isUnseen(int pos) const { return false; }
     /// Before and after each change of text or formats; changes within changes count as one.
     virtual void beginParagraphEvents() { }
     virtual void flushParagraphEvents() { }

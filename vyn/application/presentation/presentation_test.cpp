@@ -789,40 +789,35 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheWordsThatPeopleTypeInto)
         QColor ink;
         const char16_t *typed;
     } cases[] = { { "EUR XXX7", 1, 0, Qt::transparent, u"EUR 4500\u2007" }, { "EUR XXX,-8", 1, 20, {}, u"EUR 4500,-\u2007" }, { "EUR XXX9", 1, 0, Qt::red, u"EUR 45009" },
-        { "XXX is 7", 1, 0, Qt::transparent, u"4500 is 7" } };
-    for (const bool isMadeHere : { false, true }) {
-        TestProgram program;
-        KVPresentation *form = program.addPresentation();
-        addSlide(form);
-        const auto shapes = shapesOf(form);
-        const auto textAt = [](KVPresentation *of, int index) { return of->coreDocument()->slides()->item(0)->getShapeTree()->childAt(index)->textFrame()->textstream(); };
-        for (size_t i = 0; i < std::size(cases); ++i) {
-            zbase::tv_stdptr<vynoldapi::Shape> box;
-            zbase::tv_stdptr<vynoldapi::TextFrame> frame;
-            zbase::tv_stdptr<vynoldapi::TextRange> text;
-            ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 10, 10 + 60 * double(i), 400, 50, box.put()));
-            box->get_TextFrame(frame.put());
-            frame->get_TextRange(text.put());
-            ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(QString::fromLatin1(cases[i].words)).get()));
-            const auto ink = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(cases[i].ink))));
-            zav::KPropertyBagRef look(getDefaultTextPropTable());
-            if (cases[i].ink.isValid())
-                look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(ink.get()));
-            else
-                look.set(Chp::FontSize, cases[i].size);
-            ASSERT_EQ(S_OK, textAt(form, int(i))->SetTextProp({ int(strlen(cases[i].words)) - cases[i].hidden, cases[i].hidden }, look.get(), TxMerge, 0, 0, nullptr));
-        }
-        placesOf(form)->setMadeHere(isMadeHere);
-        ASSERT_EQ(S_OK, saveAs(form, program.file("form.pptx"))); // among temporary files
-        KTransToolGuard step(&form->undo(), u"Type");
-        for (size_t i = 0; i < std::size(cases); ++i) {
-            AbstractTextStream *text = textAt(form, int(i));
-            const TxUserEdit typed(text, true);
-            const int at = text->text().indexOf("XXX");
-            ASSERT_EQ(S_OK, text->InsertText(at, 3, u"4500", 4, nullptr, 0));
-            const QString all = QString::fromLatin1(cases[i].words).replace("XXX", "4500");
-            EXPECT_EQ(isMadeHere ? all : QString::fromUtf16(cases[i].typed), text->text().chopped(1));
-        }
+        { "EUR XXX 000", 3, 0, Qt::transparent, u"EUR 4500 \u2007\u2007\u2007" }, { "XXX is 7", 1, 0, Qt::transparent, u"4500 is 7" }, { "XXXse", 2, 0, Qt::transparent, u"4500se" } };
+    TestProgram program;
+    KVPresentation *form = program.addPresentation();
+    addSlide(form);
+    const auto shapes = shapesOf(form);
+    const auto textAt = [](KVPresentation *of, int index) { return of->coreDocument()->slides()->item(0)->getShapeTree()->childAt(index)->textFrame()->textstream(); };
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        zbase::tv_stdptr<vynoldapi::Shape> box;
+        zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+        zbase::tv_stdptr<vynoldapi::TextRange> text;
+        ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 10, 10 + 60 * double(i), 400, 50, box.put()));
+        box->get_TextFrame(frame.put());
+        frame->get_TextRange(text.put());
+        ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(QString::fromLatin1(cases[i].words)).get()));
+        const auto ink = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(cases[i].ink))));
+        zav::KPropertyBagRef look(getDefaultTextPropTable());
+        if (cases[i].ink.isValid())
+            look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(ink.get()));
+        else
+            look.set(Chp::FontSize, cases[i].size);
+        ASSERT_EQ(S_OK, textAt(form, int(i))->SetTextProp({ int(strlen(cases[i].words)) - cases[i].hidden, cases[i].hidden }, look.get(), TxMerge, 0, 0, nullptr));
+    }
+    KTransToolGuard step(&form->undo(), u"Type");
+    for (size_t i = 0; i < std::size(cases); ++i) {
+        AbstractTextStream *text = textAt(form, int(i));
+        const TxUserEdit typed(text, true);
+        const int at = text->text().indexOf("XXX");
+        ASSERT_EQ(S_OK, text->InsertText(at, 3, u"4500", 4, nullptr, 0));
+        EXPECT_EQ(QString::fromUtf16(cases[i].typed), text->text().chopped(1));
     }
 }
 
