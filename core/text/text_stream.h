@@ -108,8 +108,8 @@ public:
     HRESULT OnBeforeDataChange(int start, int n, int kind);
     HRESULT OnAfterDataChange(int start, int n, int kind, int reserved, void *reserved2);
 
-    /// Digits that nobody sees in the word or number that people typed or pasted there become blanks: they would be part of it for whoever gets a
-    /// copy, and wherever its look changes.
+    /// Digits that nobody sees in a number that people typed or pasted there become blanks: they would be part of it for whoever gets a copy, and
+    /// wherever its look changes.
     void blankUnseenBeside(const TxBeanGCPRange &typed);
 
     const TxData &data() const { return m_data; }

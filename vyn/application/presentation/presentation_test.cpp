@@ -780,7 +780,7 @@ static void addLateEffect(ISlideBase *page)
 }
 
 // People typed 4500 into a form, and whoever got a copy, or chose another look, read 45007.
-TEST(Presentations, DigitsThatNobodySeesLeaveTheWordsThatPeopleTypeInto)
+TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersThatPeopleType)
 {
     const struct {
         const char *words;
@@ -788,8 +788,9 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheWordsThatPeopleTypeInto)
         int size;
         QColor ink;
         const char16_t *typed;
-    } cases[] = { { "EUR XXX7", 1, 0, Qt::transparent, u"EUR 4500\u2007" }, { "EUR XXX,-8", 1, 20, {}, u"EUR 4500,-\u2007" }, { "EUR XXX9", 1, 0, Qt::red, u"EUR 45009" },
-        { "EUR XXX 000", 3, 0, Qt::transparent, u"EUR 4500 \u2007\u2007\u2007" }, { "XXX is 7", 1, 0, Qt::transparent, u"4500 is 7" }, { "XXXse", 2, 0, Qt::transparent, u"4500se" } };
+    } cases[] = { { "EUR XXX7", 1, 0, Qt::transparent, u"EUR 4500\u2007" }, { "EUR XXX.8", 1, 20, {}, u"EUR 4500.\u2007" }, { "EUR XXX9", 1, 0, Qt::red, u"EUR 45009" },
+        { "EUR XXX 000", 3, 0, Qt::transparent, u"EUR 4500 \u2007\u2007\u2007" }, { "XXX is 7", 1, 0, Qt::transparent, u"4500 is 7" }, { "XXXse", 2, 0, Qt::transparent, u"4500se" },
+        { "8 x XXX=56", 2, 0, Qt::transparent, u"8 x 4500=56" } };
     TestProgram program;
     KVPresentation *form = program.addPresentation();
     addSlide(form);

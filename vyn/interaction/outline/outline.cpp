@@ -354,7 +354,7 @@ int Outline::splitSlideAt(int position)
     if (!title)
         return position;
     const KVynObjUnit unit = *m_text->locateUnit(position);
-    const int pos = position - unit.start;
+    const int pos = title->integralRange({ 0, position - unit.start }).end(); // fractions stay whole
     const bool before = !pos && title->GetLength() > 1;
     const int slide = unit.slide + (before ? 0 : 1);
     tv_stdptr<ISlide> added;

@@ -299,6 +299,8 @@ TEST_F(OutlineTest, equationsStayWholeInAnotherText)
     EXPECT_EQ(before, equations("d"));
     outline.indent({ place("d"), 0 }, -1); // to a title
     EXPECT_EQ(before, equations("d"));
+    outline.splitSlideAt(place("y"));
+    EXPECT_EQ(before, equations("d"));
     // What people paste over a part of it stood behind the end of the text.
     EXPECT_EQ(place("d") + 1, outline.deleteRange(place("y"), text->GetLength() - 1));
 }
