@@ -447,6 +447,7 @@ TEST(ServerFiles, wouldBeCalledByAnyWay)
         ASSERT_TRUE(home.mkpath(kind));
         treatAsNetwork(home.filePath(kind), kind);
         EXPECT_EQ(callsAny, wouldCallHost(home.filePath(kind) + "/host/a.png", home.filePath("mail"))) << kind;
+        EXPECT_EQ(callsAny, wouldCallHost(home.filePath(kind) + "/own/talk/../../host/a.png", home.filePath(kind) + "/own/talk")) << kind;
     }
     treatAsNetwork({});
 }

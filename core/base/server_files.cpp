@@ -119,8 +119,15 @@ private:
             }
             const QByteArray next = at + '/' + name;
             char target[4096];
-            if (m_elsewhere.contains(next))
-                return { next, names.isEmpty() ? next : next + '/' + names.join('/') };
+            if (m_elsewhere.contains(next)) {
+                const QByteArray whole = names.isEmpty() ? next : next + '/' + names.join('/');
+                const QByteArray place = names.contains("..") ? QFile::encodeName(QDir::cleanPath(QFile::decodeName(whole))) : whole;
+                if ((place + '/').startsWith(next + '/'))
+                    return { next, place };
+                names = namesIn(place); // it leads out again
+                at.clear();
+                continue;
+            }
             const ssize_t length = name == ".." ? 0 : ::readlink(next.constData(), target, sizeof target);
             if (length > 0 && ++links <= MostLinks) {
                 const QByteArray to(target, int(length));

@@ -685,7 +685,7 @@ bool isOfFigures(hb_codepoint_t character)
     case QChar::Punctuation_Other:
     case QChar::Symbol_Math:
     case QChar::Symbol_Currency: return true;
-    default: return character >= '!' && character <= '~';
+    default: return character >= '!' && character <= '~' && !QChar::isLetter(character); // some fonts write names of icons with blank ones
     }
 }
 

@@ -226,15 +226,15 @@ void KTextStreamBase::blankUnseenBeside(const TxBeanGCPRange &typed)
     const auto isDigit = [this](int at) { return at >= 0 && at < m_data.text.size() && m_data.text.at(at).isDigit(); };
     const auto isOfNumber = [&](int at) {
         const QChar c = at >= 0 && at < m_data.text.size() ? m_data.text.at(at) : QChar();
-        const bool parts = isDigit(at - 1) && isDigit(at + 1) && (c.category() == QChar::Separator_Space || QStringLiteral(".,'\u2019").contains(c));
+        const bool parts = isDigit(at - 1) && isDigit(at + 1) && QStringLiteral(".,'\u2019").contains(c);
         return c.isDigit() || parts || c.category() == QChar::Other_Format;
     };
     Change change(this, typed.start);
     for (const int step : { -1, 1 }) {
         const int edge = step < 0 ? typed.start : typed.end() - 1;
-        const bool isSeen = isDigit(edge) && !isUnseen(edge);
+        const bool isSeen = isDigit(edge) && !isUnseenGuest(edge);
         for (int at = edge + step; isSeen && isOfNumber(at) && integralRange({ at, 1 }).length == 1; at += step) {
-            if (isDigit(at) && isUnseen(at))
+            if (isDigit(at) && isUnseenGuest(at))
                 m_data.replace(at, 1, QString(AsWideAsDigits), m_data.spans.at(m_data.spanAt(at)).chp);
         }
     }

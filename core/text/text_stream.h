@@ -108,8 +108,8 @@ public:
     HRESULT OnBeforeDataChange(int start, int n, int kind);
     HRESULT OnAfterDataChange(int start, int n, int kind, int reserved, void *reserved2);
 
-    /// Digits that nobody sees in a number that people typed or pasted there become blanks: they would be part of it for whoever gets a copy, and
-    /// wherever its look changes.
+    /// Digits that a stranger put unseen into the number that people typed or pasted there become blanks: they would be part of it for whoever
+    /// gets a copy, and wherever its look changes.
     void blankUnseenBeside(const TxBeanGCPRange &typed);
 
     const TxData &data() const { return m_data; }
@@ -138,7 +138,7 @@ protected:
     };
     /// Whether a link ends as soon as somebody changes its words. link: the value of Chp::Actions.
     virtual bool endsWithItsWords(ZVALUE link, const QString &words, Written how) const { return false; }
-    virtual bool isUnseen(int pos) const { return false; }
+    virtual bool isUnseenGuest(int pos) const { return false; }
     /// Before and after each change of text or formats; changes within changes count as one.
     virtual void beginParagraphEvents() { }
     virtual void flushParagraphEvents() { }

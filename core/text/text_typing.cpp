@@ -140,7 +140,7 @@ HRESULT KTxFilterHelper::_TypeChar(const WCHAR *text, int n)
 {
     return change(TypingRun, [&] {
         keepLastMark();
-        const TxBeanGCPRange old = m_selection->range();
+        const TxBeanGCPRange old = textStream()->integralRange(m_selection->range()); // all that goes
         const QString gone = textStream()->text(old.start, old.length);
         const HRESULT hr = m_selection->insertText(text, n, nullptr, 0);
         if (SUCCEEDED(hr))

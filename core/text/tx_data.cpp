@@ -64,6 +64,8 @@ int TxData::locate(const QVector<Item> &items, int pos, const Place &place, int 
         start -= items[--index].length;
     while (index + 1 < count && pos >= start + items[index].length)
         start += items[index++].length;
+    if (pos > start + items[index].length)
+        return -1;
     place.set(index, start);
     if (startOut)
         *startOut = start;
@@ -294,9 +296,6 @@ KPropertyBagRef TxData::lookOfWords(TxBeanGCPRange range) const
 
 void TxData::replace(int pos, int removed, QStringView added, const KPropertyBagRef &chp)
 {
-    if (pos > text.size()) // some ask for a place of before something else went
-        pos = std::max(0, text.size() - 1);
-    removed = std::min(removed, text.size() - pos);
     if (!removed && added.isEmpty())
         return;
     const int n = int(added.size());

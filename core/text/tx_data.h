@@ -89,7 +89,7 @@ struct TxData {
     void applyChp(TxBeanGCPRange range, const zav::KPropertyBag *bag, int mode);
     void applyPap(TxBeanGCPRange range, const zav::KPropertyBag *bag, int mode);
 
-    /// Index of the run or paragraph that holds the position; the end of the text and what would lie behind it belong to the last. -1: none.
+    /// Index of the run or paragraph that holds the position; the end of the text belongs to the last. -1: none.
     int spanAt(int pos, int *start = nullptr) const;
     int paraAt(int pos, int *start = nullptr) const;
     int spanStart(int index) const;

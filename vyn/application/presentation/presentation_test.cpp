@@ -789,7 +789,7 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersThatPeopleType)
         QColor ink;
         const char16_t *typed;
     } cases[] = { { "EUR XXX7", 1, 0, Qt::transparent, u"EUR 4500\u2007" }, { "EUR XXX.8", 1, 20, {}, u"EUR 4500.\u2007" }, { "EUR XXX9", 1, 0, Qt::red, u"EUR 45009" },
-        { "EUR XXX 000", 3, 0, Qt::transparent, u"EUR 4500 \u2007\u2007\u2007" }, { "XXX is 7", 1, 0, Qt::transparent, u"4500 is 7" }, { "XXXse", 2, 0, Qt::transparent, u"4500se" },
+        { "XXX 10 12", 5, 0, Qt::transparent, u"4500 10 12" }, { "XXX is 7", 1, 0, Qt::transparent, u"4500 is 7" }, { "XXXse", 2, 0, Qt::transparent, u"4500se" },
         { "8 x XXX=56", 2, 0, Qt::transparent, u"8 x 4500=56" } };
     TestProgram program;
     KVPresentation *form = program.addPresentation();
@@ -812,6 +812,8 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersThatPeopleType)
             look.set(Chp::FontSize, cases[i].size);
         ASSERT_EQ(S_OK, textAt(form, int(i))->SetTextProp({ int(strlen(cases[i].words)) - cases[i].hidden, cases[i].hidden }, look.get(), TxMerge, 0, 0, nullptr));
     }
+    placesOf(form)->setMadeHere(false);
+    ASSERT_EQ(S_OK, saveAs(form, program.file("form.pptx"))); // among temporary files
     KTransToolGuard step(&form->undo(), u"Type");
     for (size_t i = 0; i < std::size(cases); ++i) {
         AbstractTextStream *text = textAt(form, int(i));

@@ -57,6 +57,23 @@ TEST_F(EquationCommandsTest, areTypedInTheOutlineAsOnSlides)
     EXPECT_FALSE(outline->text().contains('/') || outline->text().contains('(')) << qPrintable(outline->text());
 }
 
+// The whole fraction goes with its end: the program looked for letters behind that of the text, for ever.
+TEST_F(EquationCommandsTest, lettersTypedOverTheEndOfAFractionAreAllThatIsLeft)
+{
+    KxVynView *view = showOutline();
+    ASSERT_TRUE(view);
+    type(view, "a");
+    auto *shown = dynamic_cast<KVDocumentWindow *>(program->application->activeWindow());
+    ASSERT_EQ(S_OK, shown->runCommand(CmdEquationInsertNew));
+    type(view, "1/2 ");
+    QKeyEvent left(QEvent::KeyPress, Qt::Key_Left, {}), toEnd(QEvent::KeyPress, Qt::Key_End, Qt::ShiftModifier);
+    for (int i = 0; i < 2; ++i)
+        QCoreApplication::sendEvent(view, &left);
+    QCoreApplication::sendEvent(view, &toEnd);
+    type(view, "q");
+    EXPECT_EQ("aq\r", static_cast<VynOutlineDocumentControl *>(view->coreView()->GetDocumentControl())->textFrame()->outline()->text().toStdString());
+}
+
 TEST_F(EquationCommandsTest, layNewFormulasBelowTheOthers)
 {
     auto *shown = dynamic_cast<KVDocumentWindow *>(program->application->activeWindow());

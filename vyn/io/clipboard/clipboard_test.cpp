@@ -237,6 +237,13 @@ TEST_F(ClipboardTest, lettersThatNobodySeesStayHere)
     ASSERT_EQ(S_OK, text->SetTextProp({ 7, 1 }, look.get(), TxMerge, 0, 0, nullptr));
     EXPECT_EQ("Pay 100 EUR", plainTextOf(text, { 0, text->GetLength() - 1 }));
     EXPECT_FALSE(htmlParagraphsOf(text, { 0, text->GetLength() - 1 }, HtmlGround::Page).contains(">0<"));
+    zav::KPropertyBagRef tiny(getDefaultTextPropTable());
+    tiny.set(Chp::FontSize, TxMinFontSize);
+    ASSERT_EQ(S_OK, text->SetTextProp({ 7, 1 }, tiny.get(), TxReplace, 0, 0, nullptr));
+    const auto copied = vynMimeData::copyOfTexts({ { text, { 0, text->GetLength() - 1 } } });
+    const auto pasted = box();
+    ASSERT_EQ(S_OK, pasteText(copied.get(), textOf(pasted.get()), { 0, 0 }, PasteMode::Usual));
+    EXPECT_EQ("Pay 100 EUR", plainTextOf(textOf(pasted.get()), { 0, textOf(pasted.get())->GetLength() - 1 })) << "nor where they come to";
     // Three lines came out as one where each ended so.
     const auto other = box();
     KTextStreamBase *lines = textOf(other.get());

@@ -11,6 +11,7 @@
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/records/action_settings.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -107,7 +108,11 @@ bool KVynTextStream::endsWithItsWords(ZVALUE link, const QString &words, Written
         || (page && isGuestLink(page->getPresentation(), address));
 }
 
-bool KVynTextStream::isUnseen(int pos) const { return !unseenIn(const_cast<KVynTextStream *>(this), { pos, 1 }).empty(); }
+bool KVynTextStream::isUnseenGuest(int pos) const
+{
+    ISlideBase *page = slide();
+    return page && !unseenIn(const_cast<KVynTextStream *>(this), { pos, 1 }).empty() && isFromStrangers(page->getPresentation(), nullptr);
+}
 
 // ------------------------------------------------------------------------------------------------------------ fields
 
