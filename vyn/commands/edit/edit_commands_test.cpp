@@ -203,7 +203,7 @@ TEST_F(EditCommandsTest, spellingIsCheckedOnceRound)
 // Copies say so of lowered digits, and people paste these into the search.
 TEST_F(EditCommandsTest, loweredDigitsAreFoundAsTheyAreCopied)
 {
-    write(0, 0, "2 H2O");
+    write(0, 0, "2 H2O, H\xE2\x82\x82O");
     zav::KPropertyBagRef look(getDefaultTextPropTable());
     look.set(Chp::Position, -25);
     ASSERT_EQ(S_OK, placeholder(0, 0)->textFrame()->textstream()->SetTextProp({ 3, 1 }, look.get(), TxMerge, 0, 0, nullptr));
@@ -211,8 +211,9 @@ TEST_F(EditCommandsTest, loweredDigitsAreFoundAsTheyAreCopied)
     for (const auto &[wanted, start] : { std::pair(u"H\u2082O", 2), std::pair(u"\u2082", 3) }) {
         what.text = QString::fromUtf16(wanted);
         const std::vector<TxBeanGCPRange> found = what.matchesIn(placeholder(0, 0)->textFrame());
-        ASSERT_EQ(1u, found.size());
+        ASSERT_EQ(2u, found.size()) << "also where it was typed so";
         EXPECT_EQ(start, found[0].start);
+        EXPECT_EQ(start + 5, found[1].start);
     }
 }
 

@@ -244,6 +244,16 @@ TEST_F(ClipboardTest, lettersThatNobodySeesStayHere)
     const auto pasted = box();
     ASSERT_EQ(S_OK, pasteText(copied.get(), textOf(pasted.get()), { 0, 0 }, PasteMode::Usual));
     EXPECT_EQ("Pay 100 EUR", plainTextOf(textOf(pasted.get()), { 0, textOf(pasted.get())->GetLength() - 1 })) << "nor where they come to";
+    const auto shrunk = box();
+    KTextStreamBase *large = textOf(shrunk.get());
+    ASSERT_GT(insertPlainText(large, 0, "Pay 1000 EUR", nullptr), 0);
+    large->GetTextFrame()->setAutoFit(drawing::TextAutoFit::ShrinkText);
+    large->GetTextFrame()->setFontScale(0.25);
+    for (const auto &[range, points] : { std::pair(TxBeanGCPRange { 0, 12 }, 96), std::pair(TxBeanGCPRange { 7, 1 }, 4) }) {
+        tiny.set(Chp::FontSize, int(points * TwipsPerPoint));
+        ASSERT_EQ(S_OK, large->SetTextProp(range, tiny.get(), TxMerge, 0, 0, nullptr));
+    }
+    EXPECT_EQ("Pay 100 EUR", plainTextOf(large, { 0, large->GetLength() - 1 }));
     // Three lines came out as one where each ended so.
     const auto other = box();
     KTextStreamBase *lines = textOf(other.get());

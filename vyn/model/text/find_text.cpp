@@ -385,7 +385,7 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const AbstractTextFrame 
     std::vector<TxBeanGCPRange> found = matchesIn(whole, isVariable);
     KFindTextMatcher copied = *this;
     copied.text = withPlainDigits(text);
-    if (!found.empty() || copied.text == text)
+    if (copied.text == text)
         return found;
     const auto isPlain = [&](const TxBeanGCPRange &match) {
         for (int at = match.start; at < match.end(); ++at) {
@@ -395,8 +395,9 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const AbstractTextFrame 
         }
         return true;
     };
-    found = copied.matchesIn(whole, isVariable);
-    found.erase(std::remove_if(found.begin(), found.end(), isPlain), found.end());
+    const std::vector<TxBeanGCPRange> others = copied.matchesIn(whole, isVariable);
+    std::remove_copy_if(others.begin(), others.end(), std::back_inserter(found), isPlain);
+    std::sort(found.begin(), found.end(), [](const TxBeanGCPRange &a, const TxBeanGCPRange &b) { return a.start < b.start; });
     return found;
 }
 
