@@ -1402,7 +1402,7 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     const QByteArray font = isFontFile(data) ? data : unwrapped(data, &told);
     const QString own = brought().loaded.value(keyOf(font, m_owner)), installed = TxFonts::installedFamily(name);
     const Cut cut = cutOf(font);
-    if (installed.isEmpty() && isFontFile(font) && exchangesDigits(QRawFont(font, SizeOfPictures)))
+    if (own.isEmpty() && brought().loaded.contains(keyOf(font, m_owner))) // it exchanges digits
         return {};
     const bool isShown = familyFor(name, cut.bold, cut.italic) == own, passesForInstalled = !TxFonts::installedFamily(told).isEmpty() || !TxFonts::installedFamily(familyOf(font)).isEmpty();
     if (!own.isEmpty() && (isShown || (installed.isEmpty() && !passesForInstalled))) {

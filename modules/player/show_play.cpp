@@ -96,6 +96,7 @@ void KShowView::showSlide(Entrance entrance, unsigned seed)
         m_order->slide()->getSlideId(&id);
     note(ShowInput::ToSlide, { id, entrance, seed });
     m_hasBegun = true;
+    m_pointsByKey = false;
     m_lost = nullptr;
     stopClock();
     m_passed = 0;
