@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <set>
 
 static bool runsOtherwise(KTextParaBase *para)
 {
@@ -86,6 +87,7 @@ static bool hasLettersToLeft(ISlide *slide)
 }
 
 OrderOfFigures::OrderOfFigures(const std::vector<ISlide *> &slides)
+    : m_slides(slides)
 {
     for (ISlide *slide : slides) {
         for (drawing::AbstractTextFrame *frame : textsOf(slide)) {
@@ -106,7 +108,14 @@ OrderOfFigures::OrderOfFigures(const std::vector<ISlide *> &slides)
 
 void OrderOfFigures::keep() const
 {
+    std::set<const drawing::AbstractTextFrame *> left; // a date may have gone with its place
+    for (ISlide *slide : m_lines.empty() ? std::vector<ISlide *>() : m_slides) {
+        const std::vector<drawing::AbstractTextFrame *> texts = textsOf(slide);
+        left.insert(texts.begin(), texts.end());
+    }
     for (const Line &line : m_lines) {
+        if (!left.count(line.text))
+            continue;
         txEditParagraphs(line.text->textstream(), { line.start, 0 }, [](KTextParaBase *para) {
             int list = TxNoList;
             para->GetListType(&list, nullptr);

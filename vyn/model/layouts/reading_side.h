@@ -27,5 +27,6 @@ private:
         drawing::AbstractTextFrame *text;
         int start;
     };
+    std::vector<ISlide *> m_slides;
     std::vector<Line> m_lines;
 };
