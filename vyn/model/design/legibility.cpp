@@ -1367,14 +1367,14 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
 {
     const drawing::AbstractTextFrame *frame = text->GetTextFrame();
     const ISlideBase *page = getSlideBase(frame);
-    // Small pages have small letters. On large ones, and in texts that were shrunk, larger ones are specks beside others.
+    // Small pages have small letters.
     constexpr double Tiny = 3 * TwipsPerPoint, OfPage = 1 / 180., Speck = 1 / 12.;
     const bool isStretched = frame && drawing::isTextWarp(frame->frameData().warp); // as large as its shape, whatever the letters say
-    const double ofPage = page ? OfPage * slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height() : Tiny;
-    const double scale = frame && frame->fontScale() > 0 ? frame->fontScale() : 1, shown = ofPage / scale;
-    double least = isStretched ? 0 : std::min(Tiny, ofPage);
-    if (isStretched || shown > Tiny)
-        least = std::max(least, std::min(isStretched ? TxMaxFontSize : shown, largestLetter(text) * Speck));
+    const double usual = page ? std::min(Tiny, OfPage * slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height()) : Tiny;
+    const double scale = frame && frame->fontScale() > 0 ? frame->fontScale() : 1;
+    double least = isStretched ? 0 : usual;
+    if (isStretched || scale < 1) // all of it may have been shrunk, but nothing to a speck beside others
+        least = std::max(least, std::min(isStretched ? TxMaxFontSize : usual / scale, largestLetter(text) * Speck));
     const auto isSeen = [least](KTextFontBase *font) {
         constexpr int Farthest = 300; // per cent of the size
         drawing::IThemeAgent *theme = font->theme();
