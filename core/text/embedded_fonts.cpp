@@ -682,10 +682,12 @@ bool isOfFigures(hb_codepoint_t character)
     case QChar::Number_DecimalDigit:
     case QChar::Number_Other:
     case QChar::Punctuation_Dash:
+    case QChar::Punctuation_Open:
+    case QChar::Punctuation_Close:
     case QChar::Punctuation_Other:
     case QChar::Symbol_Math:
     case QChar::Symbol_Currency: return true;
-    default: return character >= '!' && character <= '~' && !QChar::isLetter(character); // some fonts write names of icons with blank ones
+    default: return false; // some fonts write names of icons with blank letters
     }
 }
 
