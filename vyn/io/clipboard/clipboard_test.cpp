@@ -239,11 +239,6 @@ TEST_F(ClipboardTest, lettersThatNobodySeesStayHere)
     EXPECT_FALSE(htmlParagraphsOf(text, { 0, text->GetLength() - 1 }, HtmlGround::Page).contains(">0<"));
     zav::KPropertyBagRef tiny(getDefaultTextPropTable());
     tiny.set(Chp::FontSize, TxMinFontSize);
-    ASSERT_EQ(S_OK, text->SetTextProp({ 7, 1 }, tiny.get(), TxReplace, 0, 0, nullptr));
-    const auto copied = vynMimeData::copyOfTexts({ { text, { 0, text->GetLength() - 1 } } });
-    const auto pasted = box();
-    ASSERT_EQ(S_OK, pasteText(copied.get(), textOf(pasted.get()), { 0, 0 }, PasteMode::Usual));
-    EXPECT_EQ("Pay 100 EUR", plainTextOf(textOf(pasted.get()), { 0, textOf(pasted.get())->GetLength() - 1 })) << "nor where they come to";
     const auto shrunk = box();
     KTextStreamBase *large = textOf(shrunk.get());
     ASSERT_GT(insertPlainText(large, 0, "Pay 1000 EUR", nullptr), 0);

@@ -26,7 +26,6 @@
 #include "vyn/model/textedit/text_frame_control.h"
 
 #include <algorithm>
-#include <numeric>
 
 using zbase::tv_stdptr;
 
@@ -137,19 +136,8 @@ static void takeLook(KTextStreamBase *text, const TxBeanGCPRange &range, const z
     zav::KPropertyBagRef own(getDefaultTextPropTable());
     own.set(Chp::FontSize, 0);
     own.set(Chp::TextColor, 0);
-    std::vector<TxBeanGCPRange> unseen = unseenIn(text, range); // beside others it isn't seen here either
-    if (std::accumulate(unseen.begin(), unseen.end(), 0, [](int sum, const TxBeanGCPRange &part) { return sum + part.length; }) == range.length)
-        unseen.clear();
-    unseen.push_back({ range.end(), 0 });
-    int from = range.start;
-    for (const TxBeanGCPRange &next : unseen) {
-        const TxBeanGCPRange seen { from, next.start - from };
-        if (seen.length) {
-            text->SetTextProp(seen, own.get(), TxRemoveIds, 0, 0, nullptr);
-            text->SetTextProp(seen, look.get(), TxMerge, 0, 0, nullptr);
-        }
-        from = next.end();
-    }
+    text->SetTextProp(range, own.get(), TxRemoveIds, 0, 0, nullptr);
+    text->SetTextProp(range, look.get(), TxMerge, 0, 0, nullptr);
     for (const SaidColor &color : colors) {
         for (const TxBeanGCPRange &place : color.places)
             text->SetTextProp(place, color.said.get(), TxMerge, 0, 0, nullptr);
