@@ -267,7 +267,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                 open().back()->Close(VARIANT_FALSE), settle();
             KVDocumentWindow *const before = front();
             // Escape and other keys may end a show, which brings what was shown.
-            const bool brings = action.brings || program->application->slideShowWindows()->GetCount();
+            const bool wasShown = program->application->slideShowWindows()->GetCount(), brings = action.brings || wasShown;
             done.append(QLatin1String(action.name));
             const std::string seenBefore = seen();
             const QVariant answer = QVariant::fromValue(useDialog);
@@ -277,6 +277,8 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             isAsked = false;
             action.act();
             settle();
+            if (wasShown && !program->application->slideShowWindows()->GetCount())
+                wait(600); // no click counts at once behind the end
             prepareTestAnswers({});
             std::string wrong = brings || chosen || isAsked || front() == before ? "" : "another came forward; ";
             wrong += chosen && !isOverlaid && chosen != window->getMdiArea()->currentSubWindow() ? "what was pressed stays behind; " : "";
