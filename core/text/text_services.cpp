@@ -56,6 +56,22 @@ HRESULT _TxGetCurrentInputLangID(int *language, int scriptClass, int)
 
 // ---------------------------------------------------------------------------------------------------------------- texts
 
+int txLargestLetter(AbstractTextStream *text)
+{
+    int largest = 0;
+    const int end = std::max(1, text->GetLength() - 1); // without the last mark, unless there is nothing else
+    TxBeanGCPRange run;
+    for (int at = 0; at < end; at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        int size = 0;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
+            break;
+        font->GetSize(&size);
+        largest = std::max(largest, size);
+    }
+    return largest;
+}
+
 bool txRunsToLeft(KTextParaBase *para)
 {
     return int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1;

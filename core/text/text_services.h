@@ -40,6 +40,8 @@ HRESULT txTurnParagraph(KTextParaBase *para, bool toLeft);
 void txTurnColumns(AbstractTextStream *text);
 /// Its lines go to the right with their table, and back. Only letters say how they run, or the parts of telephone numbers would change places.
 void txBeginText(AbstractTextStream *text, bool atRight);
+/// Twips, whatever the frame does to make the text fit.
+int txLargestLetter(AbstractTextStream *text);
 /// Whether any of them belongs to a script that runs to the left.
 bool txHasLettersToLeft(const QString &text);
 

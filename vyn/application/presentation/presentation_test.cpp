@@ -788,9 +788,9 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersThatPeopleType)
         int size;
         QColor ink;
         const char16_t *typed;
-    } cases[] = { { "EUR XXX7", 1, 0, Qt::transparent, u"EUR 4500\u2007" }, { "EUR XXX.8", 1, 20, {}, u"EUR 4500.\u2007" }, { "EUR XXX9", 1, 0, Qt::red, u"EUR 45009" },
-        { "XXX 10 12", 5, 0, Qt::transparent, u"4500 10 12" }, { "XXX is 7", 1, 0, Qt::transparent, u"4500 is 7" }, { "XXXse", 2, 0, Qt::transparent, u"4500se" },
-        { "8 x XXX=56", 2, 0, Qt::transparent, u"8 x 4500=56" } };
+    } cases[] = { { "EUR Sum7", 1, 0, Qt::transparent, u"EUR 4500\u2007" }, { "EUR Sum.8", 1, 20, {}, u"EUR 4500.\u2007" }, { "EUR Sum9", 1, 0, Qt::red, u"EUR 45009" },
+        { "Sum 10 12", 5, 0, Qt::transparent, u"4500 10 12" }, { "Sum is 7", 1, 0, Qt::transparent, u"4500 is 7" }, { "Sumse", 2, 0, Qt::transparent, u"4500se" },
+        { "8 x Sum=56", 2, 0, Qt::transparent, u"8 x 4500=56" } };
     TestProgram program;
     KVPresentation *form = program.addPresentation();
     addSlide(form);
@@ -818,7 +818,7 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersThatPeopleType)
     for (size_t i = 0; i < std::size(cases); ++i) {
         AbstractTextStream *text = textAt(form, int(i));
         const TxUserEdit typed(text, true);
-        const int at = text->text().indexOf("XXX");
+        const int at = text->text().indexOf("Sum");
         ASSERT_EQ(S_OK, text->InsertText(at, 3, u"4500", 4, nullptr, 0));
         EXPECT_EQ(QString::fromUtf16(cases[i].typed), text->text().chopped(1));
     }

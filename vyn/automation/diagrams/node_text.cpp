@@ -5,6 +5,7 @@
 #include "core/drawing/shape.h"
 #include "core/text/font_info.h"
 #include "core/text/text_frame_visual.h"
+#include "core/text/text_services.h"
 #include "core/text/text_view_hit.h"
 #include "vyn/model/text/text_frame.h"
 #include "vyn/model/units/unit_tags.h"
@@ -14,19 +15,6 @@ using namespace drawing;
 namespace {
 
 constexpr char OriginSize[] = "DIAGRAMNODESIZE", OriginFontSize[] = "DIAGRAMNODEFONTSIZE";
-
-/// As seen, whatever the frame does to make the text fit.
-int largestLetters(AbstractTextFrame *frame)
-{
-    int largest = 0;
-    TextTarget({ wholeText(frame) }).readRuns([&](IKTextFont *font, const TextPiece &) {
-        int size = 0;
-        font->GetSize(&size);
-        largest = std::max(largest, size);
-        return S_OK;
-    });
-    return qRound(largest * frame->fontScale() / TwipsPerPoint);
-}
 
 }
 
@@ -43,7 +31,7 @@ bool NodeText::isEmpty() const
 
 int NodeText::fontSize() const
 {
-    return m_frame ? largestLetters(m_frame) : 0;
+    return m_frame ? qRound(txLargestLetter(m_frame->ensureTextStream()) * m_frame->fontScale() / TwipsPerPoint) : 0; // as seen
 }
 
 HRESULT NodeText::setFontSize(int size)

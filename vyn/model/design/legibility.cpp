@@ -21,6 +21,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_layout.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/lent_looks.h"
 #include "vyn/model/design/page_ground.h"
@@ -1348,21 +1349,6 @@ private:
 
 }
 
-static int largestLetter(KTextStreamBase *text)
-{
-    int largest = 0;
-    TxBeanGCPRange run;
-    for (int at = 0; at < text->GetLength(); at = run.end()) {
-        zbase::tv_stdptr<KTextFontBase> font;
-        int size = 0;
-        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || !run.length)
-            break;
-        font->GetSize(&size);
-        largest = std::max(largest, size);
-    }
-    return largest;
-}
-
 std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
     const drawing::AbstractTextFrame *frame = text->GetTextFrame();
@@ -1374,7 +1360,7 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
     const double scale = frame && frame->fontScale() > 0 ? frame->fontScale() : 1;
     double least = isStretched ? 0 : usual;
     if (isStretched || scale < 1) // all of it may have been shrunk, but nothing to a speck beside others
-        least = std::max(least, std::min(isStretched ? TxMaxFontSize : usual / scale, largestLetter(text) * Speck));
+        least = std::max(least, std::min(isStretched ? TxMaxFontSize : usual / scale, txLargestLetter(text) * Speck));
     const auto isSeen = [least](KTextFontBase *font) {
         constexpr int Farthest = 300; // per cent of the size
         drawing::IThemeAgent *theme = font->theme();
