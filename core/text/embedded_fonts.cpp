@@ -696,7 +696,8 @@ bool isOfFigures(hb_codepoint_t character)
 QByteArray withoutUnseen(const QString &family, const QByteArray &font)
 {
     constexpr int Narrowest = 50; // part of the size
-    constexpr double Speck = 1 / 20000.;
+    constexpr double Speck = 1 / 20000., SpeckOfDigit = 1 / 2000.; // a point is one. Crossing lines of the finest digits cancel each other
+    constexpr int LeastDigit = 16; // part of the size; Arabic zeros are points
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
     const HbPtr<hb_face_t> all(hb_face_create(bytes.get(), 0)), list(hb_face_builder_create());
     const std::shared_ptr<hb_set_t> characters = lettersOf(all.get());
@@ -710,7 +711,10 @@ QByteArray withoutUnseen(const QString &family, const QByteArray &font)
         const FT_UInt glyph = isOfFigures(sign) ? FT_Get_Char_Index(face, sign) : 0;
         if (!glyph || FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE))
             continue;
-        if (inkOf(face->glyph->outline, face->units_per_EM) < Speck || face->glyph->metrics.horiAdvance < face->units_per_EM / Narrowest) {
+        const bool isDigit = QChar::category(sign) == QChar::Number_DecimalDigit;
+        const FT_Glyph_Metrics &size = face->glyph->metrics;
+        const bool isSpeck = isDigit && std::max(size.width, size.height) < face->units_per_EM / LeastDigit;
+        if (isSpeck || inkOf(face->glyph->outline, face->units_per_EM) < (isDigit ? SpeckOfDigit : Speck) || face->glyph->metrics.horiAdvance < face->units_per_EM / Narrowest) {
             hb_set_del(characters.get(), sign);
             isAnyUnseen = true;
             if (sign >= '0' && sign <= '9')

@@ -51,7 +51,9 @@ struct TxCharFormat {
     QColor highlight, underlineColor; ///< invalid: none, as the text
 
     bool isEqual(const TxCharFormat &other) const;
-    /// Somebody sees the letters: neither files nor their names have others.
+    /// Fill or outline draw the letters.
+    bool hasInk() const;
+    /// Somebody sees them, if only by their shadow or glow: neither files nor their names have others.
     bool isSeen() const;
     /// Latin letters take the room of the font that they stand for; family, weight and size are known.
     void takeRoomOf(const QString &font);

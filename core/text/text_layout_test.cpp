@@ -1113,20 +1113,28 @@ TEST(TextBlock, staysReadableOnDarkPhotosInBlackAndWhite)
 
 TEST(TextBlock, thatNobodySeesIsNotOnPaper)
 {
-    QImage paper(400, 100, QImage::Format_RGB32);
-    paper.fill(Qt::white);
-    const QImage empty = paper;
-    QPainter document(&paper);
-    {
-        zpt::PageDevice page(&document, zpt::InkColors::BlackAndWhite);
-        QPainter painter(&page);
-        TxBlock::Run run;
-        run.text = "HHH";
-        run.size = 60;
-        run.color = Qt::transparent;
-        TxBlock({ run }).draw(&painter);
+    for (const bool isDrawnByShadow : { false, true }) {
+        QImage paper(400, 100, QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        const QImage empty = paper;
+        QPainter document(&paper);
+        {
+            zpt::PageDevice page(&document, zpt::InkColors::BlackAndWhite);
+            QPainter painter(&page);
+            TxBlock::Run run;
+            run.text = "HHH";
+            run.size = 60;
+            run.color = Qt::transparent;
+            run.finish = [=](TxCharFormat &format) {
+                drawing::EffectList effects = drawing::EffectList::defaultEffect();
+                if (isDrawnByShadow)
+                    effects.setInnerShadow({});
+                format.effects = drawing::EffectListFeather(effects, {});
+            };
+            TxBlock({ run }).draw(&painter);
+        }
+        EXPECT_EQ(isDrawnByShadow, empty != paper) << "there are no shadows on such paper";
     }
-    EXPECT_EQ(empty, paper);
 }
 
 TEST(TextBlock, takesNoMoreRoomInBlackAndWhite)

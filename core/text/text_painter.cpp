@@ -673,8 +673,11 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         const bool outlined = !forced && format.outline.isVisible();
         if (hasPictures(piece.glyphs.rawFont())) {
             drawFlat(painter, item, color.isValid() ? color : Qt::black);
-        } else if (forced ? !color.alpha() : !format.isSeen()) {
-            // They would stand in files, and on paper in black.
+        } else if (forced ? !color.alpha() : !format.hasInk()) {
+            // Others would stand in files, and on paper in black. Where there are no shadows, nobody would see what has nothing else.
+            std::optional<zpt::UnseenText> words;
+            if (!forced && format.isSeen() && (zpt::isBlackAndWhite(painter) || words.emplace(painter)))
+                drawFlat(painter, item, Qt::black);
         } else if (simple && !outlined && !bent) {
             drawGlyphs(painter, item, {}, color);
         } else {

@@ -32,10 +32,16 @@ static bool sameFetcher(const drawing::FillFetcher &a, const drawing::FillFetche
     return a.getFill() == b.getFill();
 }
 
-bool TxCharFormat::isSeen() const
+bool TxCharFormat::hasInk() const
 {
     const bool isPlain = fill.isNull() || fill.type() == drawing::FillSolid;
     return !hidden && (outline.isVisible() || (isPlain ? color.isValid() && color.alpha() : fill.isVisible()));
+}
+
+bool TxCharFormat::isSeen() const
+{
+    const drawing::EffectList &all = effects.effects();
+    return hasInk() || (!hidden && !all.isNull() && (all.hasGlow() || all.hasInnerShadow() || all.hasOuterShadow() || all.hasPresetShadow()));
 }
 
 bool TxCharFormat::isEqual(const TxCharFormat &o) const
@@ -233,6 +239,9 @@ TxCharFormat txInkOf(KTextFontBase *font, drawing::IThemeAgent *theme, const dra
     const drawing::Outline &outline = inner<drawing::DlOutline>(font->GetPropA(Chp::Outline, nullptr));
     if (!outline.isNull())
         f.outline = drawing::OutlineFetcher(colors, outline);
+    const drawing::EffectList &effects = inner<drawing::DlEffectList>(font->GetPropA(Chp::Effects, nullptr));
+    if (!effects.isNull())
+        f.effects = drawing::EffectListFeather(effects, colors);
     f.underline = int(font->GetPropA(Chp::Underline, nullptr));
     drawing::Fill fill = inner<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
     if (fill.isNull())
@@ -312,9 +321,6 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     f.shadow = number(Chp::Shadow);
     f.math = math && number(Chp::Math);
 
-    const drawing::EffectList &effects = inner<drawing::DlEffectList>(font->GetPropA(Chp::Effects, nullptr));
-    if (!effects.isNull())
-        f.effects = drawing::EffectListFeather(effects, colors);
     const drawing::Fill &highlight = inner<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
     if (!highlight.isNull())
         f.highlight = drawing::FillFetcher(colors, highlight).fillColor();

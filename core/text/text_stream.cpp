@@ -209,33 +209,42 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
         look.remove(Chp::Actions);
         links.clear();
     }
+    // Who wrote a number before or behind a sample and deletes that has typed it, too.
+    const auto isSampleBeside = [&](int at) { return isUserEdit() && removed && text.isEmpty() && at >= 0 && m_data.text.at(at).isDigit(); };
+    const bool joins = (isSampleBeside(pos - 1) && !isUnseenGuest(pos, pos - 1)) || (isSampleBeside(pos + removed) && !isUnseenGuest(pos, pos + removed));
     m_data.replace(pos, removed, text, look);
     for (const TxLink &link : links) { // what is left of it, and what came into it
         const int start = qMin(link.range.start, pos), end = qMax(link.range.end(), pos + removed) - removed + int(text.size());
         m_data.endLink({ link.actions, { start, end - start } });
     }
-    if (isUserEdit() && !text.isEmpty())
-        blankUnseenBeside({ pos, int(text.size()) });
+    if (joins || (isUserEdit() && !text.isEmpty()))
+        keepTypedTrue({ pos, int(text.size()) });
     onReplaced(pos, removed, int(text.size()), m_data.text.size() + removed - int(text.size()));
     return S_OK;
 }
 
-void KTextStreamBase::blankUnseenBeside(const TxBeanGCPRange &typed)
+void KTextStreamBase::keepTypedTrue(const TxBeanGCPRange &typed)
 {
     constexpr QChar AsWideAsDigits(0x2007); // all places stay
-    const auto isDigit = [this](int at) { return at >= 0 && at < m_data.text.size() && m_data.text.at(at).isDigit(); };
-    const auto isOfNumber = [&](int at) {
-        const QChar c = at >= 0 && at < m_data.text.size() ? m_data.text.at(at) : QChar();
-        const bool parts = isDigit(at - 1) && isDigit(at + 1) && QStringLiteral(".,'\u2019").contains(c);
-        return c.isDigit() || parts || c.category() == QChar::Other_Format;
+    const auto letterAt = [this](int at) { return at >= 0 && at < m_data.text.size() ? m_data.text.at(at) : QChar(TxParagraphMark); };
+    const auto isOfNumber = [&](int at) { // digits of some scripts are two characters
+        return letterAt(at).isNumber() || letterAt(at).isSurrogate() || QStringLiteral("-\u2212%\u2030").contains(letterAt(at));
+    };
+    const auto isBetween = [&](int at) {
+        return letterAt(at).category() == QChar::Other_Format || (QStringLiteral(".,'\u2019").contains(letterAt(at)) && isOfNumber(at - 1) && isOfNumber(at + 1));
     };
     Change change(this, typed.start);
+    if (typed.length && isUnseenOnPaper(typed.start)) {
+        KPropertyBagRef look(getDefaultTextPropTable());
+        for (const uint32_t id : { Chp::TextColor, Chp::Outline, Chp::Effects, Chp::FontSize, Chp::Position, Chp::Vanish })
+            look.set(id, 0);
+        m_data.applyChp(typed, look.get(), TxRemoveIds);
+    }
     for (const int step : { -1, 1 }) {
         const int edge = step < 0 ? typed.start : typed.end() - 1;
-        const bool isSeen = isDigit(edge) && !isUnseenGuest(edge);
-        for (int at = edge + step; isSeen && isOfNumber(at) && integralRange({ at, 1 }).length == 1; at += step) {
-            if (isDigit(at) && isUnseenGuest(at))
-                m_data.replace(at, 1, QString(AsWideAsDigits), m_data.spans.at(m_data.spanAt(at)).chp);
+        for (int at = edge + step; letterAt(edge).isDigit() && (isOfNumber(at) || isBetween(at)) && integralRange({ at, 1 }).length == 1; at += step) {
+            if (isOfNumber(at) && isUnseenGuest(at, edge))
+                m_data.replace(at, 1, QString(AsWideAsDigits), m_data.lookOfWords({ at, 1 }));
         }
     }
 }

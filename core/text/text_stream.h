@@ -108,9 +108,9 @@ public:
     HRESULT OnBeforeDataChange(int start, int n, int kind);
     HRESULT OnAfterDataChange(int start, int n, int kind, int reserved, void *reserved2);
 
-    /// Digits that a stranger put unseen into the number that people typed or pasted there become blanks: they would be part of it for whoever
-    /// gets a copy, and wherever its look changes.
-    void blankUnseenBeside(const TxBeanGCPRange &typed);
+    /// What people typed or pasted there says what they saw. Digits that a stranger put unseen into its numbers become blanks: they would be part
+    /// of them for whoever gets a copy, and wherever their look changes.
+    void keepTypedTrue(const TxBeanGCPRange &typed);
 
     const TxData &data() const { return m_data; }
     /// Nothing before that place has changed since the last question. Only the text's equations ask.
@@ -138,7 +138,10 @@ protected:
     };
     /// Whether a link ends as soon as somebody changes its words. link: the value of Chp::Actions.
     virtual bool endsWithItsWords(ZVALUE link, const QString &words, Written how) const { return false; }
-    virtual bool isUnseenGuest(int pos) const { return false; }
+    /// Whether people who see the letter in the notes pane, which draws all alike, won't find it on paper.
+    virtual bool isUnseenOnPaper(int pos) const { return false; }
+    /// Whether a stranger put that letter there for people not to see it as they see the other one.
+    virtual bool isUnseenGuest(int pos, int beside) const { return false; }
     /// Before and after each change of text or formats; changes within changes count as one.
     virtual void beginParagraphEvents() { }
     virtual void flushParagraphEvents() { }

@@ -788,7 +788,8 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersThatPeopleType)
         int size;
         QColor ink;
         const char16_t *typed;
-    } cases[] = { { "EUR Sum7", 1, 0, Qt::transparent, u"EUR 4500\u2007" }, { "EUR Sum.8", 1, 20, {}, u"EUR 4500.\u2007" }, { "EUR Sum9", 1, 0, Qt::red, u"EUR 45009" },
+    } cases[] = { { "EUR Sum7", 1, 0, Qt::transparent, u"EUR 4500\u2007" }, { "EUR Sum.8", 1, 80, {}, u"EUR 4500.\u2007" }, { "EUR Sum9", 1, 0, Qt::red, u"EUR 45009" },
+        { "EUR Sum9", 1, 0, Qt::white, u"EUR 4500\u2007" }, { "EUR Sum9", 1, 180, {}, u"EUR 45009" },
         { "Sum 10 12", 5, 0, Qt::transparent, u"4500 10 12" }, { "Sum is 7", 1, 0, Qt::transparent, u"4500 is 7" }, { "Sumse", 2, 0, Qt::transparent, u"4500se" },
         { "8 x Sum=56", 2, 0, Qt::transparent, u"8 x 4500=56" } };
     TestProgram program;
@@ -796,11 +797,12 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersThatPeopleType)
     addSlide(form);
     const auto shapes = shapesOf(form);
     const auto textAt = [](KVPresentation *of, int index) { return of->coreDocument()->slides()->item(0)->getShapeTree()->childAt(index)->textFrame()->textstream(); };
-    for (size_t i = 0; i < std::size(cases); ++i) {
+    for (size_t n = 0; n < 2 * std::size(cases); ++n) {
+        const size_t i = n / 2;
         zbase::tv_stdptr<vynoldapi::Shape> box;
         zbase::tv_stdptr<vynoldapi::TextFrame> frame;
         zbase::tv_stdptr<vynoldapi::TextRange> text;
-        ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 10, 10 + 60 * double(i), 400, 50, box.put()));
+        ASSERT_EQ(S_OK, shapes->AddTextbox(oldapi::ZavTextOrientation(1), 10, 10 + 20 * double(n), 400, 50, box.put()));
         box->get_TextFrame(frame.put());
         frame->get_TextRange(text.put());
         ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(QString::fromLatin1(cases[i].words)).get()));
@@ -810,17 +812,21 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersThatPeopleType)
             look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(ink.get()));
         else
             look.set(Chp::FontSize, cases[i].size);
-        ASSERT_EQ(S_OK, textAt(form, int(i))->SetTextProp({ int(strlen(cases[i].words)) - cases[i].hidden, cases[i].hidden }, look.get(), TxMerge, 0, 0, nullptr));
+        ASSERT_EQ(S_OK, textAt(form, int(n))->SetTextProp({ int(strlen(cases[i].words)) - cases[i].hidden, cases[i].hidden }, look.get(), TxMerge, 0, 0, nullptr));
     }
     placesOf(form)->setMadeHere(false);
     ASSERT_EQ(S_OK, saveAs(form, program.file("form.pptx"))); // among temporary files
     KTransToolGuard step(&form->undo(), u"Type");
-    for (size_t i = 0; i < std::size(cases); ++i) {
-        AbstractTextStream *text = textAt(form, int(i));
+    for (size_t n = 0; n < 2 * std::size(cases); ++n) {
+        AbstractTextStream *text = textAt(form, int(n));
         const TxUserEdit typed(text, true);
-        const int at = text->text().indexOf("Sum");
-        ASSERT_EQ(S_OK, text->InsertText(at, 3, u"4500", 4, nullptr, 0));
-        EXPECT_EQ(QString::fromUtf16(cases[i].typed), text->text().chopped(1));
+        const bool isBefore = n % 2; // the sample goes later
+        const TxBeanGCPRange sample { int(text->text().indexOf("Sum")) + 4, 3 };
+        ASSERT_EQ(S_OK, text->InsertText(sample.start - 4, isBefore ? 0 : 3, u"4500", 4, nullptr, 0));
+        if (isBefore) {
+            ASSERT_EQ(S_OK, text->DeleteText(&sample, 1, 0, 0));
+        }
+        EXPECT_EQ(QString::fromUtf16(cases[n / 2].typed), text->text().chopped(1)) << n;
     }
 }
 

@@ -214,6 +214,34 @@ TEST_F(EditCommandsTest, loweredDigitsAreFoundAsTheyAreCopied)
         ASSERT_EQ(2u, found.size()) << "also where it was typed so";
         EXPECT_EQ(start, found[0].start);
         EXPECT_EQ(start + 5, found[1].start);
+        showFoundText({ placeholder(0, 0)->textFrame(), found[0] });
+        EXPECT_TRUE(KVFindReplaceIterator().takeSelected(what)) << "and can be replaced";
+    }
+}
+
+// A price and its note's mark became 520\u2070.
+TEST_F(EditCommandsTest, numbersThatReplacePowersAndMarksHaveNoRaisedDigits)
+{
+    const struct {
+        const char *old;
+        int count; ///< of raised digits
+        const char16_t *wanted;
+        const char *next, *raised;
+    } cases[] = { { "45001", 1, u"4500\u00B9", "5200", "0000" }, { "106", 1, u"10\u2076", "500", "000" }, { "106", 1, u"10\u2076", "107", "001" },
+        { "106", 1, u"106", "1000000", "0000000" }, { "14,50", 2, u"14,50", "20", "00" }, { "1450", 2, u"1450", "1590", "0011" } };
+    for (const auto &c : cases) {
+        write(0, 0, c.old);
+        const TextPiece words = wholeText(placeholder(0, 0)->textFrame());
+        selection::change("Superscript", [&] {
+            return TextTarget({ words.part({ int(strlen(c.old)) - c.count, c.count }) }).changeFonts([](IKTextFont *font, const TextPiece &) { return font->SetPropA(Chp::Position, ZVALUE(30), 0); });
+        });
+        KFindTextMatcher what;
+        what.text = QString::fromUtf16(c.wanted);
+        EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, c.next));
+        std::string raised;
+        for (int i = 0; c.next[i]; ++i)
+            raised += words.part({ i, 1 }).font()->GetPropA(Chp::Position, nullptr) ? '1' : '0';
+        EXPECT_EQ(c.raised, raised) << c.old << " by " << c.next;
     }
 }
 

@@ -60,8 +60,8 @@ bool KVFindReplaceIterator::hasFound()
 bool KVFindReplaceIterator::takeSelected(const KFindTextMatcher &what)
 {
     const Place now = selected();
-    const std::vector<TxBeanGCPRange> matches = now.length ? what.matchesIn(findableText(now.frame->textstream(), { now.start, now.length })) : std::vector<TxBeanGCPRange>();
-    if (matches.empty() || matches.front().start || matches.front().length != now.length)
+    const std::vector<TxBeanGCPRange> matches = now.length ? what.matchesIn(now.frame) : std::vector<TxBeanGCPRange>();
+    if (std::none_of(matches.begin(), matches.end(), [&now](const TxBeanGCPRange &match) { return match.start == now.start && match.length == now.length; }))
         return false;
     if (hasFound())
         return true; // the search goes on where it began

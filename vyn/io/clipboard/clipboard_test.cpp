@@ -237,24 +237,24 @@ TEST_F(ClipboardTest, lettersThatNobodySeesStayHere)
     ASSERT_EQ(S_OK, text->SetTextProp({ 7, 1 }, look.get(), TxMerge, 0, 0, nullptr));
     EXPECT_EQ("Pay 100 EUR", plainTextOf(text, { 0, text->GetLength() - 1 }));
     EXPECT_FALSE(htmlParagraphsOf(text, { 0, text->GetLength() - 1 }, HtmlGround::Page).contains(">0<"));
-    zav::KPropertyBagRef tiny(getDefaultTextPropTable());
-    tiny.set(Chp::FontSize, TxMinFontSize);
-    const auto shrunk = box();
-    KTextStreamBase *large = textOf(shrunk.get());
-    ASSERT_GT(insertPlainText(large, 0, "Pay 1000 EUR", nullptr), 0);
-    large->GetTextFrame()->setAutoFit(drawing::TextAutoFit::ShrinkText);
-    large->GetTextFrame()->setFontScale(0.25);
-    for (const auto &[range, points] : { std::pair(TxBeanGCPRange { 0, 12 }, 96), std::pair(TxBeanGCPRange { 7, 1 }, 4) }) {
-        tiny.set(Chp::FontSize, int(points * TwipsPerPoint));
-        ASSERT_EQ(S_OK, large->SetTextProp(range, tiny.get(), TxMerge, 0, 0, nullptr));
-    }
-    EXPECT_EQ("Pay 100 EUR", plainTextOf(large, { 0, large->GetLength() - 1 }));
+    drawing::EffectList shadow = drawing::EffectList::defaultEffect();
+    shadow.setInnerShadow({});
+    const auto byShadow = zbase::adoptPtr(drawing::DlEffectList::NewInstance(shadow));
+    zav::KPropertyBagRef drawn(getDefaultTextPropTable());
+    drawn.set(Chp::Effects, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(byShadow.get())));
+    ASSERT_EQ(S_OK, text->SetTextProp({ 7, 1 }, drawn.get(), TxMerge, 0, 0, nullptr));
+    EXPECT_EQ("Pay 1000 EUR", plainTextOf(text, { 0, text->GetLength() - 1 })) << "people see it by its shadow";
     // Three lines came out as one where each ended so.
     const auto other = box();
     KTextStreamBase *lines = textOf(other.get());
     ASSERT_GT(insertPlainText(lines, 0, "make; rm\nrun", nullptr), 0);
     ASSERT_EQ(S_OK, lines->SetTextProp({ 4, 5 }, look.get(), TxMerge, 0, 0, nullptr));
     EXPECT_EQ("make \nrun", plainTextOf(lines, { 0, lines->GetLength() - 1 }));
+    const auto gap = box();
+    KTextStreamBase *figures = textOf(gap.get());
+    ASSERT_GT(insertPlainText(figures, 0, "45xx00", nullptr), 0);
+    ASSERT_EQ(S_OK, figures->SetTextProp({ 2, 2 }, look.get(), TxMerge, 0, 0, nullptr));
+    EXPECT_EQ("45 00", plainTextOf(figures, { 0, figures->GetLength() - 1 }));
 }
 
 TEST(PasteFormats, othersGetWordsInTheOrderThatIsSeen)

@@ -448,7 +448,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     if (count > 0 && !old.start)
         txTurnColumns(text);
     if (count > 0) {
-        text->blankUnseenBeside({ old.start, count });
+        text->keepTypedTrue({ old.start, count });
         keepMarkedSeen(text, { old.start, count });
     }
     if (auto *box = dynamic_cast<IKVynTextBox *>(text); box && count > 0)

@@ -1353,21 +1353,15 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
 {
     const drawing::AbstractTextFrame *frame = text->GetTextFrame();
     const ISlideBase *page = getSlideBase(frame);
-    // Small pages have small letters.
-    constexpr double Tiny = 3 * TwipsPerPoint, OfPage = 1 / 180., Speck = 1 / 12.;
-    const bool isStretched = frame && drawing::isTextWarp(frame->frameData().warp); // as large as its shape, whatever the letters say
-    const double usual = page ? std::min(Tiny, OfPage * slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height()) : Tiny;
-    const double scale = frame && frame->fontScale() > 0 ? frame->fontScale() : 1;
-    double least = isStretched ? 0 : usual;
-    if (isStretched || scale < 1) // all of it may have been shrunk, but nothing to a speck beside others
-        least = std::max(least, std::min(isStretched ? TxMaxFontSize : usual / scale, txLargestLetter(text) * Speck));
+    // Small pages have small letters, and stretched ones are as large as their shape, whatever they say.
+    constexpr double Tiny = 3 * TwipsPerPoint, OfPage = 1 / 180.;
+    const double ofPage = page ? OfPage * slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height() : Tiny;
+    const double least = frame && drawing::isTextWarp(frame->frameData().warp) ? 0 : std::min(Tiny, ofPage);
     const auto isSeen = [least](KTextFontBase *font) {
-        constexpr int Farthest = 300; // per cent of the size
         drawing::IThemeAgent *theme = font->theme();
         int size = 0;
         font->GetSize(&size);
-        return txInkOf(font, theme, theme ? theme->colorInterpreter() : drawing::SchemeColorInterpreter()).isSeen()
-            && (size <= 0 || size >= least) && std::abs(int(font->GetPropA(Chp::Position, nullptr))) <= Farthest;
+        return txInkOf(font, theme, theme ? theme->colorInterpreter() : drawing::SchemeColorInterpreter()).isSeen() && (size <= 0 || size >= least);
     };
     std::vector<TxBeanGCPRange> found;
     for (int at = range.start; at < range.end();) {
@@ -1391,10 +1385,11 @@ std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange
 
 QString blanksOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    const QString all = text->text(range.start, range.length);
+    const QString all = text->text(range.start, range.length), around = text->data().text;
     QString blanks;
     std::copy_if(all.begin(), all.end(), std::back_inserter(blanks), [](QChar c) { return c.isSpace(); });
-    return blanks;
+    const bool joinsFigures = blanks.isEmpty() && range.start > 0 && range.end() < around.size() && around[range.start - 1].isDigit() && around[range.end()].isDigit();
+    return joinsFigures ? QStringLiteral(" ") : blanks;
 }
 
 QString withoutUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, const std::function<QString(const TxBeanGCPRange &)> &wordsOf)
@@ -1408,10 +1403,78 @@ QString withoutUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, const 
     return seen + wordsOf({ from, range.end() - from });
 }
 
+/// least: of 255.
+static bool differs(const QColor &color, const QColor &behind, int least = 12)
+{
+    const QColor shown = behind.isValid() && color.isValid() ? over(color, behind) : behind;
+    return std::max({ std::abs(shown.red() - behind.red()), std::abs(shown.green() - behind.green()), std::abs(shown.blue() - behind.blue()) }) >= least;
+}
+
+/// Behind the words of a shape, when it is one colour that is known.
+static QColor groundOfText(KTextStreamBase *text)
+{
+    const drawing::AbstractTextFrame *frame = text->GetTextFrame();
+    const auto *shape = frame ? dynamic_cast<const VynIndividualShape *>(frame->getParent()) : nullptr;
+    ISlideBase *page = shape && !shape->hasGraphicData() ? const_cast<ISlideBase *>(getSlideBase(frame)) : nullptr;
+    const QColor own = page ? colorAt(shape, { 0, 0, 1, 1 }) : QColor();
+    if (!own.isValid() || isSolid(own))
+        return own;
+    const Ground below = ShapesBelow(page).groundOf(shape, within({ {}, slideSize(page->getPresentation()) * EmuPerTwip }, coveredBy(*shape)));
+    return below.spots.isNull() ? below.now : QColor();
+}
+
+/// around: invalid when nobody knows. isByEffect: a shadow or a glow is enough.
+static bool isSeenOn(KTextFontBase *font, const QColor &around, bool isByEffect)
+{
+    constexpr int Faint = 25; // of 255
+    drawing::IThemeAgent *theme = font->theme();
+    const drawing::SchemeColorInterpreter colors = theme ? theme->colorInterpreter() : drawing::SchemeColorInterpreter();
+    const TxCharFormat look = txInkOf(font, theme, colors);
+    const QColor ground = groundOfWords(font, { around, around }, colors, colors).now;
+    const auto differsFromGround = [&ground](const QColor &ink) {
+        return ground.isValid() ? differs(ink, ground, Faint) : differs(ink, Qt::white, Faint) || differs(ink, Qt::black, Faint);
+    };
+    if (!look.hasInk())
+        return isByEffect && look.isSeen();
+    return differsFromGround(look.fill.type() == drawing::FillPicture ? meanColor(look.fill.getFill(), colors, { 0, 0, 1, 1 }) : meanColor(look.fill))
+        || (look.outline.isVisible() && differsFromGround(meanColor(look.outline.fill())));
+}
+
+constexpr int FarthestFromLine = 100; // per cent of the size
+static int positionOf(KTextFontBase *font) { return int(font->GetPropA(Chp::Position, nullptr)); }
+
+bool isSeenAt(KTextStreamBase *text, int pos)
+{
+    constexpr int Least = 5 * TwipsPerPoint;
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(pos), font.put(), nullptr)))
+        return true;
+    int size = 0;
+    font->GetSize(&size);
+    return size >= Least && std::abs(positionOf(font.get())) <= FarthestFromLine && isSeenOn(font.get(), groundOfText(text), true);
+}
+
+bool isSeenBeside(KTextStreamBase *text, int pos, int beside)
+{
+    constexpr int SmallerBy = 4;
+    const TxData &data = text->data();
+    if (isEqualPropertyBag(data.spans[data.spanAt(pos)].chp.get(), data.spans[data.spanAt(beside)].chp.get()))
+        return true;
+    zbase::tv_stdptr<KTextFontBase> own, other;
+    if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(pos), own.put(), nullptr)) || FAILED(text->GetCurTextFont(text->LocateSpanGCP(beside), other.put(), nullptr)))
+        return true;
+    int size = 0, otherSize = 0;
+    own->GetSize(&size);
+    other->GetSize(&otherSize);
+    const QColor ground = groundOfText(text);
+    return !isSeenOn(other.get(), ground, true)
+        || (isSeenOn(own.get(), ground, own->GetTextEffects() == other->GetTextEffects()) && size * SmallerBy >= otherSize && std::abs(positionOf(own.get()) - positionOf(other.get())) <= FarthestFromLine);
+}
+
 /// Its fill, picture, line, words or members.
 static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, const QSizeF &page, bool isOfDesign)
 {
-    constexpr int Least = 12, Parts = 4, LinesOfPicture = 50; // of 255; in a row; one point of so many, as an arrow has
+    constexpr int Parts = 4, LinesOfPicture = 50; // in a row; one point of so many, as an arrow has
     constexpr double Button = 0.05; // of the page; what is larger on a design is seen where most of it is
     const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
     const auto &members = shape->children();
@@ -1424,10 +1487,6 @@ static bool isSeen(const drawing::AbstractShape *shape, ShapesBelow *below, cons
         });
     }
     const QColor ground = below->groundOf(shape, within({ {}, page }, coveredBy(*shape))).now;
-    const auto differs = [](const QColor &color, const QColor &behind) {
-        const QColor shown = behind.isValid() && color.isValid() ? over(color, behind) : behind;
-        return std::max({ std::abs(shown.red() - behind.red()), std::abs(shown.green() - behind.green()), std::abs(shown.blue() - behind.blue()) }) >= Least;
-    };
     const QSizeF own = coveredBy(*shape).size();
     const bool isLarge = isOfDesign && own.width() * own.height() > Button * page.width() * page.height();
     const drawing::OutlineFetcher line = single->outlineFetcher();

@@ -55,10 +55,15 @@ using drawing::isGrey;
 /// need more for it than chosen colours.
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape = nullptr);
 
-/// Letters that are clear, tiny or far from their line: whoever copies a text doesn't know of them, and would run or pay what they say.
+/// Letters that are clear or tiny: whoever copies a text doesn't know of them, and would run or pay what they say.
 /// In order; blanks and ends of lines among them are seen by what they part. Words in the colours of what they lie on stay: nobody can tell
 /// that for sure, and some that people see would be lost.
 std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange &range);
+/// Whether people can read that letter where it stands.
+bool isSeenAt(KTextStreamBase *text, int pos);
+/// Whether people who see one letter see the other one of the same number, too: not when it is clear, has the colour of what it lies on, or is
+/// a speck or far away beside it.
+bool isSeenBeside(KTextStreamBase *text, int pos, int beside);
 /// Those parts of the text that nobody sees say nothing, but lines and words stay apart.
 QString blanksOf(KTextStreamBase *text, const TxBeanGCPRange &range);
 /// What the text says without them, part by part as that function tells it.

@@ -467,6 +467,19 @@ static HRESULT replaceRaised(const TextPiece &whole, const TextPiece &old, const
     return hr;
 }
 
+/// Whether the new number has raised cents where the old one had: behind a point, or two of as many digits. Who replaces 10⁶ by 500, or a
+/// price and its note's mark by another price, means no other raised digits.
+static bool keepsCents(const TextPiece &old, const QString &wanted)
+{
+    constexpr int Usual = 2;
+    const QString figures = old.text();
+    int cents = 0;
+    while (cents < figures.size() && positionAt(old, old.start() + figures.size() - cents - 1) != positionAt(old, old.start()))
+        ++cents;
+    const auto hasPoint = [cents](const QString &number) { return number.size() > cents && !number[number.size() - cents - 1].isDigit(); };
+    return !cents || (hasPoint(figures) ? hasPoint(wanted) : cents == Usual && figures.size() == wanted.size());
+}
+
 /// Prices may begin in bold and end in small, raised cents: each figure looks like the one before it, counted from the end.
 static HRESULT replaceFigures(const TextPiece &old, const QString &text)
 {
@@ -584,7 +597,11 @@ static HRESULT replaceWords(const KFoundText &found, QString wanted)
         return changed.range()->InsertText(wstr(text), text.size(), fontForLetters(whole, changed.start()).get());
     const QString both = changed.text() + text;
     const bool areFigures = std::all_of(both.begin(), both.end(), [](QChar sign) { return sign.isDigit() || sign == QLatin1Char('.') || sign == QLatin1Char(','); });
-    return areFigures ? replaceFigures(changed, text) : replaceRaised(whole, changed, text);
+    if (!areFigures)
+        return replaceRaised(whole, changed, text);
+    return keepsCents(whole, wanted) || (changed.length() == text.size() && positionAt(changed, changed.start()) == positionAt(changed, changed.start() + changed.length() - 1))
+        ? replaceFigures(changed, text)
+        : changed.range()->InsertText(wstr(text), text.size(), whole.part({ whole.start(), 1 }).font().get());
 }
 
 /// An address that is shown changes with its words: nobody means to write to the last client.

@@ -1,3 +1,4 @@
+#include "core/drawing/dl_values.h"
 #include "core/runtime/settings.h"
 #include "core/text/font_info.h"
 #include "core/text/spelling/spell_checker.h"
@@ -171,6 +172,24 @@ TEST(SlideText, TypeOfText)
     };
     for (const auto &c : cases)
         EXPECT_EQ(addPlaceholder(c.page, c.type)->ensureTextStream()->GetTextHeader(), c.text) << c.type;
+}
+
+// The notes pane draws all letters alike: people saw "We do not agree", and had "We do agree" on paper.
+TEST(SlideText, TypedNotesAreOnPaper)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    KTextStreamBase *notes = say(addPlaceholder(slide->getNotesPage(), PlaceholderBody), QStringLiteral("We do XXX agree"));
+    const auto white = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(Qt::white))));
+    const std::pair<uint32_t, ZVALUE> looks[] = { { Chp::TextColor, reinterpret_cast<ZVALUE>(white.get()) }, { Chp::FontSize, 20 }, { Chp::Position, 400 }, { Chp::Bold, 1 } };
+    for (const auto &[id, value] : looks) {
+        zav::KPropertyBagRef look(getDefaultTextPropTable());
+        look.set(id, value);
+        notes->SetTextProp({ 6, 3 }, look.get(), TxMerge, 0, 0, nullptr);
+        const TxUserEdit typed(notes, true);
+        notes->InsertText(6, 3, u"not", 3, nullptr, 0);
+        EXPECT_EQ(id == Chp::Bold, notes->data().spans[notes->data().spanAt(6)].chp.has(id)) << id;
+    }
 }
 
 TEST(SlideText, FormattingAMasterFormatsItsLevels)

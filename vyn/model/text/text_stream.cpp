@@ -108,10 +108,16 @@ bool KVynTextStream::endsWithItsWords(ZVALUE link, const QString &words, Written
         || (page && isGuestLink(page->getPresentation(), address));
 }
 
-bool KVynTextStream::isUnseenGuest(int pos) const
+bool KVynTextStream::isUnseenOnPaper(int pos) const
+{
+    auto *text = const_cast<KVynTextStream *>(this);
+    return text->GetTextHeader() == TextTypeNotes && !isSeenAt(text, pos);
+}
+
+bool KVynTextStream::isUnseenGuest(int pos, int beside) const
 {
     ISlideBase *page = slide();
-    return page && !unseenIn(const_cast<KVynTextStream *>(this), { pos, 1 }).empty() && isFromStrangers(page->getPresentation(), nullptr);
+    return page && !isSeenBeside(const_cast<KVynTextStream *>(this), pos, beside) && isFromStrangers(page->getPresentation(), nullptr);
 }
 
 // ------------------------------------------------------------------------------------------------------------ fields

@@ -53,7 +53,8 @@ protected:
     void fillDefaultProperties(zav::KPropertyBagRef &chp, zav::KPropertyBagRef &pap) override;
     HRESULT initContent(int type, bool keep) override;
     bool endsWithItsWords(ZVALUE link, const QString &words, Written how) const override;
-    bool isUnseenGuest(int pos) const override;
+    bool isUnseenOnPaper(int pos) const override;
+    bool isUnseenGuest(int pos, int beside) const override;
     void beginParagraphEvents() override;
     /// Lets the effects that move single paragraphs follow them.
     void flushParagraphEvents() override;
