@@ -449,6 +449,14 @@ TEST(ServerFiles, wouldBeCalledByAnyWay)
         EXPECT_EQ(callsAny, wouldCallHost(home.filePath(kind) + "/host/a.png", home.filePath("mail"))) << kind;
         EXPECT_EQ(callsAny, wouldCallHost(home.filePath(kind) + "/own/talk/../../host/a.png", home.filePath(kind) + "/own/talk")) << kind;
     }
+    // Links on the server itself, which the system follows before ".." counts.
+    const QString own = home.filePath("afs/own");
+    ASSERT_TRUE(home.mkpath("afs/own/mail/deep") && home.mkpath("afs/other/deep") && QFile::link(own + "/mail/deep", own + "/short") && QFile::link(home.filePath("afs/other/deep"), own + "/out")
+        && QFile::link("out/../b.png", own + "/a.png"));
+    treatAsNetwork(home.filePath("afs"), "afs");
+    const struct { const char *path; bool calls; } links[] = { { "/out/../b.png", true }, { "/a.png", true }, { "/short/../b.png", false }, { "/b.png", false }, { "/mail/../../other/b.png", true } };
+    for (const auto &c : links)
+        EXPECT_EQ(c.calls, wouldCallHost(own + c.path, own + "/mail")) << c.path;
     treatAsNetwork({});
 }
 

@@ -40,6 +40,13 @@ static bool s_neverWait = false; ///< scripts and helpers do, as nobody looks at
 
 namespace {
 
+QByteArrayList namesIn(const QByteArray &path)
+{
+    QByteArrayList names = path.split('/');
+    names.erase(std::remove_if(names.begin(), names.end(), [](const QByteArray &name) { return name.isEmpty() || name == "."; }), names.end());
+    return names;
+}
+
 /// The system tells when one comes or goes.
 class Mounts {
 public:
@@ -52,33 +59,37 @@ public:
     QByteArray find(const QByteArray &wanted)
     {
         const std::lock_guard<std::mutex> lock(m_mutex);
-        return follow(wanted).first;
+        refresh();
+        return follow(wanted);
     }
-    /// The folder that names the host which a look would call; empty for none. place: of a disk in use, and the path there.
-    QByteArray findUncalled(const QByteArray &wanted, std::pair<QByteArray, QByteArray> *place)
+    enum Answerer { ThisMachine, Server, UncalledHost };
+    /// Who would answer a look at this place, which has no links in it. A host has answered already where its disk is in use.
+    Answerer answererAt(const QByteArray &place)
     {
         const std::lock_guard<std::mutex> lock(m_mutex);
-        *place = follow(wanted);
-        const auto &[server, path] = *place;
-        const Mount *innermost = nullptr; // the host has answered already where its disk is in use
+        refresh();
+        const Mount *innermost = nullptr;
         for (const Mount &mount : m_all) {
-            if ((path + '/').startsWith(mount.place + '/') && (!innermost || mount.place.size() >= innermost->place.size()))
+            const int end = mount.place == "/" ? 0 : mount.place.size();
+            const bool isThere = place.startsWith(mount.place) && (place.size() == end || place[end] == '/');
+            if (isThere && (!innermost || mount.place.size() >= innermost->place.size()))
                 innermost = &mount;
         }
-        const int names = server.isEmpty() ? 0 : namesOfHost(*innermost);
-        int end = names ? innermost->place.size() : 0;
-        for (int i = 0; i < names; ++i) {
-            if (end >= path.size())
-                return {}; // the folder of all hosts
-            const int next = path.indexOf('/', end + 1);
-            end = next < 0 ? path.size() : next;
-        }
-        return path.left(end);
+        if (!innermost || !isElsewhere(*innermost))
+            return ThisMachine;
+        const int names = namesOfHost(*innermost);
+        return names && place.mid(innermost->place.size()).count('/') == names ? UncalledHost : Server;
+    }
+    bool mayCallAny()
+    {
+        const std::lock_guard<std::mutex> lock(m_mutex);
+        refresh();
+        return std::any_of(m_all.begin(), m_all.end(), namesOfHost);
     }
     QByteArrayList callers()
     {
         const std::lock_guard<std::mutex> lock(m_mutex);
-        follow("/");
+        refresh();
         QByteArrayList found;
         for (const Mount &mount : m_all) {
             found.removeAll(mount.place); // something else lies over it
@@ -98,17 +109,17 @@ private:
         return mount.kind == "fuse.kio-fuse" ? 2 : std::any_of(std::begin(ofAnyHost), std::end(ofAnyHost), [&](const char *one) { return mount.kind == one; });
     }
     static bool isOfDesktop(const Mount &mount) { return mount.kind == "fuse.gvfsd-fuse" || mount.kind == "fuse.kio-fuse"; }
-    /// Step by step, as a link may lead to another machine: nothing behind its folder is asked. Answers that, and where the path leads.
-    std::pair<QByteArray, QByteArray> follow(QByteArray path)
+    void refresh()
     {
-        // Nothing with such a long name can be opened, but who opens it may shorten it before.
-        if (path.size() >= PATH_MAX)
-            path = QFile::encodeName(QDir::cleanPath(QFile::decodeName(path)));
-        if (path.size() >= PATH_MAX)
-            return {};
         pollfd change { m_file, POLLPRI, 0 };
         if (::poll(&change, 1, 0) > 0 || m_pretended != pretendedServer.place)
             read();
+    }
+    /// Step by step, as a link may lead to another machine: nothing behind its folder is asked.
+    QByteArray follow(const QByteArray &path) const
+    {
+        if (path.size() >= PATH_MAX) // it can't be opened
+            return {};
         int links = 0, missing = 0; // names behind the last one that is there
         QByteArray at;
         for (QByteArrayList names = m_elsewhere.isEmpty() ? QByteArrayList() : namesIn(path); !names.isEmpty();) {
@@ -119,15 +130,8 @@ private:
             }
             const QByteArray next = at + '/' + name;
             char target[4096];
-            if (m_elsewhere.contains(next)) {
-                const QByteArray whole = names.isEmpty() ? next : next + '/' + names.join('/');
-                const QByteArray place = names.contains("..") ? QFile::encodeName(QDir::cleanPath(QFile::decodeName(whole))) : whole;
-                if ((place + '/').startsWith(next + '/'))
-                    return { next, place };
-                names = namesIn(place); // it leads out again
-                at.clear();
-                continue;
-            }
+            if (m_elsewhere.contains(next))
+                return next;
             const ssize_t length = name == ".." ? 0 : ::readlink(next.constData(), target, sizeof target);
             if (length > 0 && ++links <= MostLinks) {
                 const QByteArray to(target, int(length));
@@ -140,12 +144,6 @@ private:
             }
         }
         return {};
-    }
-    static QByteArrayList namesIn(const QByteArray &path)
-    {
-        QByteArrayList names = path.split('/');
-        names.erase(std::remove_if(names.begin(), names.end(), [](const QByteArray &name) { return name.isEmpty() || name == "."; }), names.end());
-        return names;
     }
     void read()
     {
@@ -267,21 +265,6 @@ QByteArray folderOfServer(const QString &path)
     return isWorthIt ? QByteArray() : mounts().find(QFile::encodeName(QDir::cleanPath(whole)));
 }
 
-QByteArray uncalledHost(const QString &path, int links = 0)
-{
-    std::pair<QByteArray, QByteArray> place;
-    const QByteArray host = mounts().findUncalled(QFile::encodeName(wholePath(path)), &place);
-    const auto &[server, real] = place;
-    // Links on other disks may lead on. Those are asked as QFileInfo does it, with patience.
-    for (int end = server.size(); host.isEmpty() && !server.isEmpty() && end >= 0 && links < MostLinks;) {
-        end = real.indexOf('/', end + 1);
-        const QFileInfo part(QFile::decodeName(end < 0 ? real : real.left(end)));
-        if (part.isSymLink())
-            return uncalledHost(part.symLinkTarget() + QFile::decodeName(end < 0 ? QByteArray() : real.mid(end)), links + 1);
-    }
-    return host;
-}
-
 /// Hosts that people agreed to.
 class Callable {
 public:
@@ -313,6 +296,56 @@ bool ask(const QString &path, const std::function<void()> &work, Server::IfLate 
         return Server::at(server)->ask(work, Moment * answers, ifLate);
     work();
     return true;
+}
+
+QByteArray linkAt(const QByteArray &place, bool isHere)
+{
+    const auto target = std::make_shared<QByteArray>();
+    const auto read = [target, place] {
+        char text[PATH_MAX];
+        *target = QByteArray(text, int(std::max<ssize_t>(0, ::readlink(place.constData(), text, sizeof text))));
+    };
+    if (isHere)
+        read();
+    else if (!ask(QFile::decodeName(place), read, Server::Drop))
+        return {};
+    return *target;
+}
+
+using MayCall = std::function<bool(const QByteArray &host)>;
+
+/// Goes there as the system does, name by name, since any of them may be a link. Answers the first host that it may not call; empty for none.
+QByteArray uncalledHost(QByteArrayList names, const MayCall &mayCall)
+{
+    QByteArray at;
+    for (int links = 0; !names.isEmpty();) {
+        const QByteArray name = names.takeFirst(), folder = at;
+        at = name == ".." ? at.left(std::max(0, at.lastIndexOf('/'))) : at + '/' + name;
+        const Mounts::Answerer answerer = mounts().answererAt(at);
+        if (name == "..")
+            continue;
+        if (answerer == Mounts::UncalledHost && !mayCall(at))
+            return at;
+        const QByteArray target = links < MostLinks ? linkAt(at, answerer == Mounts::ThisMachine) : QByteArray();
+        if (target.isEmpty())
+            continue;
+        ++links;
+        names = namesIn(target) + names;
+        at = target.startsWith('/') ? QByteArray() : folder;
+    }
+    return {};
+}
+
+QByteArray uncalledHost(const QString &path, const MayCall &mayCall)
+{
+    if (!mounts().mayCallAny())
+        return {};
+    // Who opens it may take ".." away before, which leads elsewhere where the name in front is a link.
+    const QString whole = wholePath(path);
+    const QByteArray asItIs = QFile::encodeName(whole), plain = QFile::encodeName(QDir::cleanPath(whole));
+    const bool isOneWay = asItIs.size() >= PATH_MAX || !asItIs.contains("/..");
+    const QByteArray host = plain.size() >= PATH_MAX ? QByteArray() : uncalledHost(namesIn(plain), mayCall);
+    return isOneWay || !host.isEmpty() ? host : uncalledHost(namesIn(asItIs), mayCall);
 }
 
 // ---- What QFile, QFileInfo and QDir see ----
@@ -509,13 +542,21 @@ bool leaveToServer(const QString &path, const std::function<void()> &work)
 
 bool wouldCallHost(const QString &path, const QString &folder)
 {
-    const QByteArray host = uncalledHost(path);
-    return !host.isEmpty() && !callable().has(host) && (folder.isEmpty() || host != uncalledHost(folder));
+    QByteArrayList own;
+    const auto isOwn = [&](const QByteArray &host) {
+        if (own.isEmpty() && !folder.isEmpty())
+            uncalledHost(folder, [&own](const QByteArray &one) { return own.append(one), true; });
+        return own.contains(host);
+    };
+    return !uncalledHost(path, [&](const QByteArray &host) { return callable().has(host) || isOwn(host); }).isEmpty();
 }
 
 QByteArrayList callingFolders() { return mounts().callers(); }
 
-void mayCallHost(const QString &path) { callable().add(uncalledHost(path)); }
+void mayCallHost(const QString &path)
+{
+    uncalledHost(path, [](const QByteArray &host) { return callable().add(host), true; });
+}
 
 bool isNetworkPath(const QString &path)
 {

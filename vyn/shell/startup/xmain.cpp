@@ -36,6 +36,7 @@
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/startup/api_access.h"
 #include "vyn/shell/startup/command_line.h"
+#include "vyn/shell/startup/crash_rescue.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/exit_watcher.h"
 #include "vyn/shell/startup/first_document.h"
@@ -52,7 +53,6 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <QThread>
 #include <QTimer>
 
 #include <condition_variable>
@@ -92,29 +92,6 @@ private:
     std::condition_variable m_ended;
     bool m_done = false;
     std::thread m_thread;
-};
-
-/// While it lives, a crash leaves backups of all work.
-struct CrashRescue {
-    CrashRescue()
-    {
-        setCrashRescue([] { KVApplication::getInstance()->SaveEmergencyBackups(); });
-        // At the end of a session the display may go first. The toolkit says so, and ends the program at once.
-        s_tell = qInstallMessageHandler(nullptr); // before the new one: other threads may speak at any time
-        qInstallMessageHandler([](QtMsgType type, const QMessageLogContext &where, const QString &message) {
-            if (message.contains(QLatin1String("connection broke")) && QThread::currentThread() == qApp->thread())
-                KVApplication::getInstance()->SaveEmergencyBackups();
-            s_tell(type, where, message);
-        });
-    }
-    ~CrashRescue()
-    {
-        qInstallMessageHandler(s_tell);
-        setCrashRescue(nullptr);
-    }
-
-private:
-    inline static QtMessageHandler s_tell = nullptr;
 };
 
 std::future<void> s_lookAtFormerRuns;

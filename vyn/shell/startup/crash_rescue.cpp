@@ -1,0 +1,55 @@
+#include "vyn/shell/startup/crash_rescue.h"
+
+#include "core/runtime/exec_guard.h"
+#include "vyn/application/application.h"
+
+#include <QCoreApplication>
+#include <QLibrary>
+#include <QThread>
+
+static void saveWork()
+{
+    KVApplication::getInstance()->SaveEmergencyBackups();
+}
+
+static QtMessageHandler s_tell = nullptr;
+
+/// The toolkit says so, and ends the program at once.
+static void saveWithoutDisplay(QtMsgType type, const QMessageLogContext &where, const QString &message)
+{
+    const bool isGone = message.contains(QLatin1String("connection broke")) || message.contains(QLatin1String("connection experienced a fatal error"));
+    if (isGone && QThread::currentThread() == qApp->thread())
+        saveWork();
+    s_tell(type, where, message);
+}
+
+/// Of the library that speaks with session managers. It ends the program without one.
+using SessionFault = void (*)(void *connection);
+static SessionFault s_endWithSession = nullptr;
+
+static SessionFault setSessionFault(SessionFault fault)
+{
+    static const auto set = reinterpret_cast<SessionFault (*)(SessionFault)>(QLibrary::resolve(QStringLiteral("ICE"), 6, "IceSetIOErrorHandler"));
+    return set ? set(fault) : nullptr;
+}
+
+static void saveWithoutSession(void *connection)
+{
+    saveWork();
+    s_endWithSession(connection);
+}
+
+CrashRescue::CrashRescue()
+{
+    setCrashRescue(saveWork);
+    s_tell = qInstallMessageHandler(nullptr); // before the new one: other threads may speak at any time
+    qInstallMessageHandler(saveWithoutDisplay);
+    s_endWithSession = setSessionFault(saveWithoutSession);
+}
+
+CrashRescue::~CrashRescue()
+{
+    setSessionFault(s_endWithSession);
+    qInstallMessageHandler(s_tell);
+    setCrashRescue(nullptr);
+}
