@@ -210,14 +210,15 @@ HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, cons
         links.clear();
     }
     // Who wrote a number before or behind a sample and deletes that has typed it, too.
-    const auto isSampleBeside = [&](int at) { return isUserEdit() && removed && text.isEmpty() && at >= 0 && m_data.text.at(at).isDigit(); };
+    const bool mayMislead = isUserEdit() && !areAllSeen();
+    const auto isSampleBeside = [&](int at) { return mayMislead && removed && text.isEmpty() && at >= 0 && m_data.text.at(at).isDigit(); };
     const bool joins = (isSampleBeside(pos - 1) && !isUnseenGuest(pos, pos - 1)) || (isSampleBeside(pos + removed) && !isUnseenGuest(pos, pos + removed));
     m_data.replace(pos, removed, text, look);
     for (const TxLink &link : links) { // what is left of it, and what came into it
         const int start = qMin(link.range.start, pos), end = qMax(link.range.end(), pos + removed) - removed + int(text.size());
         m_data.endLink({ link.actions, { start, end - start } });
     }
-    if (joins || (isUserEdit() && !text.isEmpty()))
+    if (joins || (mayMislead && !text.isEmpty()))
         keepTypedTrue({ pos, int(text.size()) });
     onReplaced(pos, removed, int(text.size()), m_data.text.size() + removed - int(text.size()));
     return S_OK;

@@ -286,37 +286,42 @@ protected:
 
     bool isUserEdit() const { return m_userEdits > 0; }
     bool isTyped() const { return m_typedEdits > 0; }
+    bool areAllSeen() const { return m_plainEdits > 0; }
 
     drawing::AbstractTextFrame *m_frame = nullptr;
     uint32_t m_revision = 0;
 
 private:
     friend class TxUserEdit;
-    int m_userEdits = 0, m_typedEdits = 0;
+    int m_userEdits = 0, m_typedEdits = 0, m_plainEdits = 0;
     std::vector<KTextRangeBase *> m_ranges;
 };
 
 /// While it lives, equations that come to stand side by side are joined. isTyped: letter by letter, not by a command or script.
+/// isPlain: people see all letters there, as in the outline, whatever they look like.
 class TxUserEdit {
 public:
-    explicit TxUserEdit(AbstractTextStream *stream, bool isTyped = false)
+    explicit TxUserEdit(AbstractTextStream *stream, bool isTyped = false, bool isPlain = false)
         : m_stream(stream)
         , m_typed(isTyped)
+        , m_plain(isPlain)
     {
         ++m_stream->m_userEdits;
         m_stream->m_typedEdits += m_typed;
+        m_stream->m_plainEdits += m_plain;
     }
     ~TxUserEdit()
     {
         --m_stream->m_userEdits;
         m_stream->m_typedEdits -= m_typed;
+        m_stream->m_plainEdits -= m_plain;
     }
     TxUserEdit(const TxUserEdit &) = delete;
     TxUserEdit &operator=(const TxUserEdit &) = delete;
 
 private:
     AbstractTextStream *m_stream;
-    const int m_typed;
+    const int m_typed, m_plain;
 };
 
 /// Walks the runs, paragraphs and action ranges of a stream.

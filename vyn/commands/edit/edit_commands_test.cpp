@@ -203,7 +203,7 @@ TEST_F(EditCommandsTest, spellingIsCheckedOnceRound)
 // Copies say so of lowered digits, and people paste these into the search.
 TEST_F(EditCommandsTest, loweredDigitsAreFoundAsTheyAreCopied)
 {
-    write(0, 0, "2 H2O, H\xE2\x82\x82O");
+    write(0, 0, "2 H2O, H\xE2\x82\x82O, Na-");
     zav::KPropertyBagRef look(getDefaultTextPropTable());
     look.set(Chp::Position, -25);
     ASSERT_EQ(S_OK, placeholder(0, 0)->textFrame()->textstream()->SetTextProp({ 3, 1 }, look.get(), TxMerge, 0, 0, nullptr));
@@ -217,6 +217,10 @@ TEST_F(EditCommandsTest, loweredDigitsAreFoundAsTheyAreCopied)
         showFoundText({ placeholder(0, 0)->textFrame(), found[0] });
         EXPECT_TRUE(KVFindReplaceIterator().takeSelected(what)) << "and can be replaced";
     }
+    look.set(Chp::Position, 30);
+    ASSERT_EQ(S_OK, placeholder(0, 0)->textFrame()->textstream()->SetTextProp({ 14, 1 }, look.get(), TxMerge, 0, 0, nullptr));
+    what.text = QString::fromUtf16(u"Na\u207B");
+    EXPECT_EQ(1u, what.matchesIn(placeholder(0, 0)->textFrame()).size());
 }
 
 // A price and its note's mark became 520\u2070.

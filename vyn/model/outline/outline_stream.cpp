@@ -271,7 +271,7 @@ HRESULT KVynOutlineTextStream::asWrittenHere(AbstractTextStream *text, const std
 {
     std::optional<TxUserEdit> byUser;
     if (isUserEdit())
-        byUser.emplace(text, isTyped());
+        byUser.emplace(text, isTyped(), true);
     return change();
 }
 

@@ -56,7 +56,8 @@ static QChar typedSign(QChar sign)
     switch (sign.unicode()) {
     case TxLineBreak: return QLatin1Char(' ');
     case 0x2010:
-    case 0x2011: return QLatin1Char('-');
+    case 0x2011:
+    case 0x2212: return QLatin1Char('-');
     case 0x2018:
     case 0x2019: return QLatin1Char('\'');
     case 0x201C:
@@ -366,13 +367,13 @@ QString findableText(AbstractTextStream *stream, const TxBeanGCPRange &range)
     return text;
 }
 
-/// "H\u2082O" as "H2O", whose digit is lowered by its format.
-static QString withPlainDigits(QString text)
+/// "H\u2082O" as "H2O", and "Na\u207A" as "Na+", whose signs are moved by their format.
+static QString withPlainSigns(QString text)
 {
     for (QChar &c : text) {
         const QChar::Decomposition kind = c.decompositionTag();
         const QString plain = kind == QChar::Sub || kind == QChar::Super ? c.decomposition() : QString();
-        c = plain.size() == 1 && plain[0].isDigit() ? plain[0] : c;
+        c = plain.size() == 1 && !plain[0].isLetter() ? plain[0] : c;
     }
     return text;
 }
@@ -384,13 +385,13 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const AbstractTextFrame 
     const QString whole = findableText(frame->textstream(), { 0, frame->textstream()->GetLength() - 1 });
     std::vector<TxBeanGCPRange> found = matchesIn(whole, isVariable);
     KFindTextMatcher copied = *this;
-    copied.text = withPlainDigits(text);
+    copied.text = withPlainSigns(text);
     if (copied.text == text)
         return found;
     const auto isPlain = [&](const TxBeanGCPRange &match) {
         for (int at = match.start; at < match.end(); ++at) {
             tv_stdptr<KTextFontBase> font;
-            if (whole[at].isDigit() && SUCCEEDED(frame->textstream()->GetCurTextFont(frame->textstream()->LocateSpanGCP(at), font.put(), nullptr)) && font->GetPropA(Chp::Position, nullptr))
+            if (!whole[at].isLetter() && SUCCEEDED(frame->textstream()->GetCurTextFont(frame->textstream()->LocateSpanGCP(at), font.put(), nullptr)) && font->GetPropA(Chp::Position, nullptr))
                 return false;
         }
         return true;
