@@ -322,16 +322,18 @@ TEST(Renderer, edgesOfPicturesDoNotShowTheOppositeOnes)
 }
 
 // Whoever gets the document can take its pictures out.
-TEST(Fills, documentsHoldOnlyWhatAFormShowsOfAPicture)
+TEST(Fills, documentsHoldOnlyWhatIsSeenOfAPicture)
 {
     constexpr int Width = 330, Height = 250;
     QImage photo(Width, Height, QImage::Format_RGB32);
     for (int i = 0; i < Width * Height; ++i)
         photo.setPixel(i % Width, i / Width, qRgb(255, i % 7 * 30, 0));
-    QPainterPath form;
-    form.addEllipse(0, 0, 3300, 2500);
+    constexpr int PageWidth = 14400, PageHeight = 10800;
+    QPainterPath ellipse, overEdges;
+    ellipse.addEllipse(0, 0, 3300, 2500);
+    overEdges.addRect(-PageWidth / 2, -PageHeight / 2, 2 * PageWidth, 2 * PageHeight);
     const QTemporaryDir folder;
-    for (const char *format : { "PNG", "JPEG" }) {
+    for (const auto &[format, form] : { std::pair("PNG", ellipse), { "JPEG", ellipse }, { "PNG", overEdges }, { "JPEG", overEdges } }) {
         QBuffer file;
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && photo.save(&file, format));
         Fill fill(FillPicture);
@@ -342,7 +344,7 @@ TEST(Fills, documentsHoldOnlyWhatAFormShowsOfAPicture)
         const QString path = folder.filePath(format);
         zpt::ZavPDFGenerator pdf(nullptr, 0);
         ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
-        pdf.startPage(14400, 10800);
+        pdf.startPage(PageWidth, PageHeight);
         zpt::PainterExt painter(pdf.paintDevice());
         painter.setupPageCoordinate();
         fillPath(painter.painter(), form, FillFetcher({}, fill), area);

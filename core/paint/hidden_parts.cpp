@@ -53,8 +53,10 @@ QImage withoutHiddenParts(const QImage &picture, const QPainterPath &form)
         const uchar *line = kept.constScanLine(y), *const end = line + count.width();
         for (const uchar *from = std::find(line, end, 0), *to = from; from != end; from = std::find(to, end, 0)) {
             to = std::find_if(from, end, [](uchar cell) { return cell; });
-            if (!painter.isActive())
+            if (!painter.isActive()) {
                 painter.begin(&shown);
+                painter.setCompositionMode(shown.hasAlphaChannel() ? QPainter::CompositionMode_Clear : QPainter::CompositionMode_Source); // shadows stay of one colour
+            }
             painter.fillRect(int(from - line) * Cell, y * Cell, int(to - from) * Cell, Cell, Qt::gray);
         }
     }

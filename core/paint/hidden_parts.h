@@ -7,7 +7,7 @@ class QPainterPath;
 
 namespace zpt {
 
-/// One grey where the form, counted in pixels, doesn't reach; a small rim stays. The same picture where nothing is to hide.
+/// One grey, or clear, where the form, counted in pixels, doesn't reach; a small rim stays. The same picture where nothing is to hide.
 QImage withoutHiddenParts(const QImage &picture, const QPainterPath &form);
 
 /// The same for a JPEG, whose other parts aren't packed anew. Empty when that can't be.

@@ -1,6 +1,7 @@
 #include "core/paint/page_device.h"
 
 #include "core/paint/clear_image.h"
+#include "core/paint/hidden_parts.h"
 #include "core/paint/ink.h"
 #include "core/paint/pdf_images.h"
 #include "core/paint/seen_parts.h"
@@ -195,11 +196,12 @@ public:
             photo.addRect(target);
             m_photos.addPath(m_document->combinedTransform().map(photo));
         }
-        const QImage shown = shownPart(image, source.toRect());
-        const bool isOriginal = m_ink.colors() == InkColors::All && shown.size() == image.size();
+        const QRect seen = seenPixels(target, source.toRect().size());
+        const auto original = m_ink.colors() == InkColors::All && source.toRect() == image.rect() ? m_original : nullptr;
+        const QImage shown = shownPart(image, source.toRect(), seen, original);
         const bool isLossless = m_document->testRenderHint(QPainter::LosslessImageRendering);
         m_document->setRenderHint(QPainter::LosslessImageRendering, isLossless || isFlat(shown));
-        packForDocument(m_document, shown, isOriginal ? m_original : nullptr);
+        packForDocument(m_document, shown, seen.size() == image.size() ? original : nullptr);
         const QBrush areas = m_document->brush(); // where it fades, so would the picture
         m_document->setBrush(Qt::NoBrush);
         m_document->drawImage(target, shown, shown.rect(), flags);
@@ -323,7 +325,7 @@ private:
             return Qt::black;
         QBrush brush = m_ink.brush(wanted);
         if (m_ink.colors() != InkColors::BlackAndWhite && brush.style() == Qt::TexturePattern) {
-            const QImage tile = brush.textureImage(), shown = shownPart(tile, tile.rect());
+            const QImage tile = brush.textureImage(), shown = shownPart(tile, tile.rect(), tile.rect());
             packForDocument(m_document, shown, m_ink.colors() == InkColors::All ? m_original : nullptr);
             brush.setTextureImage(shown);
         }
@@ -332,23 +334,39 @@ private:
 
     struct Shown {
         qint64 from; ///< the picture that it is a part of
-        QRect part;
+        QRect part, seen; ///< the latter within the former
         QImage image;
     };
+    /// Of a picture of that size, so much lies on the page. Who lets a photo reach over the edge believes that the rest is gone.
+    QRect seenPixels(const QRectF &place, const QSize &size) const
+    {
+        constexpr int ShareOfRim = 64; // those that fill a page needn't fit it to the point
+        const QRect all({}, size);
+        const QTransform toPixels = QTransform::fromTranslate(-place.x(), -place.y()) * QTransform::fromScale(size.width() / place.width(), size.height() / place.height());
+        const QRect seen = (m_document->combinedTransform().inverted() * toPixels).mapRect(seenPage()).toAlignedRect() & all;
+        const int rim = std::max(size.width(), size.height()) / ShareOfRim;
+        return seen.adjusted(-rim, -rim, rim, rim).contains(all) ? all : seen;
+    }
     /// Documents write a picture once, however often they show it, but know it by its pixels' place in memory only. So
-    /// what masters put on every page has to come out of the same place again.
-    QImage shownPart(const QImage &image, const QRect &part)
+    /// what masters put on every page has to come out of the same place again. seen: within the part. What earlier pages showed may stay.
+    QImage shownPart(const QImage &image, const QRect &part, const QRect &seen, const std::function<QByteArray()> &original = nullptr)
     {
         constexpr qint64 MostBytes = 64 << 20;
         for (int i = 0; i < m_shown.size(); ++i) {
             const Shown &known = m_shown[i];
-            if (known.part != part || (known.from != image.cacheKey() && known.image != image))
+            if (known.part != part || !known.seen.contains(seen) || (known.from != image.cacheKey() && known.image != image))
                 continue;
             m_shown.move(i, 0);
             return m_shown.first().image;
         }
-        const QImage made = m_ink.image(part == image.rect() ? image : image.copy(part));
-        m_shown.prepend({ image.cacheKey(), part, made });
+        QImage made = m_ink.image(part == image.rect() ? image : image.copy(part));
+        if (seen.size() != part.size()) {
+            const QPainterPath form = pathOf(QRectF(seen));
+            const QImage name(part.size(), QImage::Format_Mono); // stands for a photo that isn't packed anew: nobody needs its pixels then
+            const auto cut = [&] { return withoutHiddenParts(plainPhoto(original()).jpeg, form); };
+            made = original && packForDocument(m_document, name, cut) ? name : withoutHiddenParts(made, form);
+        }
+        m_shown.prepend({ image.cacheKey(), part, seen, made });
         for (qint64 bytes = 0, i = 0; i < m_shown.size(); ++i) {
             bytes += m_shown[int(i)].image.sizeInBytes();
             if (bytes > MostBytes && i)
@@ -393,12 +411,12 @@ private:
     static bool isClearGradient(const QBrush &brush) { return brush.gradient() && !brush.isOpaque(); }
 
     using Seen = std::optional<QPainterPath>; ///< in pixels of the document; nothing: all of it
-    Seen seenPart(const QPainterPath &path) const
+    QRectF seenPage() const
     {
-        const QPaintDevice *device = m_document->device();
-        const QRectF page(0, 0, device->width(), device->height());
-        return seenPartOf(m_document->combinedTransform().map(path), m_document->hasClipping() && m_isClipKnown ? page & m_clip : page, device->logicalDpiX());
+        const QRectF page(0, 0, m_document->device()->width(), m_document->device()->height());
+        return m_document->hasClipping() && m_isClipKnown ? page & m_clip : page;
     }
+    Seen seenPart(const QPainterPath &path) const { return seenPartOf(m_document->combinedTransform().map(path), seenPage(), m_document->device()->logicalDpiX()); }
     void fill(const QPainterPath &path, const QBrush &brush, const Seen &seen)
     {
         if (seen && seen->isEmpty())

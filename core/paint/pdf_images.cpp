@@ -174,37 +174,37 @@ static QByteArray plainColors(const QImage &image)
     return colors;
 }
 
-void packForDocument(const QPainter *document, const QImage &given, const std::function<QByteArray()> &original)
+bool packForDocument(const QPainter *document, const QImage &given, const std::function<QByteArray()> &original)
 {
     QPaintEngine *engine = document->paintEngine();
     if (given.isNull() || !dynamic_cast<QPdfEngine *>(engine))
-        return;
+        return false;
     auto *pdf = static_cast<QPdfEnginePrivate *>(QPaintEnginePrivate::get(engine));
     QHash<qint64, uint> &known = pdf->*knownImages();
     if (known.contains(given.cacheKey()))
-        return;
+        return true;
     const QImage image = given.format() == QImage::Format_ARGB32 ? given.convertToFormat(QImage::Format_ARGB32_Premultiplied) : given;
     constexpr int Greys = 8, FullColor = 32;
     const PlainPhoto photo = original ? plainPhoto(original()) : PlainPhoto();
     if (!photo.jpeg.isEmpty() && photo.size == image.size()) {
         known.insert(given.cacheKey(), uint((pdf->*writeImage())(photo.jpeg, image.width(), image.height(), photo.channels == 1 ? Greys : FullColor, 0, 0, true, false)));
-        return;
+        return true;
     }
     QRgb color = 0;
     const QByteArray mask = transparencyOfOneColor(image, &color);
     if (mask.isEmpty()) {
         const QByteArray clear = image.format() == QImage::Format_ARGB32_Premultiplied ? transparencyOf(image) : QByteArray();
         if (clear.count(char(0xFF)) == clear.size())
-            return;
+            return false;
         constexpr int Fine = 94;
         const bool isLossless = document->testRenderHint(QPainter::LosslessImageRendering);
         const QImage filled = filledUp(image);
         QBuffer jpeg;
         if (!isLossless && !filled.save(&jpeg, "JPG", Fine))
-            return;
+            return false;
         const int transparency = (pdf->*writeImage())(clear, image.width(), image.height(), Greys, 0, 0, false, false);
         known.insert(given.cacheKey(), uint((pdf->*writeImage())(isLossless ? plainColors(filled) : jpeg.data(), image.width(), image.height(), FullColor, 0, transparency, !isLossless, false)));
-        return;
+        return true;
     }
     QBuffer soft;
     constexpr int Smooth = 90;
@@ -213,6 +213,7 @@ void packForDocument(const QPainter *document, const QImage &given, const std::f
     const int transparency = (pdf->*writeImage())(isPhoto ? soft.data() : mask, image.width(), image.height(), Greys, 0, 0, isPhoto, false);
     const char pixel[] = { char(qRed(color)), char(qGreen(color)), char(qBlue(color)) };
     known.insert(given.cacheKey(), uint((pdf->*writeImage())(QByteArray(pixel, 3), 1, 1, FullColor, 0, transparency, false, false)));
+    return true;
 }
 
 }

@@ -18,7 +18,7 @@ struct PlainPhoto {
 PlainPhoto plainPhoto(const QByteArray &file);
 
 /// Puts the picture into the PDF that the painter writes, smaller than the toolkit would; it is drawn as usual then. Does
-/// nothing when there is no better way, or no PDF. original: the file that its pixels come from, if they are unchanged.
-void packForDocument(const QPainter *document, const QImage &image, const std::function<QByteArray()> &original);
+/// nothing, and answers false, when there is no better way, or no PDF. original: the file that its pixels come from, if they are unchanged.
+bool packForDocument(const QPainter *document, const QImage &image, const std::function<QByteArray()> &original);
 
 }

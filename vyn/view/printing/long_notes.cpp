@@ -28,21 +28,6 @@ static QRectF placeOn(const AbstractVisual *page, drawing::AbstractShape *shape)
     return visual ? visual->calcTransFromCurrent2AncestorVisual(page).mapRect(visual->rect()) : QRectF();
 }
 
-/// Down to what stands below the text, such as the page's number.
-static double endOfRoom(INotesPage *notes, drawing::AbstractShape *body, AbstractVisual *page)
-{
-    const QRectF own = placeOn(page, body);
-    double end = std::max(page->rect().bottom() - kEdge, own.bottom());
-    VynShapeTree *shapes = notes->getShapeTree();
-    for (int i = 0; i < shapes->childCount(); ++i) {
-        drawing::AbstractShape *other = shapes->childAt(i);
-        const QRectF place = other == body || other->isHidden() ? QRectF() : placeOn(page, other);
-        if (!place.isEmpty() && place.top() >= own.center().y() && place.top() < page->rect().bottom())
-            end = std::min(end, std::max(place.top(), own.top()));
-    }
-    return end;
-}
-
 QRectF placeOfSlide(INotesPage *notes, AbstractVisual *page)
 {
     return placeOn(page, GetPlaceholderShape(notes, PlaceholderSlideImage));
@@ -59,16 +44,15 @@ double topOfFurtherNotes(INotesPage *notes, AbstractVisual *page)
     return place.isEmpty() ? kEdge : std::max(place.top(), kEdge);
 }
 
-static drawing::AbstractTextframeVisual *wordsOf(INotesPage *notes, AbstractVisual *page)
+static drawing::AbstractTextframeVisual *wordsOf(drawing::AbstractShape *shape, AbstractVisual *page)
 {
-    drawing::AbstractShape *body = GetPlaceholderShape(notes, PlaceholderBody);
-    drawing::AbstractTextFrame *frame = body ? body->textFrame() : nullptr;
+    drawing::AbstractTextFrame *frame = shape ? shape->textFrame() : nullptr;
     return frame && frame->hasText() ? dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(page->getContext())) : nullptr;
 }
 
-std::vector<QRectF> linesOf(INotesPage *notes, AbstractVisual *page, double beside)
+std::vector<QRectF> linesOf(drawing::AbstractShape *shape, AbstractVisual *page, double beside)
 {
-    const drawing::AbstractTextframeVisual *words = wordsOf(notes, page);
+    const drawing::AbstractTextframeVisual *words = wordsOf(shape, page);
     const ZavRenderCache *text = words && words->viewHit() ? words->viewHit()->upToDateCache() : nullptr;
     const QTransform toPage = text ? words->renderMatrix() * words->calcTransFromCurrent2AncestorVisual(page) : QTransform();
     std::vector<QRectF> found;
@@ -103,10 +87,27 @@ bool areNotesCovered(INotesPage *notes)
     return false;
 }
 
+/// Down to what stands below the text, such as the page's number.
+static double endOfRoom(INotesPage *notes, drawing::AbstractShape *body, AbstractVisual *page)
+{
+    const QRectF own = placeOn(page, body);
+    double end = std::max(page->rect().bottom() - kEdge, own.bottom());
+    VynShapeTree *shapes = notes->getShapeTree();
+    for (int i = 0; i < shapes->childCount(); ++i) {
+        drawing::AbstractShape *other = shapes->childAt(i);
+        QRectF place = other == body || other->isHidden() ? QRectF() : placeOn(page, other);
+        for (const QRectF &line : place.isEmpty() ? std::vector<QRectF>() : linesOf(other, page, 0))
+            place |= line; // long footers begin above their box
+        if (!place.isEmpty() && place.top() >= own.center().y() && place.top() < page->rect().bottom())
+            end = std::min(end, std::max(place.top(), own.top()));
+    }
+    return end;
+}
+
 std::vector<NotesStretch> stretchesOf(INotesPage *notes, AbstractVisual *page)
 {
     drawing::AbstractShape *body = GetPlaceholderShape(notes, PlaceholderBody);
-    drawing::AbstractTextframeVisual *text = wordsOf(notes, page);
+    drawing::AbstractTextframeVisual *text = wordsOf(body, page);
     KTextViewHitBase *layout = text ? text->viewHit() : nullptr;
     const QTransform toPage = text ? text->calcTransFromCurrent2AncestorVisual(page) : QTransform();
     if (!layout || text->isVertical() || toPage.type() > QTransform::TxScale)
@@ -158,9 +159,10 @@ void showParts(INotesPage *notes, int parts, KDrawingEnvParam *environment)
 void drawPlainly(INotesPage *notes, AbstractVisual *page, zpt::PainterExt *painter)
 {
     constexpr double Figure = 300; // beside the words
-    for (const QRectF &line : linesOf(notes, page, Figure))
+    drawing::AbstractShape *body = GetPlaceholderShape(notes, PlaceholderBody);
+    for (const QRectF &line : linesOf(body, page, Figure))
         (*painter)->fillRect(line, Qt::white);
-    drawing::AbstractTextframeVisual *words = wordsOf(notes, page);
+    drawing::AbstractTextframeVisual *words = wordsOf(body, page);
     DrawContent content;
     words->prepareDrawContent(content, DrawContent::UseTextColor);
     painter->setTransform(words->calcTransFromCurrent2AncestorVisual(page), true);

@@ -8,6 +8,9 @@
 class AbstractVisual;
 struct INotesPage;
 struct KDrawingEnvParam;
+namespace drawing {
+class AbstractShape;
+}
 namespace zpt {
 class PainterExt;
 }
@@ -18,7 +21,7 @@ using NotesStretch = std::pair<double, double>;
 /// One for each page, cut between lines; none when all of the text has room on the page. page: shows the notes.
 std::vector<NotesStretch> stretchesOf(INotesPage *notes, AbstractVisual *page);
 /// Where the lines that say something are seen, as if the page had no end, with so much before and behind them.
-std::vector<QRectF> linesOf(INotesPage *notes, AbstractVisual *page, double beside);
+std::vector<QRectF> linesOf(drawing::AbstractShape *shape, AbstractVisual *page, double beside);
 /// Other shapes of the page may hide some of the text.
 bool areNotesCovered(INotesPage *notes);
 /// On the page of notes; empty where it isn't shown.

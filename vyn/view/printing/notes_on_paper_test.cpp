@@ -200,6 +200,24 @@ TEST(NotesOnPaper, haveLettersThatCanBeRead)
     EXPECT_EQ(PrintedNotes().printed(), framed.printed()) << "no frame with holes";
 }
 
+// The first line of a long footer lay below them.
+TEST(NotesOnPaper, endAboveFootersThatBeginAboveTheirBox)
+{
+    const QRect place(60, 870, 500, 60); // pixels
+    const auto footer = [&place](int lines) {
+        const PrintedNotes notes;
+        const QString more = QStringLiteral("300 EUR for the hall\r").repeated(lines);
+        notes.words()->InsertText(0, 0, wstr(more), more.size(), nullptr, 0);
+        VynIndividualShape *shape = notes.draw(notes.page(), {}, none);
+        shape->setOffset(QPointF(place.left(), place.bottom() - 20) * 9525);
+        shape->setExtents(QSizeF(place.width(), 20) * 9525);
+        say(shape, QStringLiteral("For members\rof the board\ronly"));
+        shape->textFrame()->setTextAnchorType(drawing::TextAnchoringType::Bottom);
+        return notes.printed().copy(place);
+    };
+    EXPECT_EQ(footer(1), footer(60));
+}
+
 TEST(NotesOnPaper, goOnInTheirFrame)
 {
     const PrintedNotes notes;

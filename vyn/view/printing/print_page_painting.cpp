@@ -273,7 +273,7 @@ bool KPrintPageLayout::isReadable(const NotesEntry &entry)
     std::vector<QRectF> lines;
     QRectF all;
     pageGenerator()->withVisual(itemAt(entry.item)->getNotesPage(), whole, [&](AbstractVisual *page) {
-        for (const QRectF &line : linesOf(itemAt(entry.item)->getNotesPage(), page, Beside)) {
+        for (const QRectF &line : linesOf(GetPlaceholderShape(itemAt(entry.item)->getNotesPage(), PlaceholderBody), page, Beside)) {
             const double y = line.center().y();
             const QRectF seen = line.translated(0, entry.top - entry.text.first) & whole;
             if (seen.isEmpty() || (entry.text != NotesStretch() && (y < entry.text.first || y > entry.text.second)))

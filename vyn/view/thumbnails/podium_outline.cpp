@@ -50,8 +50,9 @@ HRESULT KPodiumOutlinePane::Layout(bool, KCoordService *coord, const QRectF &cli
     for (int i = 0; i < m_slides->slideCount(); ++i) {
         ISlideBase *slide = m_slides->slideAt(i);
         auto *own = dynamic_cast<ISlide *>(slide);
-        // Who picks a slide sees which ones were kept from the audience.
-        const QColor ink = own && own->isHidden() ? presenterColor("nextslidelabelfont", Qt::gray) : presenterColor("timelabelfont", Qt::white);
+        QColor ink = presenterColor("timelabelfont", Qt::white);
+        if (own && own->isHidden())
+            ink.setAlphaF(0.6); // who picks a slide sees which ones were kept from the audience, in high contrast, too
         OutlineText text(slide, first + i, ink);
         const double height = text.height(m_width - 2 * Edge);
         m_entries.push_back({ std::move(text), top, height });
