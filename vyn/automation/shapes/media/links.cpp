@@ -471,10 +471,9 @@ std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kin
 
 HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape *> &some) const
 {
-    // What lies beside the presentation came with it. But of people's own workbook, a stranger's chart may take whatever it likes, and pictures count as
-    // chosen from now on, which nobody does without their names.
+    // What lies beside the presentation came with it. But of people's own workbook, a stranger's chart may take whatever it likes.
     const auto isOwn = [folder = asker.alone().folder()](const AbstractShape *shape, const QString &path) {
-        return links::kindOf(shape) != links::Kind::Picture && cameAlong(path, folder) && !hasParts(path) && !isExactLink(links::linkOf(shape));
+        return cameAlong(path, folder) && !hasParts(path) && !isExactLink(links::linkOf(shape));
     };
     QStringList others;
     for (const AbstractShape *shape : some) {

@@ -166,23 +166,6 @@ TEST_F(WebPictures, comeOnlyFromServersThatPeopleHaveRead)
     prepareTestAnswers({});
 }
 
-// After "Load", a stranger's deck handed on a picture beside it that it had only guessed.
-TEST_F(WebPictures, besideADeckCountAsChosenOnceTheyAreNamed)
-{
-    const QString linked = program.file("scan.png"), sent = program.file("sent.pptx");
-    ASSERT_TRUE(QFile::copy(picture(), linked));
-    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(linked).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, -1, -1, zbase::tv_stdptr<vynoldapi::Shape>().put()));
-    ASSERT_EQ(S_OK, presentation->writeCopy(sent, FormatPptx));
-    KVPresentation *opened = program.open(sent);
-    const KVynOleLinks links(opened);
-    for (const bool isAgreed : { false, true }) {
-        prepareTestAnswers({ isAgreed ? AnswerYes : AnswerNo });
-        links.Update(Asker::of(opened), links.CollectLinks());
-        EXPECT_EQ(isAgreed, Gate::isAllowed(Asker::of(opened), Wish::ReadFile, linked));
-    }
-    prepareTestAnswers({});
-}
-
 TEST_F(WebPictures, ofOtherFoldersAreShownToWhoAgreed)
 {
     for (const char *folder : { "pictures", "talks", "mail" })
