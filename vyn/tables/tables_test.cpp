@@ -417,6 +417,14 @@ TEST_F(Tables, takeCellsFromElsewhere)
         EXPECT_EQ(pasteCells(table, c.selected, block(c.source)), c.filled) << c.source;
         EXPECT_EQ(grid(), c.expected) << c.source;
     }
+    // Whoever mails a form back would hand on what nobody sees.
+    make(3, 3);
+    const auto borders = table->columnBorders();
+    table->setColumnBorders({ borders[0], borders[1], borders[1] + 1, borders[1] + 2 });
+    pasteCells(table, { 0, 1, 0, 1 }, block("xy|"));
+    EXPECT_GE(table->columnBorders()[2] - table->columnBorders()[1], EmuPerPoint);
+    table->setColumnBorders(borders);
+    make(3, 3);
     // Of another table, and back again.
     const auto other = ObjectRef<drawing::AbstractShape>::adopt(frame->cloneShape());
     const QByteArray before = markup();

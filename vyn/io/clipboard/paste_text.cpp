@@ -20,6 +20,7 @@
 #include "vyn/io/import/whole_links.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_stream.h"
@@ -448,6 +449,9 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
     if (count > 0 && !old.start)
         txTurnColumns(text);
     if (count > 0) {
+        // A stranger's form may show the first level of a list alone: people would hand on what they don't see.
+        if (const ISlideBase *page = getSlideBase(text->GetTextFrame()); page && isFromStrangers(const_cast<ISlideBase *>(page)->getPresentation(), nullptr))
+            showPasted(text, { old.start, count });
         text->keepTypedTrue({ old.start, count });
         keepMarkedSeen(text, { old.start, count });
     }

@@ -1443,15 +1443,44 @@ static bool isSeenOn(KTextFontBase *font, const QColor &around, bool isByEffect)
 constexpr int FarthestFromLine = 100; // per cent of the size
 static int positionOf(KTextFontBase *font) { return int(font->GetPropA(Chp::Position, nullptr)); }
 
-bool isSeenAt(KTextStreamBase *text, int pos)
+static bool isSeenOn(KTextFontBase *font, const QColor &around)
 {
     constexpr int Least = 5 * TwipsPerPoint;
-    zbase::tv_stdptr<KTextFontBase> font;
-    if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(pos), font.put(), nullptr)))
-        return true;
     int size = 0;
     font->GetSize(&size);
-    return size >= Least && std::abs(positionOf(font.get())) <= FarthestFromLine && isSeenOn(font.get(), groundOfText(text), true);
+    return size >= Least && std::abs(positionOf(font)) <= FarthestFromLine && isSeenOn(font, around, true);
+}
+
+bool isSeenAt(KTextStreamBase *text, int pos)
+{
+    zbase::tv_stdptr<KTextFontBase> font;
+    return FAILED(text->GetCurTextFont(text->LocateSpanGCP(pos), font.put(), nullptr)) || isSeenOn(font.get(), groundOfText(text));
+}
+
+void showPasted(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    const QColor ground = groundOfText(text);
+    std::vector<TxBeanGCPRange> unseen;
+    zav::KPropertyBagRef look;
+    TxBeanGCPRange run;
+    for (int at = range.start; at < range.end(); at = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run)) || run.end() <= at)
+            return;
+        // Levels of a list are one run, but may look otherwise.
+        int start = 0;
+        const int para = text->data().paraAt(at, &start);
+        run = { at, std::min({ run.end(), range.end(), start + text->data().paras[para].length }) - at };
+        if (!isSeenOn(font.get(), ground)) {
+            unseen.push_back(run);
+        } else if (!look) {
+            look = zav::KPropertyBagRef(getDefaultTextPropTable());
+            for (const uint32_t id : { Chp::TextColor, Chp::FontSize, Chp::Position })
+                look.set(id, font->GetPropA(id, nullptr));
+        }
+    }
+    for (const TxBeanGCPRange &words : look ? unseen : std::vector<TxBeanGCPRange>())
+        text->SetTextProp(words, look.get(), TxMerge, 0, 0, nullptr);
 }
 
 bool isSeenBeside(KTextStreamBase *text, int pos, int beside)

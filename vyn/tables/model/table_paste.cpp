@@ -181,6 +181,7 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
         }
         mergeCells(table, *place);
     }
+    widenNarrow(table, area.intersected(table->wholeRange())); // nobody would see what came there
     return table->expanded(area.intersected(table->wholeRange()));
 }
 

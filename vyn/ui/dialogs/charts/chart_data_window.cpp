@@ -1312,14 +1312,14 @@ public:
         m_view->setCurrentIndex(m_model->index(std::max(0, m_model->range().top), std::max(0, m_model->range().left)));
         connect(m_model, &QAbstractItemModel::dataChanged, this, [this] {
             m_rows->setChecked(!m_model->inColumns());
+            hideLines(); // those that come back have a width then
             widenColumns();
-            hideLines();
             offerSheets();
             tellWhatIsOdd();
         });
         m_rows->setChecked(!m_model->inColumns());
-        widenColumns();
         hideLines();
+        widenColumns();
         offerSheets();
         tellWhatIsOdd();
         offerUses();
