@@ -15,6 +15,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/events.h"
+#include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentations.h"
@@ -24,8 +25,11 @@
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/application/windows/panes/pane.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
+#include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/design/page_background.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -357,6 +361,20 @@ TEST_F(DocumentTabsTest, oneCancelKeepsAllDocuments)
     window->close();
     EXPECT_FALSE(program->application->hasPresentations());
     EXPECT_EQ(program->application->mainWindows()->GetCount(), 0u);
+}
+
+TEST_F(DocumentTabsTest, whatIsOpenFromASlideClosesWithTheWindow)
+{
+    const QString path = program->file("inner.pptx");
+    ASSERT_EQ(S_OK, second->writeCopy(path, FormatPptx));
+    zbase::tv_stdptr<vynoldapi::Shape> object;
+    ASSERT_EQ(S_OK, shapesOf(first)->AddOLEObject(0, 0, 720, 540, nullptr, zbase::tv_bstr(path).get(), oldapi::zavFalse, nullptr, 0, nullptr, oldapi::zavFalse, object.put()));
+    ASSERT_EQ(S_OK, OpenedObjects::get().open(first, getCoreShapeOfApiShape(object.get())));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(tabs().size(), 3);
+    prepareTestAnswers({ int(AnswerNo) });
+    window->close();
+    EXPECT_FALSE(program->application->hasPresentations());
 }
 
 // It went on without a window, and nobody could save it any more.

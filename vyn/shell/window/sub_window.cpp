@@ -61,7 +61,8 @@ public:
 protected:
     bool docQueryCloseNotify(IKDocument *document, zavQueryCloseNotify *query) override
     {
-        if (document->GetActiveDocumentWindow() != m_window->coreWindow())
+        // That of a closed document waits for its end, and has none either.
+        if (!m_window->coreWindow() || document->GetActiveDocumentWindow() != m_window->coreWindow())
             return true;
         m_window->activate();
         return mayCloseDocument(document, *query);
