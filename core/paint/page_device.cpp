@@ -337,15 +337,17 @@ private:
         QRect part, seen; ///< the latter within the former
         QImage image;
     };
-    /// Of a picture of that size, so much lies on the page. Who lets a photo reach over the edge believes that the rest is gone.
+    /// Of a picture of that size, so much lies on the page. Who lets a photo reach over the edge believes that the rest is gone. In steps, as
+    /// each slide of a talk may have the same photo at nearly the same place.
     QRect seenPixels(const QRectF &place, const QSize &size) const
     {
-        constexpr int ShareOfRim = 64; // those that fill a page needn't fit it to the point
+        constexpr int Steps = 16;
         const QRect all({}, size);
         const QTransform toPixels = QTransform::fromTranslate(-place.x(), -place.y()) * QTransform::fromScale(size.width() / place.width(), size.height() / place.height());
         const QRect seen = (m_document->combinedTransform().inverted() * toPixels).mapRect(seenPage()).toAlignedRect() & all;
-        const int rim = std::max(size.width(), size.height()) / ShareOfRim;
-        return seen.adjusted(-rim, -rim, rim, rim).contains(all) ? all : seen;
+        const int across = size.width() / Steps + 1, down = size.height() / Steps + 1;
+        const QPoint first(seen.left() / across * across, seen.top() / down * down), last(seen.right() / across * across + across - 1, seen.bottom() / down * down + down - 1);
+        return seen.isEmpty() ? seen : QRect(first, last) & all;
     }
     /// Documents write a picture once, however often they show it, but know it by its pixels' place in memory only. So
     /// what masters put on every page has to come out of the same place again. seen: within the part. What earlier pages showed may stay.

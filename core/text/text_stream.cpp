@@ -228,11 +228,9 @@ void KTextStreamBase::keepTypedTrue(const TxBeanGCPRange &typed)
 {
     constexpr QChar AsWideAsDigits(0x2007); // all places stay
     const auto letterAt = [this](int at) { return at >= 0 && at < m_data.text.size() ? m_data.text.at(at) : QChar(TxParagraphMark); };
-    const auto isOfNumber = [&](int at) { // digits of some scripts are two characters
-        return letterAt(at).isNumber() || letterAt(at).isSurrogate() || QStringLiteral("-\u2212%\u2030").contains(letterAt(at));
-    };
     const auto isBetween = [&](int at) {
-        return letterAt(at).category() == QChar::Other_Format || (QStringLiteral(".,'\u2019").contains(letterAt(at)) && isOfNumber(at - 1) && isOfNumber(at + 1));
+        return letterAt(at).category() == QChar::Other_Format || letterAt(at).isMark()
+            || (QStringLiteral(".,'\u2019").contains(letterAt(at)) && letterAt(at - 1).isDigit() && letterAt(at + 1).isDigit());
     };
     Change change(this, typed.start);
     if (typed.length && isUnseenOnPaper(typed.start)) {
@@ -243,8 +241,8 @@ void KTextStreamBase::keepTypedTrue(const TxBeanGCPRange &typed)
     }
     for (const int step : { -1, 1 }) {
         const int edge = step < 0 ? typed.start : typed.end() - 1;
-        for (int at = edge + step; letterAt(edge).isDigit() && (isOfNumber(at) || isBetween(at)) && integralRange({ at, 1 }).length == 1; at += step) {
-            if (isOfNumber(at) && isUnseenGuest(at, edge))
+        for (int at = edge + step; letterAt(edge).isDigit() && (letterAt(at).isDigit() || isBetween(at)) && integralRange({ at, 1 }).length == 1; at += step) {
+            if (letterAt(at).isDigit() && isUnseenGuest(at, edge))
                 m_data.replace(at, 1, QString(AsWideAsDigits), m_data.lookOfWords({ at, 1 }));
         }
     }

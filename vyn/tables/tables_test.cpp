@@ -421,7 +421,12 @@ TEST_F(Tables, takeCellsFromElsewhere)
     make(3, 3);
     const auto borders = table->columnBorders();
     table->setColumnBorders({ borders[0], borders[1], borders[1] + 1, borders[1] + 2 });
+    zav::KPropertyBagRef tiny(getDefaultTextPropTable());
+    tiny.set(Chp::FontSize, TxMinFontSize);
+    auto *words = dynamic_cast<KTextStreamBase *>(table->slot(0, 1)->makeTextFrame()->ensureTextStream());
+    words->SetTextProp({ 0, words->GetLength() }, tiny.get(), TxMerge, 0, 0, nullptr);
     pasteCells(table, { 0, 1, 0, 1 }, block("xy|"));
+    EXPECT_GT(txLargestLetter(words), 5 * TwipsPerPoint);
     EXPECT_GE(table->columnBorders()[2] - table->columnBorders()[1], EmuPerPoint);
     table->setColumnBorders(borders);
     make(3, 3);

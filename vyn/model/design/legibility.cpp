@@ -1410,15 +1410,18 @@ static bool differs(const QColor &color, const QColor &behind, int least = 12)
     return std::max({ std::abs(shown.red() - behind.red()), std::abs(shown.green() - behind.green()), std::abs(shown.blue() - behind.blue()) }) >= least;
 }
 
-/// Behind the words of a shape, when it is one colour that is known.
+/// Behind the words of a shape; invalid unless it is surely one colour.
 static QColor groundOfText(KTextStreamBase *text)
 {
     const drawing::AbstractTextFrame *frame = text->GetTextFrame();
     const auto *shape = frame ? dynamic_cast<const VynIndividualShape *>(frame->getParent()) : nullptr;
-    ISlideBase *page = shape && !shape->hasGraphicData() ? const_cast<ISlideBase *>(getSlideBase(frame)) : nullptr;
-    const QColor own = page ? colorAt(shape, { 0, 0, 1, 1 }) : QColor();
-    if (!own.isValid() || isSolid(own))
-        return own;
+    ISlideBase *page = shape && !shape->hasGraphicData() && !shape->picID() ? const_cast<ISlideBase *>(getSlideBase(frame)) : nullptr;
+    if (!page)
+        return {};
+    if (const drawing::FillFetcher fill = shape->fillFetcher(); fill.isVisible()) {
+        const bool isEven = fill.type() == drawing::FillSolid && fill.fillColor().alpha() == 255;
+        return isEven && hasAt(shape, { 0.1, 0.5 }) && hasAt(shape, { 0.9, 0.5 }) ? fill.fillColor() : QColor();
+    }
     const Ground below = ShapesBelow(page).groundOf(shape, within({ {}, slideSize(page->getPresentation()) * EmuPerTwip }, coveredBy(*shape)));
     return below.spots.isNull() ? below.now : QColor();
 }
@@ -1485,7 +1488,7 @@ void showPasted(KTextStreamBase *text, const TxBeanGCPRange &range)
 
 bool isSeenBeside(KTextStreamBase *text, int pos, int beside)
 {
-    constexpr int SmallerBy = 4;
+    constexpr int SmallerBy = 10; // marks of notes and cents beside large figures are small
     const TxData &data = text->data();
     if (isEqualPropertyBag(data.spans[data.spanAt(pos)].chp.get(), data.spans[data.spanAt(beside)].chp.get()))
         return true;

@@ -432,7 +432,8 @@ static BordersPos seenRows(const TableGraphic *table)
     return borders;
 }
 
-void widenNarrow(TableGraphic *table, const KObjTableCellRange &range)
+/// New columns get room for a letter; what follows moves.
+static void widenNarrow(TableGraphic *table, const KObjTableCellRange &range)
 {
     constexpr int Letter = 25400;
     for (const CellModel *cell : table->cellsIn(range)) {

@@ -35,9 +35,6 @@ KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &ran
 /// Every cell of the range into that many rows and columns. Answers what they cover then.
 KObjTableCellRange splitCellsUxV(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns);
 
-/// Columns without room for a letter get it; what follows moves.
-void widenNarrow(TableGraphic *table, const KObjTableCellRange &range);
-
 /// To another size of the whole: columns keep their proportions and room for a letter, rows at least their text. EMU.
 void scaleTable(TableGraphic *table, const QSizeF &size);
 /// Columns whose words would break take what others can spare; the table keeps its width.

@@ -1,8 +1,10 @@
 #include "vyn/tables/model/table_paste.h"
 
+#include "core/base/units.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/telling_colors.h"
@@ -92,6 +94,19 @@ static bool clearText(CellModel *cell)
     return true;
 }
 
+/// Cells that only keep others apart have tiny or clear letters. Nobody would see what came there.
+static void makeReadable(CellModel *cell)
+{
+    constexpr int Least = 5 * TwipsPerPoint;
+    auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
+    if (!text || (txLargestLetter(text) >= Least && unseenIn(text, { 0, text->GetLength() }).empty()))
+        return;
+    zav::KPropertyBagRef look(getDefaultTextPropTable());
+    look.set(Chp::FontSize, 0);
+    look.set(Chp::TextColor, 0);
+    text->SetTextProp({ 0, text->GetLength() }, look.get(), TxRemoveIds, 0, 0, nullptr);
+}
+
 bool clearTexts(TableGraphic *table, const Range &range)
 {
     bool isChanged = false;
@@ -128,6 +143,7 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
     const auto write = [&telling](CellModel *cell, const CellBlock::Cell &source) {
         clearText(cell);
         source.write(cell, telling.count(cell));
+        makeReadable(cell);
     };
     if (block.cells.size() == 1) {
         for (CellModel *cell : cells)
@@ -181,7 +197,11 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
         }
         mergeCells(table, *place);
     }
-    widenNarrow(table, area.intersected(table->wholeRange())); // nobody would see what came there
+    constexpr int Narrow = 8 * int(EmuPerPoint); // nobody would see what came there
+    for (int column = area.firstCol; column < std::min(area.endCol, table->getColCount()); ++column) {
+        if (table->columnBorders()[size_t(column) + 1] - table->columnBorders()[size_t(column)] < Narrow)
+            setColsWidth(table, column, column + 1, Narrow);
+    }
     return table->expanded(area.intersected(table->wholeRange()));
 }
 
