@@ -818,6 +818,7 @@ struct Brought {
     QHash<QString, QString> ofDocuments; ///< by family, the name that its document uses
     std::mutex naming; ///< workers ask for these names while others come
     QHash<QByteArray, QString> loaded; ///< families, by their files and owners
+    QHash<QByteArray, std::shared_ptr<const hb_set_t>> held; ///< letters as installed families draw them, by files and these families
 };
 
 Brought &brought()
@@ -1037,10 +1038,57 @@ static Result load(Cuts *cuts, const QByteArray &owner, const QByteArray &data, 
 
 Result load(const QByteArray &data, QString *name) { return load(&brought().cuts, {}, data, Budget::worked() + MostSeconds, name); }
 
-static std::shared_ptr<hb_set_t> lettersOf(const QByteArray &font)
+static CutFont::Fetch tablesOf(const QRawFont &font)
+{
+    return [font](uint32_t tag) {
+        const char name[] = { char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag), 0 };
+        return font.fontTable(name);
+    };
+}
+
+/// Letters that both fonts have, with other outlines. Those that nobody has looked at by the end count, too.
+static std::shared_ptr<hb_set_t> drawnOtherwise(hb_face_t *font, hb_face_t *other, double end = std::numeric_limits<double>::infinity())
+{
+    const auto outlineOf = [](const Pen &pen, hb_codepoint_t letter) {
+        hb_codepoint_t glyph = 0;
+        hb_font_get_nominal_glyph(pen.font(), letter, &glyph);
+        std::vector<float> all { float(hb_face_get_upem(hb_font_get_face(pen.font()))), float(hb_font_get_glyph_h_advance(pen.font(), glyph)) };
+        pen.follow(glyph, [&all](Pen::Part part, float x, float y) { all.insert(all.end(), { float(part), x, y }); });
+        return all;
+    };
+    const Pen one(font), two(other);
+    const std::shared_ptr<hb_set_t> letters = lettersOf(font);
+    hb_set_intersect(letters.get(), lettersOf(other).get());
+    for (hb_codepoint_t letter = HB_SET_VALUE_INVALID; Budget::worked() < end && hb_set_next(letters.get(), &letter);) {
+        if (outlineOf(one, letter) == outlineOf(two, letter))
+            hb_set_del(letters.get(), letter);
+    }
+    return letters;
+}
+
+/// The maker lets everybody hand it on.
+static bool isFree(hb_face_t *font)
+{
+    static const QRegularExpression free(QStringLiteral("Open Font Licen|/OFL|Apache|GNU|Liberation Fonts|Bitstream Vera"), QRegularExpression::CaseInsensitiveOption);
+    constexpr int MostLetters = 7000;
+    return (nameIn(font, HB_OT_NAME_ID_LICENSE, MostLetters) + nameIn(font, HB_OT_NAME_ID_LICENSE_URL)).contains(free);
+}
+
+/// The letters of a document's font that others may have as the installed one draws them. Whoever only gives his own the name of one that people have
+/// bought gets none: those that look otherwise aren't in his file yet.
+static std::shared_ptr<hb_set_t> heldLetters(const QByteArray &font, const QRawFont &installed, double end)
 {
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-    return lettersOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get());
+    const HbPtr<hb_face_t> theirs(hb_face_create(bytes.get(), 0));
+    const CutFont ours(tablesOf(installed));
+    const std::shared_ptr<hb_set_t> letters = lettersOf(theirs.get());
+    if (isFree(ours.face()))
+        return letters;
+    if (Outlines(theirs.get()).areReadable())
+        hb_set_subtract(letters.get(), drawnOtherwise(theirs.get(), ours.face(), end).get());
+    else
+        hb_set_clear(letters.get());
+    return letters;
 }
 
 OfDocument::OfDocument(QVector<QByteArray> fonts)
@@ -1059,12 +1107,14 @@ OfDocument::OfDocument(QVector<QByteArray> fonts)
         QByteArray plain;
         if (load(&m_cuts, m_owner, font, end, &name, &plain) != Known)
             continue;
+        const Cut cut = cutOf(plain);
+        const QString installed = TxFonts::installedFamily(name.isEmpty() ? familyOf(plain) : name);
+        const std::shared_ptr<const hb_set_t> letters = brought().held[keyOf(plain, installed.toUtf8())] = heldLetters(plain, ownCut(installed, cut.bold, cut.italic), end);
         std::shared_ptr<hb_set_t> &held = m_held[name.toCaseFolded()];
-        const std::shared_ptr<hb_set_t> letters = lettersOf(plain);
         if (held)
             hb_set_intersect(held.get(), letters.get());
         else
-            held = letters;
+            held.reset(hb_set_copy(letters.get()), hb_set_destroy);
     }
 }
 
@@ -1076,14 +1126,6 @@ OfDocument::OfDocument(const OfDocument &own, const QString &name, const OfDocum
 
 QString OfDocument::familyFor(const QString &name, bool bold, bool italic) const { return nearest(m_cuts, name, bold, italic); }
 
-static CutFont::Fetch tablesOf(const QRawFont &font)
-{
-    return [font](uint32_t tag) {
-        const char name[] = { char(tag >> 24), char(tag >> 16), char(tag >> 8), char(tag), 0 };
-        return font.fontTable(name);
-    };
-}
-
 /// Whether the letters that both families have look the same.
 static bool areAlike(const QString &family, const QString &other, bool bold, bool italic)
 {
@@ -1091,26 +1133,10 @@ static bool areAlike(const QString &family, const QString &other, bool bold, boo
     const QString key = family + QLatin1Char('\n') + other + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
     if (family == other || known.contains(key))
         return family == other || known[key];
-    struct Drawn {
-        const QRawFont font;
-        const CutFont tables { tablesOf(font) };
-        const Pen pen { tables.face() };
-
-        std::vector<float> outlineOf(hb_codepoint_t letter) const
-        {
-            hb_codepoint_t glyph = 0;
-            hb_font_get_nominal_glyph(pen.font(), letter, &glyph);
-            std::vector<float> all { float(hb_face_get_upem(tables.face())), float(hb_font_get_glyph_h_advance(pen.font(), glyph)) };
-            pen.follow(glyph, [&all](Pen::Part part, float x, float y) { all.insert(all.end(), { float(part), x, y }); });
-            return all;
-        }
-    } const one { QRawFont::fromFont(TxFonts::font(family, 400, bold, italic)) }, two { QRawFont::fromFont(TxFonts::font(other, 400, bold, italic)) };
-    const std::shared_ptr<hb_set_t> common = lettersOf(one.tables.face());
-    hb_set_intersect(common.get(), lettersOf(two.tables.face()).get());
-    bool isAlike = !hb_set_is_empty(common.get());
-    for (hb_codepoint_t letter = HB_SET_VALUE_INVALID; isAlike && hb_set_next(common.get(), &letter);)
-        isAlike = one.outlineOf(letter) == two.outlineOf(letter);
-    return known[key] = isAlike;
+    const CutFont one(tablesOf(QRawFont::fromFont(TxFonts::font(family, 400, bold, italic)))), two(tablesOf(QRawFont::fromFont(TxFonts::font(other, 400, bold, italic))));
+    const std::shared_ptr<hb_set_t> common = lettersOf(one.face());
+    hb_set_intersect(common.get(), lettersOf(two.face()).get());
+    return known[key] = !hb_set_is_empty(common.get()) && hb_set_is_empty(drawnOtherwise(one.face(), two.face()).get());
 }
 
 /// A small blurred picture of a digit. Each has length 1 around its mean, so their product tells how alike two are.
@@ -1420,15 +1446,15 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     const QRawFont face = cutToKeep(name, cut.bold, cut.italic);
     if (!isFontFile(font) || !face.isValid())
         return {};
-    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-    const HbPtr<hb_face_t> theirs(hb_face_create(bytes.get(), 0));
-    const CutFont ours(tablesOf(face));
-    const std::shared_ptr<hb_set_t> held = lettersOf(theirs.get()), all = lettersOf(ours.face());
-    hb_set_intersect(held.get(), all.get());
-    if (hb_set_is_empty(held.get()))
+    const std::shared_ptr<const hb_set_t> held = brought().held.value(keyOf(font, installed.toUtf8()));
+    if (!held)
+        return {};
+    const std::shared_ptr<hb_set_t> all = lettersOf(CutFont(tablesOf(face)).face()), common(hb_set_copy(all.get()), hb_set_destroy);
+    hb_set_intersect(common.get(), held.get());
+    if (hb_set_is_empty(common.get()))
         return {};
     QString letters;
-    for (hb_codepoint_t letter = HB_SET_VALUE_INVALID; !hb_set_is_equal(held.get(), all.get()) && hb_set_next(held.get(), &letter);)
+    for (hb_codepoint_t letter = HB_SET_VALUE_INVALID; !hb_set_is_equal(common.get(), all.get()) && hb_set_next(common.get(), &letter);)
         letters += QString::fromUcs4(&letter, 1);
     return wrapped(fileOf(face, name, letters), face, name, !letters.isEmpty());
 }

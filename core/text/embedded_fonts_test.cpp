@@ -207,6 +207,21 @@ TEST(EmbeddedFonts, ofAFileAreKnownByTheirLettersWhereTheSystemHasThemToo)
         EXPECT_EQ(c.isHeld, fonts.holds(c.name, c.letters)) << c.name << ' ' << c.letters;
 }
 
+TEST(EmbeddedFonts, bringNobodyTheLettersOfABoughtOneThatTheyAreCalledLike)
+{
+    const QString name = QStringLiteral("DejaVu Math TeX Gyre"); // doesn't say that everybody may hand it on
+    const QByteArray own = TxEmbeddedFonts::save(name, false, false, "abc"), stranger = wrapped(strangerFont(), name, 0);
+    if (own.isEmpty() || strangerFont().isEmpty())
+        GTEST_SKIP();
+    for (const auto &[data, isHeld] : { std::pair(own, true), std::pair(stranger, false) }) {
+        const TxEmbeddedFonts::OfDocument fonts({ data });
+        EXPECT_EQ(isHeld, fonts.holds(name, "cab"));
+        EXPECT_EQ(isHeld, fontIn(fonts.handedOn(name, data)).supportsCharacter('b'));
+    }
+    const QByteArray free = wrapped(strangerFont(), "Noto Sans", 0); // of another version, perhaps
+    EXPECT_EQ("Noto Sans", fontIn(TxEmbeddedFonts::OfDocument({ free }).handedOn("Noto Sans", free)).familyName());
+}
+
 TEST(EmbeddedFonts, withLettersThatTakeForEverAreRefused)
 {
     const QByteArray font = strangerFont();
