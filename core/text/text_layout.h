@@ -53,6 +53,8 @@ struct TxCharFormat {
     bool isEqual(const TxCharFormat &other) const;
     /// Fill or outline draw the letters.
     bool hasInk() const;
+    /// Of a shadow or glow that would show them without these; else invalid.
+    QColor inkOfEffects() const;
     /// Somebody sees them, if only by their shadow or glow: neither files nor their names have others.
     bool isSeen() const;
     /// Latin letters take the room of the font that they stand for; family, weight and size are known.

@@ -1127,8 +1127,11 @@ TEST(TextBlock, thatNobodySeesIsNotOnPaper)
             run.color = Qt::transparent;
             run.finish = [=](TxCharFormat &format) {
                 drawing::EffectList effects = drawing::EffectList::defaultEffect();
+                drawing::InnerShadowEffect shadow;
+                shadow.distance = 2 * EmuPerPoint;
+                shadow.color = drawing::Color::fromQColor(Qt::black);
                 if (isDrawnByShadow)
-                    effects.setInnerShadow({});
+                    effects.setInnerShadow(shadow);
                 format.effects = drawing::EffectListFeather(effects, {});
             };
             TxBlock({ run }).draw(&painter);

@@ -675,8 +675,9 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
             drawFlat(painter, item, color.isValid() ? color : Qt::black);
         } else if (forced ? !color.alpha() : !format.hasInk()) {
             // Others would stand in files, and on paper in black. Where there are no shadows, nobody would see what has nothing else.
+            constexpr double Faint = 1.5;
             std::optional<zpt::UnseenText> words;
-            if (!forced && format.isSeen() && (zpt::isBlackAndWhite(painter) || words.emplace(painter)))
+            if (!forced && format.isSeen() && (zpt::isBlackAndWhite(painter) ? drawing::contrast(format.inkOfEffects(), Qt::white) > Faint : bool(words.emplace(painter))))
                 drawFlat(painter, item, Qt::black);
         } else if (simple && !outlined && !bent) {
             drawGlyphs(painter, item, {}, color);

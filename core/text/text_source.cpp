@@ -38,11 +38,22 @@ bool TxCharFormat::hasInk() const
     return !hidden && (outline.isVisible() || (isPlain ? color.isValid() && color.alpha() : fill.isVisible()));
 }
 
-bool TxCharFormat::isSeen() const
+QColor TxCharFormat::inkOfEffects() const
 {
     const drawing::EffectList &all = effects.effects();
-    return hasInk() || (!hidden && !all.isNull() && (all.hasGlow() || all.hasInnerShadow() || all.hasOuterShadow() || all.hasPresetShadow()));
+    const drawing::GlowEffect *glow = all.isNull() ? nullptr : all.getGlow();
+    const drawing::InnerShadowEffect *inner = all.isNull() ? nullptr : all.getInnerShadow();
+    const drawing::OuterShadowEffect *outer = all.isNull() ? nullptr : all.getOuterShadow();
+    const drawing::PresetShadowEffect *preset = all.isNull() ? nullptr : all.getPresetShadow();
+    for (const drawing::Color *color : { inner && (inner->distance || inner->blurRadius) ? &inner->color : nullptr, outer && (outer->distance || outer->blurRadius) ? &outer->color : nullptr,
+             preset && preset->distance ? &preset->color : nullptr, glow && glow->radius ? &glow->color : nullptr }) {
+        if (color && effects.resolve(*color).alpha())
+            return effects.resolve(*color);
+    }
+    return {};
 }
+
+bool TxCharFormat::isSeen() const { return hasInk() || (!hidden && inkOfEffects().isValid()); }
 
 bool TxCharFormat::isEqual(const TxCharFormat &o) const
 {

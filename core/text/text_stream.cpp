@@ -1,5 +1,7 @@
 #include "core/text/text_stream.h"
 
+#include "core/base/units.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/shape.h"
 #include "core/text/math_face.h"
 #include "core/text/text_format.h"
@@ -234,10 +236,14 @@ void KTextStreamBase::keepTypedTrue(const TxBeanGCPRange &typed)
     };
     Change change(this, typed.start);
     if (typed.length && isUnseenOnPaper(typed.start)) {
+        constexpr int Usual = 12 * int(TwipsPerPoint);
+        const auto ink = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color(drawing::Color::Text1))));
         KPropertyBagRef look(getDefaultTextPropTable());
-        for (const uint32_t id : { Chp::TextColor, Chp::Outline, Chp::Effects, Chp::FontSize, Chp::Position, Chp::Vanish })
-            look.set(id, 0);
-        m_data.applyChp(typed, look.get(), TxRemoveIds);
+        look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(ink.get()));
+        look.set(Chp::FontSize, Usual);
+        look.set(Chp::Position, 0);
+        look.set(Chp::Vanish, 0);
+        m_data.applyChp(typed, look.get(), TxMerge);
     }
     for (const int step : { -1, 1 }) {
         const int edge = step < 0 ? typed.start : typed.end() - 1;

@@ -410,13 +410,6 @@ TEST_F(Tables, takeCellsFromElsewhere)
         { "xx|yz|", {}, { 1, 2, 1, 2 }, "abc|dxx|gyz|", { 1, 3, 1, 3 } },
         { "xxy|", {}, { 0, 2, 2, 3 }, "abx|dex|ghi|", { 0, 2, 2, 3 } }, // what has no room is cut off
     };
-    for (const auto &c : cases) {
-        make(3, 3);
-        if (!c.merged.isEmpty())
-            mergeCells(table, c.merged);
-        EXPECT_EQ(pasteCells(table, c.selected, block(c.source)), c.filled) << c.source;
-        EXPECT_EQ(grid(), c.expected) << c.source;
-    }
     // Whoever mails a form back would hand on what nobody sees.
     make(3, 3);
     const auto borders = table->columnBorders();
@@ -428,8 +421,13 @@ TEST_F(Tables, takeCellsFromElsewhere)
     pasteCells(table, { 0, 1, 0, 1 }, block("xy|"));
     EXPECT_GT(txLargestLetter(words), 5 * TwipsPerPoint);
     EXPECT_GE(table->columnBorders()[2] - table->columnBorders()[1], EmuPerPoint);
-    table->setColumnBorders(borders);
-    make(3, 3);
+    for (const auto &c : cases) {
+        make(3, 3);
+        if (!c.merged.isEmpty())
+            mergeCells(table, c.merged);
+        EXPECT_EQ(pasteCells(table, c.selected, block(c.source)), c.filled) << c.source;
+        EXPECT_EQ(grid(), c.expected) << c.source;
+    }
     // Of another table, and back again.
     const auto other = ObjectRef<drawing::AbstractShape>::adopt(frame->cloneShape());
     const QByteArray before = markup();

@@ -239,7 +239,8 @@ TEST_F(ClipboardTest, lettersThatNobodySeesStayHere)
     EXPECT_EQ("Pay 100 EUR", plainTextOf(text, { 0, text->GetLength() - 1 }));
     EXPECT_FALSE(htmlParagraphsOf(text, { 0, text->GetLength() - 1 }, HtmlGround::Page).contains(">0<"));
     drawing::EffectList shadow = drawing::EffectList::defaultEffect();
-    shadow.setInnerShadow({});
+    shadow.mutableInnerShadow().color = drawing::Color::fromQColor(Qt::black);
+    shadow.mutableInnerShadow().distance = EmuPerPoint;
     const auto byShadow = zbase::adoptPtr(drawing::DlEffectList::NewInstance(shadow));
     zav::KPropertyBagRef drawn(getDefaultTextPropTable());
     drawn.set(Chp::Effects, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(byShadow.get())));

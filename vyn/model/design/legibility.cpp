@@ -1422,14 +1422,24 @@ static QColor groundOfText(KTextStreamBase *text)
         const bool isEven = fill.type() == drawing::FillSolid && fill.fillColor().alpha() == 255;
         return isEven && hasAt(shape, { 0.1, 0.5 }) && hasAt(shape, { 0.9, 0.5 }) ? fill.fillColor() : QColor();
     }
-    const Ground below = ShapesBelow(page).groundOf(shape, within({ {}, slideSize(page->getPresentation()) * EmuPerTwip }, coveredBy(*shape)));
-    return below.spots.isNull() ? below.now : QColor();
+    constexpr int Parts = 4; // in a row: bands may end below the words
+    const QRectF place = within({ {}, slideSize(page->getPresentation()) * EmuPerTwip }, coveredBy(*shape));
+    const QSizeF part = place.size() / Parts;
+    ShapesBelow below(page);
+    QColor ground;
+    for (int i = 0; i < Parts * Parts; ++i) {
+        const Ground here = below.groundOf(shape, { place.topLeft() + QPointF(i % Parts * part.width(), i / Parts * part.height()), part });
+        if (!here.now.isValid() || !here.spots.isNull() || (ground.isValid() && here.now != ground))
+            return {};
+        ground = here.now;
+    }
+    return ground;
 }
 
 /// around: invalid when nobody knows. isByEffect: a shadow or a glow is enough.
 static bool isSeenOn(KTextFontBase *font, const QColor &around, bool isByEffect)
 {
-    constexpr int Faint = 25; // of 255
+    constexpr int Faint = 16; // of 255
     drawing::IThemeAgent *theme = font->theme();
     const drawing::SchemeColorInterpreter colors = theme ? theme->colorInterpreter() : drawing::SchemeColorInterpreter();
     const TxCharFormat look = txInkOf(font, theme, colors);
@@ -1488,7 +1498,7 @@ void showPasted(KTextStreamBase *text, const TxBeanGCPRange &range)
 
 bool isSeenBeside(KTextStreamBase *text, int pos, int beside)
 {
-    constexpr int SmallerBy = 10; // marks of notes and cents beside large figures are small
+    constexpr int SmallerBy = 10, OfPage = 100; // marks of notes and cents beside large figures can be read
     const TxData &data = text->data();
     if (isEqualPropertyBag(data.spans[data.spanAt(pos)].chp.get(), data.spans[data.spanAt(beside)].chp.get()))
         return true;
@@ -1498,9 +1508,12 @@ bool isSeenBeside(KTextStreamBase *text, int pos, int beside)
     int size = 0, otherSize = 0;
     own->GetSize(&size);
     other->GetSize(&otherSize);
+    const ISlideBase *page = getSlideBase(text->GetTextFrame());
+    const double tiny = page ? slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height() / OfPage : 0;
     const QColor ground = groundOfText(text);
     return !isSeenOn(other.get(), ground, true)
-        || (isSeenOn(own.get(), ground, own->GetTextEffects() == other->GetTextEffects()) && size * SmallerBy >= otherSize && std::abs(positionOf(own.get()) - positionOf(other.get())) <= FarthestFromLine);
+        || (isSeenOn(own.get(), ground, own->GetTextEffects() == other->GetTextEffects()) && (size >= tiny || size * SmallerBy >= otherSize)
+            && std::abs(positionOf(own.get()) - positionOf(other.get())) <= FarthestFromLine);
 }
 
 /// Its fill, picture, line, words or members.

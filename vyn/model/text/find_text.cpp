@@ -468,6 +468,8 @@ static HRESULT replaceRaised(const TextPiece &whole, const TextPiece &old, const
     return hr;
 }
 
+static bool isOfFigures(QChar sign) { return sign.isDigit() || sign == QLatin1Char('.') || sign == QLatin1Char(','); }
+
 /// Whether the new number has raised cents where the old one had: behind a point, or two of as many digits. Who replaces 10⁶ by 500, or a
 /// price and its note's mark by another price, means no other raised digits.
 static bool keepsCents(const TextPiece &old, const QString &wanted)
@@ -585,10 +587,12 @@ static HRESULT replaceWords(const KFoundText &found, QString wanted)
         return done;
     }
     const auto isSame = [&](int a, int b) { return (old[a] == wanted[b] || (!isExact && typedSign(old[a]) == wanted[b])) && !old[a].isSurrogate(); };
+    const QString all = old + wanted;
+    const bool isOtherNumber = std::all_of(all.begin(), all.end(), isOfFigures) && !keepsCents(whole, wanted);
     int first = 0, last = 0;
     while (first < shorter - 1 && isSame(first, first))
         ++first;
-    while (last < shorter - first - 1 && isSame(old.size() - last - 1, wanted.size() - last - 1))
+    while (!isOtherNumber && last < shorter - first - 1 && isSame(old.size() - last - 1, wanted.size() - last - 1))
         ++last;
     const QString text = wanted.mid(first, wanted.size() - first - last);
     const TextPiece changed = whole.part({ found.range.start + first, found.range.length - first - last });
@@ -597,10 +601,9 @@ static HRESULT replaceWords(const KFoundText &found, QString wanted)
     if (isOfOneLook || !shorter)
         return changed.range()->InsertText(wstr(text), text.size(), fontForLetters(whole, changed.start()).get());
     const QString both = changed.text() + text;
-    const bool areFigures = std::all_of(both.begin(), both.end(), [](QChar sign) { return sign.isDigit() || sign == QLatin1Char('.') || sign == QLatin1Char(','); });
-    if (!areFigures)
+    if (!std::all_of(both.begin(), both.end(), isOfFigures))
         return replaceRaised(whole, changed, text);
-    return keepsCents(whole, wanted) || (changed.length() == text.size() && positionAt(changed, changed.start()) == positionAt(changed, changed.start() + changed.length() - 1))
+    return !isOtherNumber || (changed.length() == text.size() && positionAt(changed, changed.start()) == positionAt(changed, changed.start() + changed.length() - 1))
         ? replaceFigures(changed, text)
         : changed.range()->InsertText(wstr(text), text.size(), whole.part({ whole.start(), 1 }).font().get());
 }

@@ -188,7 +188,7 @@ TEST(SlideText, TypedNotesAreOnPaper)
         notes->SetTextProp({ 6, 3 }, look.get(), TxMerge, 0, 0, nullptr);
         const TxUserEdit typed(notes, true);
         notes->InsertText(6, 3, u"not", 3, nullptr, 0);
-        EXPECT_EQ(id == Chp::Bold, notes->data().spans[notes->data().spanAt(6)].chp.has(id)) << id;
+        EXPECT_EQ(id == Chp::Bold, notes->data().spans[notes->data().spanAt(6)].chp.value(id) == value) << id;
     }
 }
 
