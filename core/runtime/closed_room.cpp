@@ -1,5 +1,6 @@
 #include "core/runtime/closed_room.h"
 
+#include "core/base/real_path.h"
 #include "core/base/server_files.h"
 #include "core/runtime/dirs.h"
 
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstddef>
 #include <iterator>
 #include <utility>
@@ -25,6 +27,7 @@
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -294,10 +297,11 @@ bool ClosedRoom::hidesFiles()
 
 ClosedRoom::ClosedRoom()
     : m_rules(newRules())
-    , m_covered(callingFolders() + QByteArrayList { "/run/user/" + QByteArray::number(::getuid()), "/tmp/.X11-unix", "/usr/share/sddm/faces" })
     , m_user(QByteArray::number(::getuid()) + ' ' + QByteArray::number(::getuid()) + " 1")
     , m_group(QByteArray::number(::getgid()) + ' ' + QByteArray::number(::getgid()) + " 1")
 {
+    for (const QByteArray &folder : callingFolders() + QByteArrayList { "/run/user/" + QByteArray::number(::getuid()), "/tmp/.X11-unix", "/usr/share/sddm/faces" })
+        m_covers.push_back({ folder, {} });
     for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/etc", "/nix", "/gnu", "/sys", "/var/lib/ghostscript", "/var/lib/libreoffice",
              "/var/cache/fontconfig", "/var/spool/libreoffice", "/dev/random", "/dev/urandom", "/proc/cpuinfo", "/proc/meminfo", "/proc/stat", "/proc/version",
              "/proc/filesystems", "/proc/sys" })
@@ -324,7 +328,14 @@ ClosedRoom::~ClosedRoom()
 void ClosedRoom::allow(const QString &path, quint64 rights)
 {
     const QByteArray name = QFile::encodeName(path);
-    m_covered.erase(std::remove_if(m_covered.begin(), m_covered.end(), [&name](const QByteArray &folder) { return name.startsWith(folder + '/'); }), m_covered.end());
+    for (const QByteArray &way : { name, QFile::encodeName(placeWithoutLinks(path)) }) { // homes may be links to their server
+        for (Cover &cover : m_covers) {
+            const QByteArray kept = way.left(way.indexOf('/', cover.folder.size() + 1));
+            const auto isIt = [&kept](const Cover::Place &place) { return place.path == kept; };
+            if (way.startsWith(cover.folder + '/') && std::none_of(cover.kept.begin(), cover.kept.end(), isIt))
+                cover.kept.push_back({ kept });
+        }
+    }
     if (m_rules >= 0)
         addRule(m_rules, name.constData(), rights & (QFileInfo(path).isDir() ? All : OfFiles));
 }
@@ -350,6 +361,27 @@ static void tell(const char *file, const QByteArray &text)
         ::close(opened);
 }
 
+/// Something empty lies over the folder then, in which only what is kept can be found.
+void ClosedRoom::Cover::spread() const
+{
+    for (const Place &place : kept) {
+        place.tree = int(::syscall(SYS_open_tree, AT_FDCWD, place.path.constData(), OPEN_TREE_CLONE | OPEN_TREE_CLOEXEC | AT_RECURSIVE));
+        if (place.tree < 0 && errno != ENOENT) // older systems can't keep it
+            return;
+    }
+    if (::mount("none", folder.constData(), "tmpfs", 0, nullptr) != 0)
+        return;
+    for (const Place &place : kept) {
+        struct stat facts {};
+        if (::fstat(place.tree, &facts) != 0)
+            continue;
+        S_ISDIR(facts.st_mode) ? ::mkdir(place.path.constData(), S_IRWXU) : ::mknod(place.path.constData(), S_IFREG, 0);
+        ::syscall(SYS_move_mount, place.tree, "", AT_FDCWD, place.path.constData(), MOVE_MOUNT_F_EMPTY_PATH);
+        ::close(place.tree);
+    }
+    ::mount("none", folder.constData(), nullptr, MS_REMOUNT | MS_RDONLY, nullptr);
+}
+
 /// The rules forbid what is opened, but the host has been called by then, and older kernels have none for sockets. So something empty lies over
 /// those folders, where the system allows that. Command lines of other programs are nobody's business either.
 bool ClosedRoom::leaveOthers(bool withNetwork) const
@@ -361,8 +393,11 @@ bool ClosedRoom::leaveOthers(bool withNetwork) const
         tell("/proc/self/setgroups", "deny");
         tell("/proc/self/uid_map", m_user);
         tell("/proc/self/gid_map", m_group);
-        for (const QByteArray &folder : m_covered)
-            ::mount("none", folder.constData(), "tmpfs", MS_RDONLY, nullptr);
+        for (const Cover &cover : m_covers)
+            cover.spread();
+        char here[PATH_MAX]; // from where ".." still leads below them
+        if (::syscall(SYS_getcwd, here, sizeof here) < 0 || ::chdir(here) != 0)
+            ::syscall(SYS_chdir, "/");
     }
     if (!m_endsCopies) // that one has a door to the program, and outlives the thread that started it
         endChildWithParent();

@@ -37,9 +37,21 @@ private:
     void allow(const QString &path, quint64 rights);
     bool leaveOthers(bool withNetwork) const; ///< true: all other programs are out of reach
 
+    /// A folder where a look is enough to call a host, where others listen who do what they are told, or where this machine's people have their portraits.
+    struct Cover {
+        /// Holds what is shown or lent: the host is called already.
+        struct Place {
+            QByteArray path;
+            mutable int tree = -1; ///< while it is covered
+        };
+        QByteArray folder;
+        std::vector<Place> kept;
+        void spread() const;
+    };
+
     const int m_rules;
     bool m_endsCopies = false, m_isLent = false;
-    QByteArrayList m_covered; ///< folders where a look is enough to call a host, where others listen who do what they are told, or where this machine's people have their portraits
+    std::vector<Cover> m_covers;
     const QByteArray m_user, m_group; ///< the same inside
 };
 

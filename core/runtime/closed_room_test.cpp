@@ -57,14 +57,15 @@ static void holdWhatIsShownAndNothingElse()
     const QTemporaryDir home, lent, callers;
     QLocalServer service; // some look up names, others run commands for their user
     ASSERT_TRUE(service.listen(home.filePath("socket")));
-    ASSERT_TRUE(QDir(callers.path()).mkdir("host"));
+    const QString ours = callers.filePath("ours"), link = home.filePath("link"), there = link + "/talk"; // as homes lead to their server
+    ASSERT_TRUE(QDir(callers.path()).mkdir("host") && QDir().mkdir(ours) && QFile::link(ours, link));
     treatAsNetwork(callers.path(), "autofs");
     const bool canCover = QProcess::execute("/usr/bin/unshare", { "-rm", "/bin/true" }) == 0;
     const QString program = QString::number(QCoreApplication::applicationPid());
     rlimit processes {};
     ::getrlimit(RLIMIT_NPROC, &processes);
     const QString own = home.filePath("own"), secret = home.filePath("secret");
-    for (const QString &path : { own, secret }) {
+    for (const QString &path : { own, secret, there }) {
         QFile file(path);
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("text") == 4);
     }
@@ -74,6 +75,9 @@ static void holdWhatIsShownAndNothingElse()
     const struct { QString command; bool works; } cases[] = {
         { "cat " + own, true },
         { "test -e " + callers.filePath("host"), !canCover },
+        { "cd " + ours + "; test -e ../host", !canCover },
+        { "test -e ../host", !canCover },
+        { "cat " + there, true },
         { "cat " + secret, false },
         { "ls " + home.path(), false },
         { "ls /var/lib/dpkg", false }, // people's portraits lie beside it
@@ -106,7 +110,9 @@ static void holdWhatIsShownAndNothingElse()
     for (const auto &c : cases) {
         ClosedProcess process;
         process.room.show(own);
+        process.room.show(there);
         process.room.lend(lent.path());
+        process.setWorkingDirectory(ours);
         process.setStandardErrorFile(QProcess::nullDevice());
         process.start("/bin/sh", { "-c", c.command });
         ASSERT_TRUE(process.waitForFinished()) << c.command.toStdString();
