@@ -9,7 +9,10 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstddef>
+#include <cstdio>
+#include <cstring>
 #include <iterator>
 #include <utility>
 
@@ -25,6 +28,7 @@
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -324,7 +328,7 @@ ClosedRoom::~ClosedRoom()
 void ClosedRoom::allow(const QString &path, quint64 rights)
 {
     const QByteArray name = QFile::encodeName(path);
-    m_covered.erase(std::remove_if(m_covered.begin(), m_covered.end(), [&name](const QByteArray &folder) { return name.startsWith(folder + '/'); }), m_covered.end());
+    m_seen.append(name);
     if (m_rules >= 0)
         addRule(m_rules, name.constData(), rights & (QFileInfo(path).isDir() ? All : OfFiles));
 }
@@ -350,6 +354,47 @@ static void tell(const char *file, const QByteArray &text)
         ::close(opened);
 }
 
+static bool liesIn(const QByteArray &path, const QByteArray &folder) { return path.size() > folder.size() && path.startsWith(folder) && path[folder.size()] == '/'; }
+
+/// Lays something empty over the folder, with the seen places alone in it: homes may lie beside what calls any host. Only calls of the system.
+static void cover(const QByteArray &folder, const QByteArrayList &seen)
+{
+    constexpr int Most = 64;
+    int places[Most], count = 0;
+    for (const QByteArray &path : seen) {
+        if (liesIn(path, folder) && count < Most)
+            places[count++] = ::open(path.constData(), O_PATH | O_CLOEXEC);
+    }
+    if (::mount("none", folder.constData(), "tmpfs", count ? 0 : MS_RDONLY, nullptr) < 0 || !count)
+        return;
+    bool isWhole = true;
+    int next = 0;
+    for (const QByteArray &path : seen) {
+        if (!liesIn(path, folder) || next == count)
+            continue;
+        const int place = places[next++];
+        struct stat facts {};
+        char target[PATH_MAX], source[32];
+        if (place < 0 || ::fstat(place, &facts) < 0 || path.size() >= PATH_MAX)
+            continue;
+        ::strcpy(target, path.constData());
+        for (char *end = target + folder.size(); (end = ::strchr(end + 1, '/'));) {
+            *end = 0;
+            ::mkdir(target, 0755);
+            *end = '/';
+        }
+        if (S_ISDIR(facts.st_mode))
+            ::mkdir(target, 0755);
+        else
+            ::mknod(target, S_IFREG | 0644, 0);
+        ::snprintf(source, sizeof source, "/proc/self/fd/%d", place);
+        isWhole = ::mount(source, target, nullptr, MS_BIND | MS_REC, nullptr) == 0 && isWhole;
+        ::close(place);
+    }
+    if (!isWhole)
+        ::umount2(folder.constData(), MNT_DETACH); // better seen than missing
+}
+
 /// The rules forbid what is opened, but the host has been called by then, and older kernels have none for sockets. So something empty lies over
 /// those folders, where the system allows that. Command lines of other programs are nobody's business either.
 bool ClosedRoom::leaveOthers(bool withNetwork) const
@@ -362,7 +407,7 @@ bool ClosedRoom::leaveOthers(bool withNetwork) const
         tell("/proc/self/uid_map", m_user);
         tell("/proc/self/gid_map", m_group);
         for (const QByteArray &folder : m_covered)
-            ::mount("none", folder.constData(), "tmpfs", MS_RDONLY, nullptr);
+            cover(folder, m_seen);
     }
     if (!m_endsCopies) // that one has a door to the program, and outlives the thread that started it
         endChildWithParent();

@@ -39,6 +39,7 @@ private:
 
     const int m_rules;
     bool m_endsCopies = false, m_isLent = false;
+    QByteArrayList m_seen; ///< what is shown or lent
     QByteArrayList m_covered; ///< folders where a look is enough to call a host, where others listen who do what they are told, or where this machine's people have their portraits
     const QByteArray m_user, m_group; ///< the same inside
 };

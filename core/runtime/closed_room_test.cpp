@@ -57,7 +57,7 @@ static void holdWhatIsShownAndNothingElse()
     const QTemporaryDir home, lent, callers;
     QLocalServer service; // some look up names, others run commands for their user
     ASSERT_TRUE(service.listen(home.filePath("socket")));
-    ASSERT_TRUE(QDir(callers.path()).mkdir("host"));
+    ASSERT_TRUE(QDir(callers.path()).mkpath("host") && QDir(callers.path()).mkpath("own/home/fonts"));
     treatAsNetwork(callers.path(), "autofs");
     const bool canCover = QProcess::execute("/usr/bin/unshare", { "-rm", "/bin/true" }) == 0;
     const QString program = QString::number(QCoreApplication::applicationPid());
@@ -74,6 +74,7 @@ static void holdWhatIsShownAndNothingElse()
     const struct { QString command; bool works; } cases[] = {
         { "cat " + own, true },
         { "test -e " + callers.filePath("host"), !canCover },
+        { "/bin/ls " + callers.filePath("own/home/fonts"), true }, // people's home lies beside
         { "cat " + secret, false },
         { "ls " + home.path(), false },
         { "ls /var/lib/dpkg", false }, // people's portraits lie beside it
@@ -106,6 +107,7 @@ static void holdWhatIsShownAndNothingElse()
     for (const auto &c : cases) {
         ClosedProcess process;
         process.room.show(own);
+        process.room.show(callers.filePath("own/home/fonts"));
         process.room.lend(lent.path());
         process.setStandardErrorFile(QProcess::nullDevice());
         process.start("/bin/sh", { "-c", c.command });
