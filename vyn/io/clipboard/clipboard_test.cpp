@@ -39,7 +39,6 @@
 #include "vyn/io/clipboard/html_for_tests.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/text/marked_text.h"
-#include "vyn/model/design/legibility.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/tables/model/table_edit.h"
@@ -257,26 +256,6 @@ TEST_F(ClipboardTest, lettersThatNobodySeesStayHere)
     ASSERT_GT(insertPlainText(figures, 0, "45xx00", nullptr), 0);
     ASSERT_EQ(S_OK, figures->SetTextProp({ 2, 2 }, look.get(), TxMerge, 0, 0, nullptr));
     EXPECT_EQ("45 00", plainTextOf(figures, { 0, figures->GetLength() - 1 }));
-}
-
-TEST_F(ClipboardTest, pastedWordsThatNobodyWouldSeeLookLikeTheFirst)
-{
-    const auto shape = box();
-    KTextStreamBase *text = textOf(shape.get());
-    ASSERT_GT(insertPlainText(text, 0, "Anna\nearns 4711\nBert", nullptr), 0);
-    zav::KPropertyBagRef look(getDefaultTextPropTable());
-    look.set(Chp::FontSize, TxMinFontSize);
-    ASSERT_EQ(S_OK, text->SetTextProp({ 5, 10 }, look.get(), TxMerge, 0, 0, nullptr));
-    const auto sizeAt = [text](int at) {
-        tv_stdptr<KTextFontBase> font;
-        int size = 0;
-        text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), nullptr);
-        font->GetSize(&size);
-        return size;
-    };
-    EXPECT_LT(sizeAt(5), sizeAt(0));
-    showPasted(text, { 0, text->GetLength() - 1 });
-    EXPECT_EQ(sizeAt(0), sizeAt(5));
 }
 
 TEST(PasteFormats, othersGetWordsInTheOrderThatIsSeen)

@@ -1484,8 +1484,10 @@ void showPasted(KTextStreamBase *text, const TxBeanGCPRange &range)
         int start = 0;
         const int para = text->data().paraAt(at, &start);
         run = { at, std::min({ run.end(), range.end(), start + text->data().paras[para].length }) - at };
+        const zav::KPropertyBagRef &own = text->data().spans[text->data().spanAt(at)].chp;
         if (!isSeenOn(font.get(), ground)) {
-            unseen.push_back(run);
+            if (!own.has(Chp::TextColor) && !own.has(Chp::FontSize)) // teachers hide answers so
+                unseen.push_back(run);
         } else if (!look) {
             look = zav::KPropertyBagRef(getDefaultTextPropTable());
             for (const uint32_t id : { Chp::TextColor, Chp::FontSize, Chp::Position })

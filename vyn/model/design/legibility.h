@@ -61,7 +61,7 @@ bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape 
 std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange &range);
 /// Whether people can read that letter where it stands.
 bool isSeenAt(KTextStreamBase *text, int pos);
-/// Pasted words that nobody would see there look like the first others that came with them.
+/// Pasted words that nobody would see by the look of their new place, such as its second level, look like the first others that came with them.
 void showPasted(KTextStreamBase *text, const TxBeanGCPRange &range);
 /// Whether people who see one letter see the other one of the same number, too: not when it is clear, has the colour of what it lies on, or is
 /// a speck or far away beside it.

@@ -56,8 +56,7 @@ static QChar typedSign(QChar sign)
     switch (sign.unicode()) {
     case TxLineBreak: return QLatin1Char(' ');
     case 0x2010:
-    case 0x2011:
-    case 0x2212: return QLatin1Char('-');
+    case 0x2011: return QLatin1Char('-');
     case 0x2018:
     case 0x2019: return QLatin1Char('\'');
     case 0x201C:
@@ -373,7 +372,7 @@ static QString withPlainSigns(QString text)
     for (QChar &c : text) {
         const QChar::Decomposition kind = c.decompositionTag();
         const QString plain = kind == QChar::Sub || kind == QChar::Super ? c.decomposition() : QString();
-        c = plain.size() == 1 && !plain[0].isLetter() ? plain[0] : c;
+        c = plain == QChar(0x2212) ? QChar(u'-') : plain.size() == 1 && !plain[0].isLetter() ? plain[0] : c;
     }
     return text;
 }
@@ -470,8 +469,8 @@ static HRESULT replaceRaised(const TextPiece &whole, const TextPiece &old, const
 
 static bool isOfFigures(QChar sign) { return sign.isDigit() || sign == QLatin1Char('.') || sign == QLatin1Char(','); }
 
-/// Whether the new number has raised cents where the old one had: behind a point, or two of as many digits. Who replaces 10⁶ by 500, or a
-/// price and its note's mark by another price, means no other raised digits.
+/// Whether the new number has raised cents where the old one had: behind a point, or the last two digits. Who replaces 10⁶ by 500, or a price
+/// and its note's mark by another price, means no other raised digits.
 static bool keepsCents(const TextPiece &old, const QString &wanted)
 {
     constexpr int Usual = 2;
@@ -480,7 +479,8 @@ static bool keepsCents(const TextPiece &old, const QString &wanted)
     while (cents < figures.size() && positionAt(old, old.start() + figures.size() - cents - 1) != positionAt(old, old.start()))
         ++cents;
     const auto hasPoint = [cents](const QString &number) { return number.size() > cents && !number[number.size() - cents - 1].isDigit(); };
-    return !cents || (hasPoint(figures) ? hasPoint(wanted) : cents == Usual && figures.size() == wanted.size());
+    const bool isPower = figures.left(figures.size() - cents) == QLatin1String("10");
+    return !cents || (hasPoint(figures) ? hasPoint(wanted) : cents == Usual && wanted.size() > Usual && !isPower);
 }
 
 /// Prices may begin in bold and end in small, raised cents: each figure looks like the one before it, counted from the end.

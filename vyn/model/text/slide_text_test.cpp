@@ -7,6 +7,7 @@
 #include "core/text/text_services.h"
 #include "core/text/text_styles.h"
 #include "core/text/text_target.h"
+#include "vyn/model/design/legibility.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
@@ -190,6 +191,25 @@ TEST(SlideText, TypedNotesAreOnPaper)
         notes->InsertText(6, 3, u"not", 3, nullptr, 0);
         EXPECT_EQ(id == Chp::Bold, notes->data().spans[notes->data().spanAt(6)].chp.value(id) == value) << id;
     }
+}
+
+// A form showed the names of a pasted list, and took the salaries below them along.
+TEST(SlideText, PastedLevelsThatNobodyWouldSeeLookLikeTheFirst)
+{
+    Chain c(PlaceholderBody);
+    KTextStreamBase *pasted = say(c.slide, QStringLiteral("Anna\rearns 4711"));
+    setLevel(pasted, 1, 1);
+    KTextStreamBase *master = say(c.master, QStringLiteral("First level\rSecond level"));
+    setLevel(master, 1, 1);
+    const TxBeanGCPRange second { 13, 3 };
+    tv_stdptr<IKTextFont> font;
+    TestStep step(c.p);
+    master->GetTextFonts(&second, 0, font.put());
+    font->SetSize(TxMinFontSize);
+    master->SetTextFont(&second, 1, font.get(), TxMerge, 0, 0, nullptr);
+    EXPECT_EQ(TxMinFontSize, sizeAt(c.slide, 1));
+    showPasted(pasted, { 0, pasted->GetLength() - 1 });
+    EXPECT_EQ(sizeAt(c.slide, 0), sizeAt(c.slide, 1));
 }
 
 TEST(SlideText, FormattingAMasterFormatsItsLevels)
