@@ -247,8 +247,11 @@ void KTextStreamBase::keepTypedTrue(const TxBeanGCPRange &typed)
     }
     for (const int step : { -1, 1 }) {
         const int edge = step < 0 ? typed.start : typed.end() - 1;
-        for (int at = edge + step; letterAt(edge).isDigit() && (letterAt(at).isDigit() || isBetween(at)) && integralRange({ at, 1 }).length == 1; at += step) {
-            if (letterAt(at).isDigit() && isUnseenGuest(at, edge))
+        int digit = edge; // prices may come with the end of their sentence
+        while (step > 0 && digit > typed.start && QStringLiteral(".,").contains(letterAt(digit)))
+            --digit;
+        for (int at = edge + step; letterAt(digit).isDigit() && (letterAt(at).isDigit() || isBetween(at)) && integralRange({ at, 1 }).length == 1; at += step) {
+            if (letterAt(at).isDigit() && isUnseenGuest(at, digit))
                 m_data.replace(at, 1, QString(AsWideAsDigits), m_data.lookOfWords({ at, 1 }));
         }
     }

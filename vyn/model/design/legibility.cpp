@@ -1449,7 +1449,8 @@ static bool isSeenOn(KTextFontBase *font, const QColor &around, bool isByEffect)
     };
     if (!look.hasInk())
         return isByEffect && look.isSeen();
-    return differsFromGround(look.fill.type() == drawing::FillPicture ? meanColor(look.fill.getFill(), colors, { 0, 0, 1, 1 }) : meanColor(look.fill))
+    const drawing::FillType type = look.fill.type();
+    return differsFromGround(type == drawing::FillPicture ? meanColor(look.fill.getFill(), colors, { 0, 0, 1, 1 }) : type == drawing::FillGradient ? meanColor(look.fill) : look.color)
         || (look.outline.isVisible() && differsFromGround(meanColor(look.outline.fill())));
 }
 
