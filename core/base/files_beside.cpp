@@ -92,13 +92,14 @@ static bool isOfChats(const QString &real)
     return real.contains(chats);
 }
 
-/// Other systems on the disk, and backups, have their own downloads.
+/// Other systems on the disk, servers and backups have their own downloads.
 static bool isOfOtherDownloads(const QString &real, bool orBelow)
 {
     static const QString own = QDir(QStandardPaths::writableLocation(QStandardPaths::DownloadLocation)).dirName();
-    const QString home = knownPlace(QDir::homePath()) + QLatin1Char('/');
-    const auto isBelow = [&](const QString &name) { return real.endsWith(QLatin1Char('/') + name) || (orBelow && real.contains(QLatin1Char('/') + name + QLatin1Char('/'))); };
-    return !real.startsWith(home) && !isDesktopsShare(real) && (isBelow(QStringLiteral("Downloads")) || (own != QDir::home().dirName() && isBelow(own)));
+    static const QRegularExpression share(QStringLiteral("/gvfs/[^/]*,share=downloads(,[^/]*)?(?=/|$)")); // however its server writes it
+    const QString home = knownPlace(QDir::homePath()) + QLatin1Char('/'), place = QString(real).replace(share, QStringLiteral("/Downloads"));
+    const auto isBelow = [&](const QString &name) { return place.endsWith(QLatin1Char('/') + name) || (orBelow && place.contains(QLatin1Char('/') + name + QLatin1Char('/'))); };
+    return !real.startsWith(home) && (isBelow(QStringLiteral("Downloads")) || (own != QDir::home().dirName() && isBelow(own)));
 }
 
 /// What people unpack there belongs together, but comes from others all the same.

@@ -793,7 +793,8 @@ TEST(FilesBeside, comeAlongInFoldersOfTheirOwnAlone)
     qputenv("HOME", home);
     const QString gone = folder.filePath(QStringLiteral("gone/deeper"));
     EXPECT_TRUE(isForArrivals(gone)) << "the archive's program has ended";
-    for (const char *opened : { "gvfs/archive:host=file%253A%252F%252F%252Ftalk.zip", "gvfs/mtp:host=Phone", "gvfs/sftp:host=192.168.1.7,port=1739,user=kdeconnect", "gvfs/gphoto2:host=Camera", "gvfs/afc:host=1a2b", "kio-fuse-a1b2/mtp/Phone" })
+    for (const char *opened : { "gvfs/archive:host=file%253A%252F%252F%252Ftalk.zip", "gvfs/mtp:host=Phone", "gvfs/sftp:host=192.168.1.7,port=1739,user=kdeconnect", "gvfs/gphoto2:host=Camera", "gvfs/afc:host=1a2b", "kio-fuse-a1b2/mtp/Phone",
+             "gvfs/smb-share:server=nas,share=ann/Downloads", "gvfs/smb-share:server=nas,share=downloads,user=ann", "kio-fuse-a1b2/smb/ann@nas/Downloads" })
         EXPECT_TRUE(isForArrivals(QLatin1String("/run/user/1000/") + QLatin1String(opened) + QLatin1String("/talk"))) << opened;
     EXPECT_TRUE(isForArrivals(QStringLiteral("/media/ann/Windows/Users/Ann/Downloads/offer")));
     EXPECT_FALSE(isForArrivals(QStringLiteral("/media/ann/Windows/Users/Ann/Documents")));
