@@ -330,7 +330,7 @@ void ClosedRoom::allow(const QString &path, quint64 rights)
     const QByteArray name = QFile::encodeName(path);
     for (const QByteArray &way : { name, QFile::encodeName(placeWithoutLinks(path)) }) { // homes may be links to their server
         for (Cover &cover : m_covers) {
-            const QByteArray kept = way.left(way.indexOf('/', cover.folder.size() + 1));
+            const QByteArray kept = way.left((way + '/').indexOf('/', cover.folder.size() + 1));
             const auto isIt = [&kept](const Cover::Place &place) { return place.path == kept; };
             if (way.startsWith(cover.folder + '/') && std::none_of(cover.kept.begin(), cover.kept.end(), isIt))
                 cover.kept.push_back({ kept });

@@ -57,7 +57,7 @@ static void holdWhatIsShownAndNothingElse()
     const QTemporaryDir home, lent, callers;
     QLocalServer service; // some look up names, others run commands for their user
     ASSERT_TRUE(service.listen(home.filePath("socket")));
-    const QString ours = callers.filePath("ours"), link = home.filePath("link"), there = link + "/talk"; // as homes lead to their server
+    const QString ours = callers.filePath("ours"), link = home.filePath("link"), there = link + "/talk", direct = callers.filePath("talk"); // as homes lead to their server
     ASSERT_TRUE(QDir(callers.path()).mkdir("host") && QDir().mkdir(ours) && QFile::link(ours, link));
     treatAsNetwork(callers.path(), "autofs");
     const bool canCover = QProcess::execute("/usr/bin/unshare", { "-rm", "/bin/true" }) == 0;
@@ -65,7 +65,7 @@ static void holdWhatIsShownAndNothingElse()
     rlimit processes {};
     ::getrlimit(RLIMIT_NPROC, &processes);
     const QString own = home.filePath("own"), secret = home.filePath("secret");
-    for (const QString &path : { own, secret, there }) {
+    for (const QString &path : { own, secret, there, direct }) {
         QFile file(path);
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("text") == 4);
     }
@@ -77,7 +77,7 @@ static void holdWhatIsShownAndNothingElse()
         { "test -e " + callers.filePath("host"), !canCover },
         { "cd " + ours + "; test -e ../host", !canCover },
         { "test -e ../host", !canCover },
-        { "cat " + there, true },
+        { "cat " + there + " " + direct, true },
         { "cat " + secret, false },
         { "ls " + home.path(), false },
         { "ls /var/lib/dpkg", false }, // people's portraits lie beside it
@@ -111,6 +111,7 @@ static void holdWhatIsShownAndNothingElse()
         ClosedProcess process;
         process.room.show(own);
         process.room.show(there);
+        process.room.show(direct);
         process.room.lend(lent.path());
         process.setWorkingDirectory(ours);
         process.setStandardErrorFile(QProcess::nullDevice());

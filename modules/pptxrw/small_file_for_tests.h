@@ -90,7 +90,7 @@ private:
         for (const auto &[kind, target] : ways) {
             const QString standard = QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/");
             relationships.append({ relationships.freeId(), strstr(kind, "://") ? QString::fromLatin1(kind) : standard + QLatin1String(kind), target,
-                !qstrcmp(kind, "hyperlink") || target.contains(QLatin1String("://")) || target.startsWith(QLatin1String("../../")) });
+                !qstrcmp(kind, "hyperlink") || target.contains(QLatin1String("://")) || target.startsWith(QLatin1String("file:")) || target.startsWith(QLatin1String("../../")) });
         }
         m_writer.setRelationships(part, relationships);
     }

@@ -147,13 +147,16 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
 }
 
 /// As if all files of this computer lay in that folder. found: some lead to one.
+/// "file:a.png" lies beside the presentation. The suites would name a part of their file that isn't there, and refuse to open it.
 static opc::Relationships movedInto(const QString &root, const opc::Relationships &all, bool *found = nullptr)
 {
-    static const QRegularExpression onDisk(QStringLiteral("^file://(localhost)?(?=/)"));
+    static const QRegularExpression onDisk(QStringLiteral("^file://(localhost)?(?=/)")), beside(QStringLiteral("^(file:)+(?![/\\\\])"));
+    const QString folder = QUrl::fromLocalFile(root).toString(QUrl::FullyEncoded);
     opc::Relationships moved;
     for (opc::Relationship way : all) {
-        if (way.external && way.target.contains(onDisk)) {
-            way.target.replace(onDisk, QUrl::fromLocalFile(root).toString(QUrl::FullyEncoded));
+        const QString target = way.external ? QString(way.target).replace(onDisk, folder).remove(beside) : way.target;
+        if (target != way.target) {
+            way.target = target;
             if (found)
                 *found = true;
         }

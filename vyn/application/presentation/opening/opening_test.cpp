@@ -6,6 +6,7 @@
 #include "core/base/units.h"
 #include "core/runtime/product.h"
 #include "core/runtime/running_work.h"
+#include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/application/application.h"
@@ -203,8 +204,19 @@ TEST(OfficeSuite, convertsThereAndBack)
     const bool isThere = canSaveFormat(FormatOdp);
     HRESULT saved = E_FAIL;
     if (isThere) {
-        KVPresentation *talk = program.addPresentation();
+        pptxrw_test::SmallFile sent;
+        sent.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+        sent.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "slide.xml" } });
+        sent.add("slide.xml", "slide", pptxrw_test::page("sld", "<p:pic><p:nvPicPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:link=\"rId2\"/></p:blipFill><p:spPr/></p:pic>"),
+            { { "slideLayout", "layout.xml" }, { "image", "file:gone.png" } });
+        sent.add("layout.xml", "slideLayout", pptxrw_test::page("sldLayout", {}), { { "slideMaster", "master.xml" } });
+        sent.add("master.xml", "slideMaster", pptxrw_test::page("sldMaster", {}));
         QFile(program.file("plan.pdf")).open(QIODevice::WriteOnly);
+        QFile file(program.file("sent.pptx"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(sent.bytes()) > 0 && file.flush());
+        KVPresentation *talk = program.open(file.fileName());
+        ASSERT_TRUE(talk);
+        addSlide(talk); // the other one is written as it came
         addLinkedShape(talk, program.file("plan.pdf"));
         saved = talk->writeCopy(program.file("out.odp"), FormatOdp);
     }
