@@ -1446,9 +1446,9 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     const QRawFont face = cutToKeep(name, cut.bold, cut.italic);
     if (!isFontFile(font) || !face.isValid())
         return {};
-    const std::shared_ptr<const hb_set_t> held = brought().held.value(keyOf(font, installed.toUtf8()));
-    if (!held)
-        return {};
+    std::shared_ptr<const hb_set_t> &held = brought().held[keyOf(font, installed.toUtf8())];
+    if (!held) // it calls itself otherwise
+        held = heldLetters(font, face, Budget::worked() + MostSeconds);
     const std::shared_ptr<hb_set_t> all = lettersOf(CutFont(tablesOf(face)).face()), common(hb_set_copy(all.get()), hb_set_destroy);
     hb_set_intersect(common.get(), held.get());
     if (hb_set_is_empty(common.get()))

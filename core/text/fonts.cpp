@@ -379,6 +379,15 @@ const TxFontFit *fitOf(const QString &missing)
     return found->ascent > 0 ? &*found : nullptr;
 }
 
+bool hasPictures(const QRawFont &font)
+{
+    thread_local QHash<QString, bool> known;
+    const QString family = font.familyName();
+    if (!known.contains(family))
+        known.insert(family, !font.fontTable("CBLC").isEmpty() || !font.fontTable("COLR").isEmpty());
+    return known.value(family);
+}
+
 /// Some fonts have signs that lack their accent, their letter or all ink, and indices that stand as high as exponents.
 static bool isDrawn(const QRawFont &font, uint32_t character)
 {
@@ -433,7 +442,7 @@ bool hasCharacter(const QString &family, uint32_t character, bool bold, bool ita
     if ((isAccent && family == QLatin1String("Carlito")) || !face.font.supportsCharacter(character))
         return false;
     const bool isComposed = (character >= 0x100 && character < 0x590) || (character >= 0x1D00 && character < 0x2C00);
-    if (!isComposed || isAccent)
+    if (!isComposed || isAccent || hasPictures(face.font)) // the toolkit draws no more of these once it was asked for an outline
         return true;
     auto found = face.drawn.find(character);
     if (found == face.drawn.end())

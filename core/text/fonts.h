@@ -4,6 +4,8 @@
 #include <QString>
 #include <QStringList>
 
+class QRawFont;
+
 /// Height of a font's lines, for a size of 1.
 struct TxFontMetrics {
     double ascent = 0.95;
@@ -81,6 +83,8 @@ QString letterLender(const QString &family);
 double lentSize(const QString &family, const QString &own, bool bold);
 /// A sign that the face draws without its accent is none.
 bool hasCharacter(const QString &family, uint32_t character, bool bold = false, bool italic = false);
+/// Its letters are coloured pictures, such as emoji.
+bool hasPictures(const QRawFont &font);
 
 inline bool isKana(QChar c) { return c.unicode() >= 0x3040 && c.unicode() < 0x3100; }
 

@@ -1111,6 +1111,26 @@ TEST(TextBlock, staysReadableOnDarkPhotosInBlackAndWhite)
     EXPECT_GE(changes, 8);
 }
 
+// A rocket was gone from all slides once a number on a key followed one.
+TEST(TextBlock, emojiStayBesideNumbersOnKeys)
+{
+    if (TxFonts::installedFamily("Noto Color Emoji").isEmpty())
+        GTEST_SKIP();
+    const auto drawn = [](const char16_t *text) {
+        QImage paper(400, 100, QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        TxBlock::Run run;
+        run.text = QString::fromUtf16(text);
+        run.size = 60;
+        TxBlock({ run }).draw(&painter);
+        return paper;
+    };
+    const QImage rocket = drawn(u"\U0001F680");
+    drawn(u"\U0001F680 1\uFE0F\u20E3");
+    EXPECT_EQ(rocket, drawn(u"\U0001F680"));
+}
+
 TEST(TextBlock, thatNobodySeesIsNotOnPaper)
 {
     for (const bool isDrawnByShadow : { false, true }) {

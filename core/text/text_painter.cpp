@@ -167,20 +167,10 @@ void append(QPainterPath &path, const QPainterPath &letter, const QTransform &pl
     }
 }
 
-/// Its letters are coloured pictures, such as emoji.
-bool hasPictures(const QRawFont &font)
-{
-    thread_local QHash<QString, bool> known;
-    const QString family = font.familyName();
-    if (!known.contains(family))
-        known.insert(family, !font.fontTable("CBLC").isEmpty() || !font.fontTable("COLR").isEmpty());
-    return known.value(family);
-}
-
 /// Pictures have no outline, and whoever asks the toolkit for one can't draw them any more: a disc stands for them.
 QPainterPath letterPath(const QRawFont &font, quint32 glyph)
 {
-    if (!hasPictures(font))
+    if (!TxFonts::hasPictures(font))
         return font.pathForGlyph(glyph);
     constexpr double Above = 0.78; // of the disc
     const double size = font.advancesForGlyphIndexes({ glyph }).value(0).x();
@@ -255,7 +245,7 @@ void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
     constexpr double Largest = 512, Above = 1.25, High = 1.75; // pixels, and of the size; the heights that it tells are wrong
     const QPaintEngine *engine = painter->paintEngine();
     const QTransform place = painter->combinedTransform();
-    const bool isOnScreen = !engine || engine->type() == QPaintEngine::Raster, isPlain = !hasPictures(run.rawFont());
+    const bool isOnScreen = !engine || engine->type() == QPaintEngine::Raster, isPlain = !TxFonts::hasPictures(run.rawFont());
     const bool isUpright = place.type() <= QTransform::TxScale && place.m11() > 0 && place.m22() > 0;
     const bool isBrought = TxEmbeddedFonts::isOfDocument(run.rawFont().familyName());
     if (isPlain && !isOnScreen && !place.isAffine())
@@ -671,7 +661,7 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         const drawing::FillType fill = format.fill.type();
         const bool simple = forced || fill == drawing::FillSolid || !format.fill.isVisible();
         const bool outlined = !forced && format.outline.isVisible();
-        if (hasPictures(piece.glyphs.rawFont())) {
+        if (TxFonts::hasPictures(piece.glyphs.rawFont())) {
             drawFlat(painter, item, color.isValid() ? color : Qt::black);
         } else if (forced ? !color.alpha() : !format.hasInk()) {
             // Others would stand in files, and on paper in black. Where there are no shadows, nobody would see what has nothing else.

@@ -5,6 +5,9 @@
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/slides/design_arrival.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/telling_colors.h"
@@ -94,17 +97,24 @@ static bool clearText(CellModel *cell)
     return true;
 }
 
-/// Cells that only keep others apart have tiny or clear letters. Nobody would see what came there.
-static void makeReadable(CellModel *cell)
+void showWords(TableGraphic *table, const Range &range)
 {
-    constexpr int Least = 5 * TwipsPerPoint;
-    auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
-    if (!text || (txLargestLetter(text) >= Least && unseenIn(text, { 0, text->GetLength() }).empty()))
-        return;
+    constexpr int Narrow = 8 * int(EmuPerPoint);
     zav::KPropertyBagRef look(getDefaultTextPropTable());
     look.set(Chp::FontSize, 0);
     look.set(Chp::TextColor, 0);
-    text->SetTextProp({ 0, text->GetLength() }, look.get(), TxRemoveIds, 0, 0, nullptr);
+    for (CellModel *cell : table->cellsIn(range)) {
+        auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
+        if (!text || text->data().text.trimmed().isEmpty())
+            continue;
+        for (const TxBeanGCPRange &unseen : unseenIn(text, { 0, text->GetLength() }))
+            text->SetTextProp(unseen, look.get(), TxRemoveIds, 0, 0, nullptr);
+        int row = 0, column = 0;
+        table->find(cell, &row, &column);
+        const Range area = table->area(row, column);
+        if (table->columnBorders()[size_t(area.endCol)] - table->columnBorders()[size_t(area.firstCol)] < Narrow)
+            setColsWidth(table, area.firstCol, area.endCol, Narrow);
+    }
 }
 
 bool clearTexts(TableGraphic *table, const Range &range)
@@ -143,7 +153,6 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
     const auto write = [&telling](CellModel *cell, const CellBlock::Cell &source) {
         clearText(cell);
         source.write(cell, telling.count(cell));
-        makeReadable(cell);
     };
     if (block.cells.size() == 1) {
         for (CellModel *cell : cells)
@@ -197,11 +206,9 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
         }
         mergeCells(table, *place);
     }
-    constexpr int Narrow = 8 * int(EmuPerPoint); // nobody would see what came there
-    for (int column = area.firstCol; column < std::min(area.endCol, table->getColCount()); ++column) {
-        if (table->columnBorders()[size_t(column) + 1] - table->columnBorders()[size_t(column)] < Narrow)
-            setColsWidth(table, column, column + 1, Narrow);
-    }
+    const ISlideBase *page = getSlideBase(table->slot(area.firstRow, area.firstCol)->makeTextFrame());
+    if (page && isFromStrangers(const_cast<ISlideBase *>(page)->getPresentation(), nullptr))
+        showWords(table, area.intersected(table->wholeRange()));
     return table->expanded(area.intersected(table->wholeRange()));
 }
 

@@ -38,4 +38,7 @@ bool clearTexts(TableGraphic *table, const KObjTableCellRange &range);
 /// have room for, and one copied cell fills them all. Answers what was filled. Belongs into a transaction.
 KObjTableCellRange pasteCells(TableGraphic *table, const KObjTableCellRange &selected, const CellBlock &block);
 
+/// A stranger's form may have columns and letters that only keep others apart: people would hand on what they don't see there.
+void showWords(TableGraphic *table, const KObjTableCellRange &range);
+
 }
