@@ -78,7 +78,8 @@ public:
         if (!innermost || !isElsewhere(*innermost))
             return ThisMachine;
         const int names = namesOfHost(*innermost);
-        return names && place.mid(innermost->place.size()).count('/') == names ? UncalledHost : Server;
+        const bool isInUse = std::any_of(m_all.begin(), m_all.end(), [&place](const Mount &mount) { return mount.place.startsWith(place + '/'); });
+        return names && !isInUse && place.mid(innermost->place.size()).count('/') == names ? UncalledHost : Server;
     }
     bool mayCallAny()
     {

@@ -45,8 +45,9 @@ QColor TxCharFormat::inkOfEffects() const
     const drawing::InnerShadowEffect *inner = all.isNull() ? nullptr : all.getInnerShadow();
     const drawing::OuterShadowEffect *outer = all.isNull() ? nullptr : all.getOuterShadow();
     const drawing::PresetShadowEffect *preset = all.isNull() ? nullptr : all.getPresetShadow();
-    for (const drawing::Color *color : { inner && (inner->distance || inner->blurRadius) ? &inner->color : nullptr, outer && (outer->distance || outer->blurRadius) ? &outer->color : nullptr,
-             preset && preset->distance ? &preset->color : nullptr, glow && glow->radius ? &glow->color : nullptr }) {
+    const bool isBeside = outer && (outer->distance || outer->blurRadius || outer->horizontalScale != 1 || outer->verticalScale != 1 || outer->horizontalSkew != drawing::Angle() || outer->verticalSkew != drawing::Angle());
+    for (const drawing::Color *color : { inner && (inner->distance || inner->blurRadius) ? &inner->color : nullptr, isBeside ? &outer->color : nullptr, preset ? &preset->color : nullptr,
+             glow && glow->radius ? &glow->color : nullptr }) {
         if (color && effects.resolve(*color).alpha())
             return effects.resolve(*color);
     }

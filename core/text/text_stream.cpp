@@ -230,9 +230,15 @@ void KTextStreamBase::keepTypedTrue(const TxBeanGCPRange &typed)
 {
     constexpr QChar AsWideAsDigits(0x2007); // all places stay
     const auto letterAt = [this](int at) { return at >= 0 && at < m_data.text.size() ? m_data.text.at(at) : QChar(TxParagraphMark); };
+    const auto hasNoWidth = [&](int at) { return letterAt(at).category() == QChar::Other_Format || letterAt(at).isMark(); };
+    const auto isBesideDigit = [&](int at, int step) {
+        do {
+            at += step;
+        } while (hasNoWidth(at));
+        return letterAt(at).isDigit() || letterAt(at) == AsWideAsDigits;
+    };
     const auto isBetween = [&](int at) {
-        return letterAt(at).category() == QChar::Other_Format || letterAt(at).isMark()
-            || (QStringLiteral(".,'\u2019").contains(letterAt(at)) && letterAt(at - 1).isDigit() && letterAt(at + 1).isDigit());
+        return hasNoWidth(at) || (QStringLiteral(".,'\u2019").contains(letterAt(at)) && isBesideDigit(at, -1) && isBesideDigit(at, 1));
     };
     Change change(this, typed.start);
     if (typed.length && isUnseenOnPaper(typed.start)) {

@@ -1501,7 +1501,7 @@ void showPasted(KTextStreamBase *text, const TxBeanGCPRange &range)
 
 bool isSeenBeside(KTextStreamBase *text, int pos, int beside)
 {
-    constexpr int SmallerBy = 10, OfPage = 100; // marks of notes and cents beside large figures can be read
+    constexpr int OfPage = 100, Smallest = 10, SmallestOfTiny = 3; // marks of notes and cents beside large figures can be read
     const TxData &data = text->data();
     if (isEqualPropertyBag(data.spans[data.spanAt(pos)].chp.get(), data.spans[data.spanAt(beside)].chp.get()))
         return true;
@@ -1515,7 +1515,7 @@ bool isSeenBeside(KTextStreamBase *text, int pos, int beside)
     const double tiny = page ? slideSize(const_cast<ISlideBase *>(page)->getPresentation()).height() / OfPage : 0;
     const QColor ground = groundOfText(text);
     return !isSeenOn(other.get(), ground, true)
-        || (isSeenOn(own.get(), ground, own->GetTextEffects() == other->GetTextEffects()) && (size >= tiny || size * SmallerBy >= otherSize)
+        || (isSeenOn(own.get(), ground, own->GetTextEffects() == other->GetTextEffects()) && size * (size >= tiny ? Smallest : SmallestOfTiny) >= otherSize
             && std::abs(positionOf(own.get()) - positionOf(other.get())) <= FarthestFromLine);
 }
 

@@ -100,15 +100,20 @@ static bool clearText(CellModel *cell)
 void showWords(TableGraphic *table, const Range &range)
 {
     constexpr int Narrow = 8 * int(EmuPerPoint);
-    zav::KPropertyBagRef look(getDefaultTextPropTable());
-    look.set(Chp::FontSize, 0);
-    look.set(Chp::TextColor, 0);
+    zav::KPropertyBagRef seen; // people see the first cell
     for (CellModel *cell : table->cellsIn(range)) {
         auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
         if (!text || text->data().text.trimmed().isEmpty())
             continue;
-        for (const TxBeanGCPRange &unseen : unseenIn(text, { 0, text->GetLength() }))
-            text->SetTextProp(unseen, look.get(), TxRemoveIds, 0, 0, nullptr);
+        const std::vector<TxBeanGCPRange> unseen = unseenIn(text, { 0, text->GetLength() });
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (!seen && unseen.empty() && SUCCEEDED(text->GetCurTextFont(0, font.put(), nullptr))) {
+            seen = zav::KPropertyBagRef(getDefaultTextPropTable());
+            for (const uint32_t id : { Chp::FontSize, Chp::TextColor })
+                seen.set(id, font->GetPropA(id, nullptr));
+        }
+        for (const TxBeanGCPRange &words : seen ? unseen : std::vector<TxBeanGCPRange>())
+            text->SetTextProp(words, seen.get(), TxMerge, 0, 0, nullptr);
         int row = 0, column = 0;
         table->find(cell, &row, &column);
         const Range area = table->area(row, column);
