@@ -15,6 +15,11 @@ QString newId()
     return QUuid::createUuid().toString().toUpper();
 }
 
+QString idFrom(const QString &words)
+{
+    return QUuid::createUuidV5(QUuid(), words).toString().toUpper();
+}
+
 // ---- One point ----
 
 static Element emptyText()
@@ -187,10 +192,12 @@ struct TreeReader {
             used.insert(connection.to);
             Item child = Item::create();
             child.point = point;
-            if (points.contains(connection.before))
-                child.before = points.value(connection.before);
-            if (points.contains(connection.after))
-                child.after = points.value(connection.after);
+            for (const auto &[transition, id] : { std::pair(&child.before, connection.before), std::pair(&child.after, connection.after) }) {
+                if (points.contains(id))
+                    *transition = points.value(id);
+                else
+                    transition->set("modelId", idFrom(connection.to + transition->attribute("type")));
+            }
             fill(child, level + 1);
             item.children.push_back(std::move(child));
         }

@@ -96,5 +96,7 @@ public:
 
 /// As files write them.
 QString newId();
+/// The same for the same words: what a file leaves out is known again when somebody reads the file again.
+QString idFrom(const QString &words);
 
 }

@@ -165,14 +165,19 @@ Element definitionFrom(const QByteArray &markup)
     return definition;
 }
 
+/// Of a diagram that came without a drawing.
+Layout arrangedAsOpened(const DataModel &model, const Element &layout, const QSizeF &size)
+{
+    return arrange(model, layout, size / EmuPerMillimetre, QStringLiteral("Calibri"), Overflow::Shrinks);
+}
+
 QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size, const AbstractShape *page)
 {
     DataModel model;
     const Element layout = definitionFrom(parts.layout), colors = definitionFrom(parts.colors), style = definitionFrom(parts.style);
     if (size.isEmpty() || layout.isNull() || !model.read(parts.data))
         return {};
-    const Layout placed = arrange(model, layout, size / EmuPerMillimetre, QStringLiteral("Calibri"), Overflow::Shrinks);
-    return drawingOf(placed, looksOn(page, colors, style)).document();
+    return drawingOf(arrangedAsOpened(model, layout, size), looksOn(page, colors, style)).document();
 }
 
 }
@@ -306,7 +311,7 @@ void Diagram::load()
     m_drawing = Element::parse(drawing ? dml::publishedMarkup(plain(drawing->target)) : QByteArray());
     const bool isDamaged = drawing && m_drawing.isNull(); // its beginning was seen
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
-        m_drawing = drawnWhenOpened(parts);
+        drawAsOpened();
     m_hasOwnWords = saysAllThatIsDrawn(model, m_drawing);
     m_hasLostWords = isDamaged || (!m_hasOwnWords && hasExchangedWords(model, m_drawing));
     takeOverShapes();
@@ -350,18 +355,27 @@ opc::Relationships Diagram::copiedWays(opc::PackageWriter &writer, const QByteAr
     return ways;
 }
 
-/// Files may leave the drawing to their readers. Null when its shapes can't be told again.
-Element Diagram::drawnWhenOpened(const dml::DiagramParts &parts) const
+/// Files may leave the drawing to their readers, and with it which shapes show which points. Null when the group has others.
+void Diagram::drawAsOpened()
 {
-    Element drawing = Element::parse(drawingFor(parts, laidOutSize(), m_group));
-    const Element *tree = drawing.child("dsp:spTree");
-    QSet<QString> known;
-    for (const Element &shape : model.shapes)
-        known.insert(shape.attribute("modelId"));
-    const bool isSame = tree && std::all_of(tree->children.begin(), tree->children.end(), [&known](const Element &shape) {
-        return shape.name != "dsp:sp" || known.contains(shape.attribute("modelId"));
-    });
-    return isSame ? drawing : Element();
+    m_drawing = Element();
+    const QSizeF size = laidOutSize();
+    if (size.isEmpty() || layout.isNull())
+        return;
+    const Layout placed = arrangedAsOpened(model, layout, size);
+    QSet<QString> drawn;
+    for (const LaidShape &shape : placed.shapes)
+        drawn.insert(shape.point.attribute("modelId"));
+    for (int i = 0; i < m_group->childCount(); ++i) {
+        const zav::RawParts::Part *origin = dml::diagramOrigin(m_group->childAt(i));
+        if (origin && !drawn.contains(origin->name))
+            return;
+    }
+    m_drawing = drawingOf(placed, looks());
+    model.shapes.clear();
+    for (const LaidShape &shape : placed.shapes)
+        model.shapes.push_back(shape.point);
+    model.shapeConnections = placed.connections;
 }
 
 static bool isAsLaidOut(AbstractShape *shape)

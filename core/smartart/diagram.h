@@ -102,7 +102,7 @@ public:
 private:
     void load();
     void visitPoints(const std::function<void(Element &)> &visit);
-    Element drawnWhenOpened(const dml::DiagramParts &parts) const;
+    void drawAsOpened();
     void takeOverShapes();
     void takeOverShape(AbstractShape *shape, const Element &drawn, const Surroundings &around);
     void takeOverText(AbstractShape *shape, const Element &drawn, const Surroundings &around);

@@ -14,6 +14,11 @@
 
 namespace drawing::smartart {
 
+static QString placeKey(const QString &point, const QString &name)
+{
+    return point + QLatin1Char('/') + name;
+}
+
 namespace {
 
 class LayoutWriter {
@@ -154,13 +159,24 @@ private:
         return box.hasForm() ? QStringLiteral("node1") : QString();
     }
 
+    /// The same each time: where a file has neither drawing nor shapes, only that tells which shape shows which point.
+    QString freeId(const QString &key)
+    {
+        QString id;
+        do {
+            id = idFrom(key + QLatin1Char('/') + QString::number(m_times[key]++));
+        } while (m_used.contains(id));
+        return id;
+    }
+
     Element pointFor(const Box &box)
     {
         const Element &source = m_axes.at(box.point).element();
-        Element point = box.saved ? *box.saved : Element("dgm:pt", { { "modelId", newId() }, { "type", "pres" } },
+        const QString key = placeKey(source.attribute("modelId"), box.name);
+        Element point = box.saved ? *box.saved : Element("dgm:pt", { { "modelId", freeId(key) }, { "type", "pres" } },
                                                       { Element("dgm:prSet"), Element("dgm:spPr") });
         if (m_used.contains(point.attribute("modelId")))
-            point.set("modelId", newId());
+            point.set("modelId", freeId(key));
         m_used.insert(point.attribute("modelId"));
         Element &properties = point.ensureFirst("dgm:prSet");
         const QString label = labelOf(box);
@@ -310,7 +326,7 @@ private:
     const PointAxes &m_axes;
     const QString m_layoutId;
     Layout m_layout;
-    QHash<QString, int> m_counts, m_places, m_shownTimes;
+    QHash<QString, int> m_counts, m_places, m_shownTimes, m_times;
     QSet<QString> m_used;
     QHash<const Box *, int> m_indexes;
     QHash<QString, std::pair<QRectF, QRectF>> m_changes; ///< of places by people: before and after
@@ -383,11 +399,6 @@ Geometry2D adjustedForm(const QString &form, const std::vector<double> &adjustme
     for (size_t i = 0; i < adjustments.size() && !geometry.isNull(); ++i)
         geometry.setAdjustValue("adj" + QByteArray::number(int(i) + 1), adjustments[i] * PartsPerWhole);
     return geometry;
-}
-
-static QString placeKey(const QString &point, const QString &name)
-{
-    return point + QLatin1Char('/') + name;
 }
 
 QString placeKey(const Element &shape)

@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/base/strings.h"
+#include "core/base/units.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/picture_store.h"
 #include "core/drawing/text_warp.h"

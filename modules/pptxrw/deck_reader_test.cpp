@@ -550,8 +550,22 @@ TEST(DeckReader, samplesArriveWhole)
     }
 }
 
+/// The points with their words, and which lies below which: all that simple programs write of a diagram.
+static QByteArray onlyPoints(const QByteArray &data)
+{
+    xml::Element model = xml::Element::parse(data);
+    for (const char *name : { "dgm:ptLst", "dgm:cxnLst" }) {
+        std::vector<xml::Element> &all = model.child(name)->children;
+        const auto isOther = [](const xml::Element &own) { return own.name.isEmpty() || !(own.attribute("type").isEmpty() || own.attribute("type") == "doc"); };
+        all.erase(std::remove_if(all.begin(), all.end(), isOther), all.end());
+    }
+    return model.document();
+}
+
+enum class KeptData { Whole, OnlyPoints };
+
 /// Some programs leave the drawing to whoever reads the file.
-static QByteArray withoutDrawings(const QByteArray &deck)
+static QByteArray withoutDrawings(const QByteArray &deck, KeptData kept = KeptData::Whole)
 {
     const auto package = opc::Package::fromBytes(deck);
     QBuffer buffer;
@@ -559,7 +573,9 @@ static QByteArray withoutDrawings(const QByteArray &deck)
     opc::PackageWriter writer(&buffer);
     for (const QString &part : package->partNames()) {
         const QByteArray type = package->contentType(part).toLatin1();
-        writer.add(part, type, type.contains("diagramDrawing") ? QByteArray("<drawing/>") : package->read(part).replace("urn:vyn:diagram:colors:", "urn:others:"));
+        const bool isCut = kept == KeptData::OnlyPoints && type.contains("diagramData");
+        const QByteArray content = isCut ? onlyPoints(package->read(part)) : package->read(part).replace("urn:vyn:diagram:colors:", "urn:others:");
+        writer.add(part, type, type.contains("diagramDrawing") ? QByteArray("<drawing/>") : content);
         writer.setRelationships(part, package->relationships(part));
     }
     writer.setRelationships({}, package->relationships({}));
@@ -596,6 +612,57 @@ TEST(DeckReader, diagramsWithoutADrawingStayAsTheyAreShown)
     diagram.colors = smartart::colorSets().back().definition;
     EXPECT_TRUE(diagram.apply());
     EXPECT_EQ(before, placesOf(group));
+}
+
+// The file's words came back with the next style, and others read them in what was saved.
+TEST(DeckReader, diagramsOfSimpleProgramsKeepWhatPeopleDoToTheirShapes)
+{
+    using namespace drawing;
+    const auto diagramOf = [](TestPresentation &p) { return dynamic_cast<GroupShape *>(p->slides()->item(0)->getShapeTree()->childAt(0)); };
+    const auto look = [](const GroupShape *group) {
+        QStringList look;
+        for (int i = 0; i < group->childCount(); ++i)
+            look.append(textOf(group->childAt(i)) + (group->childAt(i)->fill() == Fill(Color::fromRgb(0x123456)) ? "*" : ""));
+        return look.join('|').toStdString();
+    };
+    const auto outlineOf = [](GroupShape *group) {
+        std::string words;
+        for (const smartart::OutlineLine &line : smartart::Diagram(group).model.outline())
+            words += std::to_string(line.level) + line.text.toStdString() + ' ';
+        return words;
+    };
+    for (const smartart::CatalogueEntry &layout : smartart::layouts()) {
+        SCOPED_TRACE(layout.id.toStdString());
+        TestPresentation p, simple, saved;
+        p.addSlide(p.addLayout(p.addMaster()));
+        {
+            const TransactionLockGuard unrecorded(p.document.get(), true);
+            smartart::DataModel model;
+            model.setOutline({ { 0, "one", {} }, { 1, "below", {} }, { 0, "two", {} } });
+            const QRectF place(100, 100, 400, 200);
+            makeDiagram(p->slides()->item(0)->getShapeTree(), layout.id, &place, &model);
+        }
+        ASSERT_EQ(S_OK, readBytes(simple, withoutDrawings(savedBytes(p), KeptData::OnlyPoints)));
+        GroupShape *group = diagramOf(simple);
+        ASSERT_TRUE(group && group->childCount() > 1);
+        const TransactionLockGuard unrecorded(simple.document.get(), true);
+        for (int i = 0; i < group->childCount(); ++i) {
+            if (textOf(group->childAt(i)).isEmpty())
+                continue;
+            group->childAt(i)->textFrame()->textstream()->InsertText(0, 0, u"my ", 3, nullptr, 0);
+            group->childAt(i)->setFill(Fill(Color::fromRgb(0x123456)));
+        }
+        const std::string seen = look(group), points = outlineOf(group);
+        ASSERT_EQ(S_OK, readBytes(saved, savedBytes(simple)));
+        const TransactionLockGuard alsoUnrecorded(saved.document.get(), true);
+        for (GroupShape *own : { group, diagramOf(saved) }) {
+            EXPECT_EQ(points, outlineOf(own));
+            smartart::Diagram diagram(own);
+            diagram.style = smartart::quickStyles()[1].definition;
+            EXPECT_TRUE(diagram.apply());
+            EXPECT_EQ(seen, look(own));
+        }
+    }
 }
 
 TEST(DeckReader, diagramsWithoutADrawingTakeOtherThemeColoursAtOnce)
