@@ -418,7 +418,9 @@ TEST_F(Tables, takeCellsFromElsewhere)
     tiny.set(Chp::FontSize, TxMinFontSize);
     auto *words = dynamic_cast<KTextStreamBase *>(table->slot(0, 1)->makeTextFrame()->ensureTextStream());
     words->SetTextProp({ 0, words->GetLength() }, tiny.get(), TxMerge, 0, 0, nullptr);
-    showWords(table, { 0, 1, 0, 3 });
+    showWords(table, { 0, 1, 0, 3 }, {});
+    EXPECT_EQ(TxMinFontSize, txLargestLetter(words)) << "as the answers that teachers paste";
+    showWords(table, { 0, 1, 0, 3 }, hidingCells(table, { 0, 1, 0, 3 }));
     EXPECT_GT(txLargestLetter(words), 5 * TwipsPerPoint);
     EXPECT_GE(table->columnBorders()[2] - table->columnBorders()[1], EmuPerPoint);
     for (const auto &c : cases) {

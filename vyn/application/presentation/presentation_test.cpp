@@ -789,7 +789,7 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersThatPeopleType)
         QColor ink;
         const char16_t *typed;
     } cases[] = { { "EUR Sum7", 1, 0, Qt::transparent, u"EUR 4500\u2007" }, { "EUR Sum.8", 1, 30, {}, u"EUR 4500.\u2007" }, { "EUR Sum9", 1, 0, Qt::red, u"EUR 45009" },
-        { "EUR Sum9", 1, 0, Qt::white, u"EUR 4500\u2007" }, { "EUR Sum9", 1, 60, {}, u"EUR 45009" }, { "EUR Sum%", 1, 20, {}, u"EUR 4500%" },
+        { "EUR Sum9", 1, 0, Qt::white, u"EUR 4500\u2007" }, { "EUR Sum9", 1, 130, {}, u"EUR 45009" }, { "EUR Sum%", 1, 20, {}, u"EUR 4500%" },
         { "Sum 10 12", 5, 0, Qt::transparent, u"4500 10 12" }, { "Sum is 7", 1, 0, Qt::transparent, u"4500 is 7" }, { "Sumse", 2, 0, Qt::transparent, u"4500se" },
         { "8 x Sum=56", 2, 0, Qt::transparent, u"8 x 4500=56" } };
     TestProgram program;

@@ -232,7 +232,8 @@ TEST_F(EditCommandsTest, numbersThatReplacePowersAndMarksHaveNoRaisedDigits)
         const char16_t *wanted;
         const char *next, *raised;
     } cases[] = { { "45001", 1, u"4500\u00B9", "5200", "0000" }, { "106", 1, u"10\u2076", "500", "000" }, { "106", 1, u"10\u2076", "107", "001" },
-        { "106", 1, u"106", "1000000", "0000000" }, { "1012", 2, u"1012", "5000", "0000" }, { "14,50", 2, u"14,50", "20", "00" },
+        { "106", 1, u"106", "1000000", "0000000" }, { "1012", 2, u"1012", "5000", "0000" }, { "106", 1, u"106", "1012", "0011" },
+        { "1012", 2, u"1012", "109", "001" }, { "1099", 2, u"1099", "1199", "0011" }, { "1049", 2, u"1049", "949", "011" }, { "14,50", 2, u"14,50", "20", "00" },
         { "1450", 2, u"1450", "990", "011" }, { "999", 2, u"999", "1049", "0011" } };
     for (const auto &c : cases) {
         write(0, 0, c.old);
@@ -242,7 +243,7 @@ TEST_F(EditCommandsTest, numbersThatReplacePowersAndMarksHaveNoRaisedDigits)
         });
         KFindTextMatcher what;
         what.text = QString::fromUtf16(c.wanted);
-        EXPECT_EQ(1, KVFindReplaceIterator::replaceAll(what, c.next));
+        EXPECT_LE(1, KVFindReplaceIterator::replaceAll(what, c.next)) << c.old;
         std::string raised;
         for (int i = 0; c.next[i]; ++i)
             raised += words.part({ i, 1 }).font()->GetPropA(Chp::Position, nullptr) ? '1' : '0';

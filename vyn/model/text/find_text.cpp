@@ -38,6 +38,8 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <optional>
 #include <set>
@@ -457,7 +459,9 @@ static HRESULT replaceRaised(const TextPiece &whole, const TextPiece &old, const
     for (int i = 0; i < text.size(); ++i) {
         const int from = i + moved;
         const bool isAlike = from >= 0 && before[from].isDigit() == text[i].isDigit();
-        positions.push_back(isAlike ? positionAt(old, start + from) : usual(text[i]));
+        const QChar::Decomposition kind = text[i].decompositionTag();
+        const bool isMoved = kind == QChar::Super || kind == QChar::Sub; // by itself, as in copied ions
+        positions.push_back(isMoved ? 0 : isAlike ? positionAt(old, start + from) : usual(text[i]));
     }
     HRESULT hr = old.range()->InsertText(wstr(text), text.size(), fontForLetters(old, start).get());
     for (int i = 0; i < text.size() && SUCCEEDED(hr); ++i) {
@@ -469,6 +473,13 @@ static HRESULT replaceRaised(const TextPiece &whole, const TextPiece &old, const
 
 static bool isOfFigures(QChar sign) { return sign.isDigit() || sign == QLatin1Char('.') || sign == QLatin1Char(','); }
 
+/// Its digits, at least: 10⁶ or 10¹².
+static bool isPowerOfTen(const QString &figures)
+{
+    static const QRegularExpression power(QStringLiteral("^10[1-9][0-9]?$"));
+    return figures.contains(power);
+}
+
 /// Whether the new number has raised cents where the old one had: behind a point, or the last two digits. Who replaces 10⁶ by 500, or a price
 /// and its note's mark by another price, means no other raised digits.
 static bool keepsCents(const TextPiece &old, const QString &wanted)
@@ -479,7 +490,8 @@ static bool keepsCents(const TextPiece &old, const QString &wanted)
     while (cents < figures.size() && positionAt(old, old.start() + figures.size() - cents - 1) != positionAt(old, old.start()))
         ++cents;
     const auto hasPoint = [cents](const QString &number) { return number.size() > cents && !number[number.size() - cents - 1].isDigit(); };
-    const bool isPower = figures.left(figures.size() - cents) == QLatin1String("10");
+    constexpr int Most = 30; // nobody writes larger powers
+    const bool isPower = isPowerOfTen(figures) && figures.right(cents).toInt() < Most;
     return !cents || (hasPoint(figures) ? hasPoint(wanted) : cents == Usual && wanted.size() > Usual && !isPower);
 }
 
@@ -605,7 +617,7 @@ static HRESULT replaceWords(const KFoundText &found, QString wanted)
         return replaceRaised(whole, changed, text);
     return !isOtherNumber || (changed.length() == text.size() && positionAt(changed, changed.start()) == positionAt(changed, changed.start() + changed.length() - 1))
         ? replaceFigures(changed, text)
-        : changed.range()->InsertText(wstr(text), text.size(), whole.part({ whole.start(), 1 }).font().get());
+        : changed.range()->InsertText(wstr(text), text.size(), whole.part({ isPowerOfTen(old) && isPowerOfTen(wanted) ? changed.start() : whole.start(), 1 }).font().get());
 }
 
 /// An address that is shown changes with its words: nobody means to write to the last client.

@@ -1,6 +1,7 @@
 #include "vyn/tables/model/table_paste.h"
 
 #include "core/base/units.h"
+#include "core/text/text_format.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
@@ -97,7 +98,18 @@ static bool clearText(CellModel *cell)
     return true;
 }
 
-void showWords(TableGraphic *table, const Range &range)
+std::set<const CellModel *> hidingCells(TableGraphic *table, const Range &range)
+{
+    std::set<const CellModel *> found;
+    for (CellModel *cell : table->cellsIn(range)) {
+        auto *text = dynamic_cast<KTextStreamBase *>(cell->makeTextFrame()->ensureTextStream());
+        if (text && !unseenIn(text, { 0, text->GetLength() }).empty())
+            found.insert(cell);
+    }
+    return found;
+}
+
+void showWords(TableGraphic *table, const Range &range, const std::set<const CellModel *> &hiding)
 {
     constexpr int Narrow = 8 * int(EmuPerPoint);
     zav::KPropertyBagRef seen; // people see the first cell
@@ -112,7 +124,7 @@ void showWords(TableGraphic *table, const Range &range)
             for (const uint32_t id : { Chp::FontSize, Chp::TextColor })
                 seen.set(id, font->GetPropA(id, nullptr));
         }
-        for (const TxBeanGCPRange &words : seen ? unseen : std::vector<TxBeanGCPRange>())
+        for (const TxBeanGCPRange &words : seen && hiding.count(cell) ? unseen : std::vector<TxBeanGCPRange>())
             text->SetTextProp(words, seen.get(), TxMerge, 0, 0, nullptr);
         int row = 0, column = 0;
         table->find(cell, &row, &column);
@@ -174,6 +186,9 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
             insertColumns(table, { 0, 1, lastColumn - columns, lastColumn }, TableSide::After);
     }
     separate(table, area);
+    const ISlideBase *page = getSlideBase(table->slot(area.firstRow, area.firstCol)->makeTextFrame());
+    const bool isGuest = page && isFromStrangers(const_cast<ISlideBase *>(page)->getPresentation(), nullptr);
+    const std::set<const CellModel *> hiding = isGuest ? hidingCells(table, area.intersected(table->wholeRange())) : std::set<const CellModel *>();
     std::vector<Range> merged;
     for (int row = area.firstRow; row < area.endRow; row += block.rows) {
         for (int column = area.firstCol; column < area.endCol; column += block.columns) {
@@ -211,9 +226,8 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
         }
         mergeCells(table, *place);
     }
-    const ISlideBase *page = getSlideBase(table->slot(area.firstRow, area.firstCol)->makeTextFrame());
-    if (page && isFromStrangers(const_cast<ISlideBase *>(page)->getPresentation(), nullptr))
-        showWords(table, area.intersected(table->wholeRange()));
+    if (isGuest)
+        showWords(table, area.intersected(table->wholeRange()), hiding);
     return table->expanded(area.intersected(table->wholeRange()));
 }
 

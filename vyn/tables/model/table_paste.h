@@ -5,6 +5,7 @@
 #include <QByteArray>
 
 #include <functional>
+#include <set>
 #include <vector>
 
 namespace objtable {
@@ -38,7 +39,10 @@ bool clearTexts(TableGraphic *table, const KObjTableCellRange &range);
 /// have room for, and one copied cell fills them all. Answers what was filled. Belongs into a transaction.
 KObjTableCellRange pasteCells(TableGraphic *table, const KObjTableCellRange &selected, const CellBlock &block);
 
-/// A stranger's form may have columns and letters that only keep others apart: people would hand on what they don't see there.
-void showWords(TableGraphic *table, const KObjTableCellRange &range);
+/// Those whose own look nobody would see.
+std::set<const CellModel *> hidingCells(TableGraphic *table, const KObjTableCellRange &range);
+/// A stranger's form may have columns and letters that only keep others apart: people would hand on what they don't see there. hiding: before
+/// anything came.
+void showWords(TableGraphic *table, const KObjTableCellRange &range, const std::set<const CellModel *> &hiding);
 
 }
