@@ -149,8 +149,8 @@ public:
         const std::lock_guard lock(m_mutex);
         return m_moved && m_takesInStrangers;
     }
-    /// Others made all of this document, which lies in no folder: it was only read for its parts.
-    void setOfStrangers() { m_isOfStrangers = true; }
+    /// Others made all of this document, which lies in no folder: it was only read for its parts, or begins a new one.
+    void setOfStrangers(bool isOfStrangers) { m_isOfStrangers = isOfStrangers; }
     /// That, or it came to where files of others arrive, and people didn't make it.
     bool isOfStrangers() const;
     /// Whether strangers chose what such a film or sound plays: it came from a document of theirs, however often it was copied or saved since.

@@ -1449,6 +1449,14 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     std::shared_ptr<const hb_set_t> &held = brought().held[keyOf(font, installed.toUtf8())];
     if (!held) // it calls itself otherwise
         held = heldLetters(font, face, Budget::worked() + MostSeconds);
+    const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    if (!hb_set_is_equal(held.get(), lettersOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get()).get())) {
+        // Those of this computer may not go, but others had the file's own before. Digits that nobody sees are none.
+        const QByteArray plain = called(name, font, Signs::Seen, Budget::worked() + MostSeconds);
+        const QRawFont theirs(plain, SizeOfPictures);
+        const bool isTrue = !familiesWithoutDigits().remove(name) && theirs.isValid() && !exchangesDigits(theirs);
+        return isTrue ? wrapped(plain, theirs, name, false) : QByteArray();
+    }
     const std::shared_ptr<hb_set_t> all = lettersOf(CutFont(tablesOf(face)).face()), common(hb_set_copy(all.get()), hb_set_destroy);
     hb_set_intersect(common.get(), held.get());
     if (hb_set_is_empty(common.get()))

@@ -216,7 +216,9 @@ TEST(EmbeddedFonts, bringNobodyTheLettersOfABoughtOneThatTheyAreCalledLike)
     for (const auto &[data, isHeld] : { std::pair(own, true), std::pair(stranger, false) }) {
         const TxEmbeddedFonts::OfDocument fonts({ data });
         EXPECT_EQ(isHeld, fonts.holds(name, "cab"));
-        EXPECT_EQ(isHeld, fontIn(fonts.handedOn(name, data)).supportsCharacter('b'));
+        const QRawFont sent = fontIn(fonts.handedOn(name, data)), ours = fontIn(own);
+        ASSERT_TRUE(sent.supportsCharacter('b')) << "as the file brought it";
+        EXPECT_EQ(isHeld, sent.pathForGlyph(sent.glyphIndexesForString("b")[0]) == ours.pathForGlyph(ours.glyphIndexesForString("b")[0]));
     }
     const QByteArray free = wrapped(strangerFont(), "Noto Sans", 0); // of another version, perhaps
     EXPECT_EQ("Noto Sans", fontIn(TxEmbeddedFonts::OfDocument({ free }).handedOn("Noto Sans", free)).familyName());

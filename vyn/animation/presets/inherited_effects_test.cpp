@@ -123,7 +123,7 @@ static void treatAsStrangers(ISlideBase *slide)
 {
     zbase::tv_stdptr<IKDrawingDataMgr> data;
     ASSERT_EQ(S_OK, slide->getPresentation()->getDrawingDataManager(data.put()));
-    drawing::linkFolderOf(data->pictureStore()).setOfStrangers();
+    drawing::linkFolderOf(data->pictureStore()).setOfStrangers(true);
 }
 
 // Layouts of others could hide what people type: it lies still where it wouldn't be seen.

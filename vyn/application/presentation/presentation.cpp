@@ -464,8 +464,10 @@ void KVPresentation::setFullPath(const QString &path)
     if (hasFile())
         realPath(path); // which is known from then on
     tv_stdptr<IKDrawingDataMgr> data;
-    if (m_model && SUCCEEDED(m_model->getDrawingDataManager(data.put())))
+    if (m_model && SUCCEEDED(m_model->getDrawingDataManager(data.put()))) {
         static_cast<drawing::PictureStore *>(data->pictureStore())->setFolder(hasFile() ? QFileInfo(path).path() : QString());
+        drawing::linkFolderOf(data->pictureStore()).setOfStrangers(false); // its folder tells
+    }
 }
 
 HRESULT KVPresentation::GetPath(BSTR *out)

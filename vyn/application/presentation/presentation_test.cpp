@@ -84,6 +84,7 @@
 #include <QDir>
 #include <QFile>
 #include <QProcess>
+#include <QStandardPaths>
 #include <QThread>
 #include <qtestsupport_core.h>
 #include <gtest/gtest.h>
@@ -827,6 +828,27 @@ TEST(Presentations, DigitsThatNobodySeesLeaveTheNumbersThatPeopleType)
             ASSERT_EQ(S_OK, text->DeleteText(&sample, 1, 0, 0));
         }
         EXPECT_EQ(QString::fromUtf16(cases[n / 2].typed), text->text().chopped(1)) << n;
+    }
+}
+
+TEST(Presentations, NewOnesFromStrangersTemplatesAreTheirsUntilPeopleKeepThem)
+{
+    TestProgram program;
+    const HomeOfPeople people;
+    const QString own = QDir::homePath() + QStringLiteral("/Talks"), arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
+    for (const QString &folder : { own, arrivals }) {
+        const QString design = folder + QStringLiteral("/form.potx");
+        KVPresentation *made = program.addPresentation();
+        placesOf(made)->setMadeHere(false);
+        ASSERT_TRUE(QDir().mkpath(folder) && made->writeCopy(design, FormatPotx) == S_OK);
+        VynOpenArgs asNew;
+        asNew.untitled = true;
+        KVPresentation *begun = program.open(design, asNew);
+        ASSERT_TRUE(begun);
+        EXPECT_EQ(folder == arrivals, placesOf(begun)->isOfStrangers());
+        ASSERT_EQ(S_OK, saveAs(begun, own + QStringLiteral("/talk.pptx")));
+        EXPECT_FALSE(placesOf(begun)->isOfStrangers());
+        begun->Close(VARIANT_FALSE);
     }
 }
 

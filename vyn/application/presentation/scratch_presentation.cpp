@@ -117,7 +117,7 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
         links.apply(receiver ? receiver->coreDocument() : nullptr);
     tv_stdptr<IKDrawingDataMgr> data;
     if (!source.known.isMadeHere && isPlaceOfStrangers(QFileInfo(path).absolutePath()) && SUCCEEDED(m_document->getDrawingDataManager(data.put())))
-        drawing::linkFolderOf(data->pictureStore()).setOfStrangers();
+        drawing::linkFolderOf(data->pictureStore()).setOfStrangers(true);
     return hr;
 }
 

@@ -174,7 +174,7 @@ WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     m_known.set(source.folder);
     m_known.setMadeHere(source.known.isMadeHere);
     if (source.isOfStranger)
-        m_known.setOfStrangers();
+        m_known.setOfStrangers(true);
     if (source.isSame)
         m_known.learn(m_places->known());
     m_folder = m_places->path();

@@ -428,6 +428,14 @@ KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTe
 
 static int positionAt(const TextPiece &text, int at) { return int(text.part({ at, 1 }).font()->GetPropA(Chp::Position, nullptr)); }
 
+/// Cents may be raised, or only small.
+static std::pair<int, int> placeAt(const TextPiece &text, int at)
+{
+    int size = 0;
+    text.part({ at, 1 }).font()->GetSize(&size);
+    return { positionAt(text, at), size };
+}
+
 /// What new letters look like at a place: as the old one, but no symbols.
 static tv_stdptr<KTextFontBase> fontForLetters(const TextPiece &text, int place)
 {
@@ -487,10 +495,10 @@ static bool keepsCents(const TextPiece &old, const QString &wanted)
     constexpr int Usual = 2;
     const QString figures = old.text();
     int cents = 0;
-    while (cents < figures.size() && positionAt(old, old.start() + figures.size() - cents - 1) != positionAt(old, old.start()))
+    while (cents < figures.size() && placeAt(old, old.start() + figures.size() - cents - 1) != placeAt(old, old.start()))
         ++cents;
     const auto hasPoint = [cents](const QString &number) { return number.size() > cents && !number[number.size() - cents - 1].isDigit(); };
-    constexpr int Most = 30; // nobody writes larger powers
+    constexpr int Most = 19; // larger powers are rarer than such prices
     const bool isPower = isPowerOfTen(figures) && figures.right(cents).toInt() < Most;
     return !cents || (hasPoint(figures) ? hasPoint(wanted) : cents == Usual && wanted.size() > Usual && !isPower);
 }
@@ -615,7 +623,7 @@ static HRESULT replaceWords(const KFoundText &found, QString wanted)
     const QString both = changed.text() + text;
     if (!std::all_of(both.begin(), both.end(), isOfFigures))
         return replaceRaised(whole, changed, text);
-    return !isOtherNumber || (changed.length() == text.size() && positionAt(changed, changed.start()) == positionAt(changed, changed.start() + changed.length() - 1))
+    return !isOtherNumber || (changed.length() == text.size() && placeAt(changed, changed.start()) == placeAt(changed, changed.start() + changed.length() - 1))
         ? replaceFigures(changed, text)
         : changed.range()->InsertText(wstr(text), text.size(), whole.part({ isPowerOfTen(old) && isPowerOfTen(wanted) ? changed.start() : whole.start(), 1 }).font().get());
 }

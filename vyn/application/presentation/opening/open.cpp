@@ -200,8 +200,12 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     }
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
-        if (isFile)
-            keepLinks(this, QFileInfo(path).path(), {});
+        if (isFile) {
+            const QString folder = QFileInfo(path).path();
+            keepLinks(this, folder, {});
+            if (drawing::LinkFolder *places = placesOf(this))
+                places->setOfStrangers(isForStrangers(folder) && !Gate::linksOf(Asker::ofFile(path, args.contents)).isMadeHere);
+        }
         stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
         if (const int format = formatMadeFrom(m_format)) {
             setFormat(format);
