@@ -312,6 +312,8 @@ void Diagram::load()
     const bool isDamaged = drawing && m_drawing.isNull(); // its beginning was seen
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
         drawAsOpened();
+    else
+        findShownPoints();
     m_hasOwnWords = saysAllThatIsDrawn(model, m_drawing);
     m_hasLostWords = isDamaged || (!m_hasOwnWords && hasExchangedWords(model, m_drawing));
     takeOverShapes();
@@ -376,6 +378,69 @@ void Diagram::drawAsOpened()
     for (const LaidShape &shape : placed.shapes)
         model.shapes.push_back(shape.point);
     model.shapeConnections = placed.connections;
+}
+
+/// Some files don't tell which shapes of their drawing show which points. Those with the same words belong together, the
+/// others in their order.
+void Diagram::findShownPoints()
+{
+    QSet<QString> known, tied;
+    for (const Element &shape : model.shapes)
+        known.insert(shape.attribute("modelId"));
+    const auto keyOf = [](const Element &connection) { return connection.attribute("type") + connection.attribute("destId"); };
+    for (const Element &connection : model.shapeConnections)
+        tied.insert(keyOf(connection));
+    const auto isTied = [&tied](const QString &id) { return tied.contains(QLatin1String("presOf") + id); };
+    struct Drawn {
+        QString id, letters;
+    };
+    std::vector<Drawn> waiting;
+    for (const Element &drawn : m_drawing.child("dsp:spTree")->children) {
+        if (const QString id = drawn.attribute("modelId"); drawn.child("dsp:txBody") && !id.isEmpty() && !isTied(id))
+            waiting.push_back({ id, lettersDrawnIn(drawn) });
+    }
+    const QSizeF size = laidOutSize();
+    if (waiting.empty() || size.isEmpty() || layout.isNull())
+        return;
+
+    Layout placed = arrangedAsOpened(model, layout, size);
+    QHash<QString, QString> names; // that laid out shapes have in the drawing
+    const auto tie = [&](const std::function<bool(const Drawn &drawn, const Drawn &laid)> &fits) {
+        for (const int index : placed.painting) {
+            const LaidShape &shape = placed.shapes[size_t(index)];
+            Drawn laid { shape.point.attribute("modelId"), {} };
+            if (shape.texts.empty() || names.contains(laid.id) || isTied(laid.id))
+                continue;
+            for (const LaidText &text : shape.texts)
+                laid.letters += lettersOf(textOf(*text.point));
+            const auto found = std::find_if(waiting.begin(), waiting.end(), [&](const Drawn &drawn) { return fits(drawn, laid); });
+            if (found == waiting.end())
+                continue;
+            names.insert(laid.id, found->id);
+            waiting.erase(found);
+        }
+    };
+    tie([](const Drawn &drawn, const Drawn &laid) { return drawn.id == laid.id; });
+    tie([](const Drawn &drawn, const Drawn &laid) { return drawn.letters == laid.letters; });
+    tie([&known](const Drawn &drawn, const Drawn &) { return !known.contains(drawn.id); });
+    if (names.isEmpty())
+        return;
+
+    const auto rename = [&names](Element &element, const char *attribute) {
+        const QString id = element.attribute(attribute);
+        element.set(attribute, names.value(id, id));
+    };
+    for (LaidShape &shape : placed.shapes) {
+        rename(shape.point, "modelId");
+        if (!known.contains(shape.point.attribute("modelId")))
+            model.shapes.push_back(shape.point);
+    }
+    for (Element &connection : placed.connections) {
+        rename(connection, "srcId");
+        rename(connection, "destId");
+        if (!tied.contains(keyOf(connection)))
+            model.shapeConnections.push_back(connection);
+    }
 }
 
 static bool isAsLaidOut(AbstractShape *shape)
