@@ -767,19 +767,16 @@ void Diagram::forgetDeleted(const Element &tree)
         if (!shown.empty())
             model.remove(shown.front());
     }
-    QSet<QString> gone;
-    const auto isGone = [this](const QString &id) {
-        const std::function<bool(Item &)> has = [&](Item &candidate) {
-            if (candidate.id() == id || candidate.before.attribute("modelId") == id || candidate.after.attribute("modelId") == id)
-                return true;
-            return std::any_of(candidate.children.begin(), candidate.children.end(), has);
-        };
-        return !has(model.root);
+    QSet<QString> left, gone;
+    const std::function<void(const Item &)> collect = [&](const Item &item) {
+        left << item.id() << item.before.attribute("modelId") << item.after.attribute("modelId");
+        std::for_each(item.children.begin(), item.children.end(), collect);
     };
+    collect(model.root);
     model.shapes.erase(std::remove_if(model.shapes.begin(), model.shapes.end(),
                            [&](const Element &shape) {
                                const Element *properties = shape.child("dgm:prSet");
-                               const bool lost = properties && isGone(properties->attribute("presAssocID"));
+                               const bool lost = properties && !left.contains(properties->attribute("presAssocID"));
                                if (lost)
                                    gone.insert(shape.attribute("modelId"));
                                return lost;
