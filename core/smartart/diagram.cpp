@@ -380,16 +380,28 @@ void Diagram::drawAsOpened()
     model.shapeConnections = placed.connections;
 }
 
+/// Of points and transitions.
+static void addIdsBelow(const Item &item, QSet<QString> &ids)
+{
+    for (const Item &child : item.children) {
+        ids << child.id() << child.before.attribute("modelId") << child.after.attribute("modelId");
+        addIdsBelow(child, ids);
+    }
+}
+
 /// Some files don't tell which shapes of their drawing show which points. Those with the same words belong together, the
 /// others in their order.
 void Diagram::findShownPoints()
 {
-    QSet<QString> known, tied;
+    QSet<QString> points, known, tied;
+    addIdsBelow(model.root, points);
     for (const Element &shape : model.shapes)
         known.insert(shape.attribute("modelId"));
     const auto keyOf = [](const Element &connection) { return connection.attribute("type") + connection.attribute("destId"); };
-    for (const Element &connection : model.shapeConnections)
-        tied.insert(keyOf(connection));
+    for (const Element &connection : model.shapeConnections) {
+        if (connection.attribute("type") != "presOf" || points.contains(connection.attribute("srcId")))
+            tied.insert(keyOf(connection));
+    }
     const auto isTied = [&tied](const QString &id) { return tied.contains(QLatin1String("presOf") + id); };
     struct Drawn {
         QString id, letters;
@@ -420,6 +432,21 @@ void Diagram::findShownPoints()
             waiting.erase(found);
         }
     };
+    // Layouts that we don't understand may show fewer points than the drawing.
+    QSet<QString> shown;
+    for (const LaidShape &shape : placed.shapes) {
+        for (const LaidText &text : shape.texts)
+            shown.insert(text.point->attribute("modelId"));
+    }
+    for (const OutlineLine &line : model.outline()) {
+        const auto drawn = shown.contains(line.id) ? waiting.end() : std::find_if(waiting.begin(), waiting.end(), [&, letters = lettersOf(line.text)](const Drawn &own) { return !letters.isEmpty() && own.letters == letters && !known.contains(own.id); });
+        if (drawn == waiting.end())
+            continue;
+        placed.shapes.emplace_back().point = Element("dgm:pt", { { "modelId", drawn->id }, { "type", "pres" } }, { Element("dgm:prSet", { { "presAssocID", line.id } }), Element("dgm:spPr") });
+        placed.connections.push_back(Element("dgm:cxn", { { "modelId", newId() }, { "type", "presOf" }, { "srcId", line.id }, { "destId", drawn->id }, { "srcOrd", "0" }, { "destOrd", "0" } }));
+        names.insert(drawn->id, drawn->id);
+        waiting.erase(drawn);
+    }
     tie([](const Drawn &drawn, const Drawn &laid) { return drawn.id == laid.id; });
     tie([](const Drawn &drawn, const Drawn &laid) { return drawn.letters == laid.letters; });
     tie([&known](const Drawn &drawn, const Drawn &) { return !known.contains(drawn.id); });
@@ -435,11 +462,13 @@ void Diagram::findShownPoints()
         if (!known.contains(shape.point.attribute("modelId")))
             model.shapes.push_back(shape.point);
     }
+    std::vector<Element> &all = model.shapeConnections;
+    all.erase(std::remove_if(all.begin(), all.end(), [&](const Element &own) { return !tied.contains(keyOf(own)); }), all.end());
     for (Element &connection : placed.connections) {
         rename(connection, "srcId");
         rename(connection, "destId");
         if (!tied.contains(keyOf(connection)))
-            model.shapeConnections.push_back(connection);
+            all.push_back(connection);
     }
 }
 
@@ -767,12 +796,8 @@ void Diagram::forgetDeleted(const Element &tree)
         if (!shown.empty())
             model.remove(shown.front());
     }
-    QSet<QString> left, gone;
-    const std::function<void(const Item &)> collect = [&](const Item &item) {
-        left << item.id() << item.before.attribute("modelId") << item.after.attribute("modelId");
-        std::for_each(item.children.begin(), item.children.end(), collect);
-    };
-    collect(model.root);
+    QSet<QString> left { model.root.id(), QString() }, gone; // some shapes stand for none
+    addIdsBelow(model.root, left);
     model.shapes.erase(std::remove_if(model.shapes.begin(), model.shapes.end(),
                            [&](const Element &shape) {
                                const Element *properties = shape.child("dgm:prSet");

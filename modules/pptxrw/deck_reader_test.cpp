@@ -562,7 +562,7 @@ static QByteArray onlyPoints(const QByteArray &data)
     return model.document();
 }
 
-enum Missing { Drawing = 1, ShownPoints = 2 };
+enum Missing { Drawing = 1, ShownPoints = 2, TextsInLayout = 4 };
 
 /// Some programs leave the drawing to whoever reads the file.
 static QByteArray withoutDrawings(const QByteArray &deck, int missing = Drawing)
@@ -574,7 +574,9 @@ static QByteArray withoutDrawings(const QByteArray &deck, int missing = Drawing)
     for (const QString &part : package->partNames()) {
         const QByteArray type = package->contentType(part).toLatin1();
         const bool isCut = (missing & ShownPoints) && type.contains("diagramData"), isEmpty = (missing & Drawing) && type.contains("diagramDrawing");
-        const QByteArray content = isCut ? onlyPoints(package->read(part)) : package->read(part).replace("urn:vyn:diagram:colors:", "urn:others:");
+        QByteArray content = isCut ? onlyPoints(package->read(part)) : package->read(part).replace("urn:vyn:diagram:colors:", "urn:others:");
+        if (missing & TextsInLayout)
+            content.replace("dgm:presOf", "dgm:other").replace("<dsp:sp modelId=\"{", "<dsp:sp modelId=\"{other ");
         writer.add(part, type, isEmpty ? QByteArray("<drawing/>") : content);
         writer.setRelationships(part, package->relationships(part));
     }
@@ -631,23 +633,23 @@ TEST(DeckReader, diagramsOfSimpleProgramsKeepWhatPeopleDoToTheirShapes)
             words.append(QString::number(line.level) + line.text);
         return words.join('|');
     };
-    const int layouts = int(smartart::layouts().size());
-    for (int i = 0; i < 2 * layouts; ++i) {
+    const int files[] = { Drawing | ShownPoints, ShownPoints, ShownPoints | TextsInLayout }, layouts = int(smartart::layouts().size());
+    for (int i = 0; i < int(std::size(files)) * layouts; ++i) {
         const QString layout = smartart::layouts()[size_t(i % layouts)].id;
-        const int missing = i < layouts ? Drawing | ShownPoints : ShownPoints;
+        const int missing = files[i / layouts];
         SCOPED_TRACE(layout.toStdString() + ' ' + std::to_string(missing));
         TestPresentation p, simple, saved;
         p.addSlide(p.addLayout(p.addMaster()));
         {
             const TransactionLockGuard unrecorded(p.document.get(), true);
             smartart::DataModel model;
-            model.setOutline({ { 0, "one", {} }, { 1, "below", {} }, { 0, "two", {} } });
+            model.setOutline({ { 0, "one", {} }, { missing & TextsInLayout ? 0 : 1, "below", {} }, { 0, "two", {} } });
             const QRectF place(100, 100, 400, 200);
             makeDiagram(p->slides()->item(0)->getShapeTree(), layout, &place, &model);
         }
         ASSERT_EQ(S_OK, readBytes(simple, withoutDrawings(savedBytes(p), missing)));
         GroupShape *group = diagramOf(simple);
-        ASSERT_TRUE(group && group->childCount() > 1);
+        ASSERT_TRUE(group && group->childCount());
         const TransactionLockGuard unrecorded(simple.document.get(), true);
         for (int k = 0; k < group->childCount(); ++k) {
             if (textOf(group->childAt(k)).isEmpty())
