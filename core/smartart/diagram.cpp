@@ -408,8 +408,12 @@ void Diagram::findShownPoints()
     };
     std::vector<Drawn> waiting;
     for (const Element &drawn : m_drawing.child("dsp:spTree")->children) {
-        if (const QString id = drawn.attribute("modelId"); drawn.child("dsp:txBody") && !id.isEmpty() && !isTied(id))
-            waiting.push_back({ id, lettersDrawnIn(drawn) });
+        const QString id = drawn.attribute("modelId");
+        if (!drawn.child("dsp:txBody") || id.isEmpty())
+            continue;
+        if (isTied(id)) // the file tells, and the others show none: people may have deleted what they stood for
+            return;
+        waiting.push_back({ id, lettersDrawnIn(drawn) });
     }
     const QSizeF size = laidOutSize();
     if (waiting.empty() || size.isEmpty() || layout.isNull())

@@ -1149,7 +1149,7 @@ TEST(TextBlock, thatNobodySeesIsNotOnPaper)
             run.finish = [=](TxCharFormat &format) {
                 drawing::EffectList effects = drawing::EffectList::defaultEffect();
                 drawing::InnerShadowEffect shadow;
-                shadow.distance = 2 * 12700.;
+                shadow.distance = 2 * EmuPerPoint;
                 shadow.color = drawing::Color::fromQColor(Qt::black);
                 if (isDrawnByShadow)
                     effects.setInnerShadow(shadow);

@@ -5,6 +5,7 @@
 
 #include <QCoreApplication>
 #include <QLibrary>
+#include <QRegularExpression>
 #include <QThread>
 
 static void saveWork()
@@ -17,7 +18,8 @@ static QtMessageHandler s_tell = nullptr;
 /// The toolkit says so, and ends the program at once.
 static void saveWithoutDisplay(QtMsgType type, const QMessageLogContext &where, const QString &message)
 {
-    const bool isGone = message.contains(QLatin1String("connection broke")) || message.contains(QLatin1String("connection experienced a fatal error"));
+    static const QRegularExpression end(QStringLiteral("^The (X11|Wayland) connection (broke|experienced a fatal error)")); // drawings have names of their makers' choice told
+    const bool isGone = message.contains(end);
     if (isGone && QThread::currentThread() == qApp->thread())
         saveWork();
     s_tell(type, where, message);

@@ -28,6 +28,7 @@ TEST(CrashRescue, workStaysWhenDisplayOrSessionManagerGoFirst)
         KVPresentation *presentation = program.addPresentation();
         const KPresentationAutoSave &work = presentation->autoSave();
         addSlide(presentation);
+        qWarning("link #connection broke is undefined!"); // of a drawing
         EXPECT_TRUE(work.hasMore());
         go();
         EXPECT_FALSE(work.hasMore()) << "it lies in a backup";
