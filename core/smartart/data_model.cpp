@@ -289,10 +289,9 @@ QByteArray DataModel::write() const
 
 QStringList DataModel::shownBy(const QString &shapeId) const
 {
-    static const QByteArray to("destId"), type("type"); // asked for each shape of each connection: making names took most of the time
     std::vector<std::pair<int, QString>> shown;
     for (const Element &connection : shapeConnections) {
-        if (connection.attribute(to) == shapeId && connection.attribute(type) == QLatin1String("presOf"))
+        if (connection.attribute("type") == QLatin1String("presOf") && connection.attribute("destId") == shapeId)
             shown.emplace_back(connection.integer("destOrd"), connection.attribute("srcId"));
     }
     std::stable_sort(shown.begin(), shown.end(), [](const auto &a, const auto &b) { return a.first < b.first; });

@@ -312,8 +312,6 @@ void Diagram::load()
     const bool isDamaged = drawing && m_drawing.isNull(); // its beginning was seen
     if (const Element *tree = m_drawing.child("dsp:spTree"); !tree || !tree->child("dsp:sp"))
         drawAsOpened();
-    else
-        findShownPoints();
     m_hasOwnWords = saysAllThatIsDrawn(model, m_drawing);
     m_hasLostWords = isDamaged || (!m_hasOwnWords && hasExchangedWords(model, m_drawing));
     takeOverShapes();
@@ -378,102 +376,6 @@ void Diagram::drawAsOpened()
     for (const LaidShape &shape : placed.shapes)
         model.shapes.push_back(shape.point);
     model.shapeConnections = placed.connections;
-}
-
-/// Of points and transitions.
-static void addIdsBelow(const Item &item, QSet<QString> &ids)
-{
-    for (const Item &child : item.children) {
-        ids << child.id() << child.before.attribute("modelId") << child.after.attribute("modelId");
-        addIdsBelow(child, ids);
-    }
-}
-
-/// Some files don't tell which shapes of their drawing show which points. Those with the same words belong together, the
-/// others in their order.
-void Diagram::findShownPoints()
-{
-    QSet<QString> points, known, tied;
-    addIdsBelow(model.root, points);
-    for (const Element &shape : model.shapes)
-        known.insert(shape.attribute("modelId"));
-    const auto keyOf = [](const Element &connection) { return connection.attribute("type") + connection.attribute("destId"); };
-    for (const Element &connection : model.shapeConnections) {
-        if (connection.attribute("type") != "presOf" || points.contains(connection.attribute("srcId")))
-            tied.insert(keyOf(connection));
-    }
-    const auto isTied = [&tied](const QString &id) { return tied.contains(QLatin1String("presOf") + id); };
-    struct Drawn {
-        QString id, letters;
-    };
-    std::vector<Drawn> waiting;
-    for (const Element &drawn : m_drawing.child("dsp:spTree")->children) {
-        const QString id = drawn.attribute("modelId");
-        if (!drawn.child("dsp:txBody") || id.isEmpty())
-            continue;
-        if (isTied(id)) // the file tells, and the others show none: people may have deleted what they stood for
-            return;
-        waiting.push_back({ id, lettersDrawnIn(drawn) });
-    }
-    const QSizeF size = laidOutSize();
-    if (waiting.empty() || size.isEmpty() || layout.isNull())
-        return;
-
-    Layout placed = arrangedAsOpened(model, layout, size);
-    QHash<QString, QString> names; // that laid out shapes have in the drawing
-    const auto tie = [&](const std::function<bool(const Drawn &drawn, const Drawn &laid)> &fits) {
-        for (const int index : placed.painting) {
-            const LaidShape &shape = placed.shapes[size_t(index)];
-            Drawn laid { shape.point.attribute("modelId"), {} };
-            if (shape.texts.empty() || names.contains(laid.id) || isTied(laid.id))
-                continue;
-            for (const LaidText &text : shape.texts)
-                laid.letters += lettersOf(textOf(*text.point));
-            const auto found = std::find_if(waiting.begin(), waiting.end(), [&](const Drawn &drawn) { return fits(drawn, laid); });
-            if (found == waiting.end())
-                continue;
-            names.insert(laid.id, found->id);
-            waiting.erase(found);
-        }
-    };
-    // Layouts that we don't understand may show fewer points than the drawing.
-    QSet<QString> shown;
-    for (const LaidShape &shape : placed.shapes) {
-        for (const LaidText &text : shape.texts)
-            shown.insert(text.point->attribute("modelId"));
-    }
-    for (const OutlineLine &line : model.outline()) {
-        const auto drawn = shown.contains(line.id) ? waiting.end() : std::find_if(waiting.begin(), waiting.end(), [&, letters = lettersOf(line.text)](const Drawn &own) { return !letters.isEmpty() && own.letters == letters && !known.contains(own.id); });
-        if (drawn == waiting.end())
-            continue;
-        placed.shapes.emplace_back().point = Element("dgm:pt", { { "modelId", drawn->id }, { "type", "pres" } }, { Element("dgm:prSet", { { "presAssocID", line.id } }), Element("dgm:spPr") });
-        placed.connections.push_back(Element("dgm:cxn", { { "modelId", newId() }, { "type", "presOf" }, { "srcId", line.id }, { "destId", drawn->id }, { "srcOrd", "0" }, { "destOrd", "0" } }));
-        names.insert(drawn->id, drawn->id);
-        waiting.erase(drawn);
-    }
-    tie([](const Drawn &drawn, const Drawn &laid) { return drawn.id == laid.id; });
-    tie([](const Drawn &drawn, const Drawn &laid) { return drawn.letters == laid.letters; });
-    tie([&known](const Drawn &drawn, const Drawn &) { return !known.contains(drawn.id); });
-    if (names.isEmpty())
-        return;
-
-    const auto rename = [&names](Element &element, const char *attribute) {
-        const QString id = element.attribute(attribute);
-        element.set(attribute, names.value(id, id));
-    };
-    for (LaidShape &shape : placed.shapes) {
-        rename(shape.point, "modelId");
-        if (!known.contains(shape.point.attribute("modelId")))
-            model.shapes.push_back(shape.point);
-    }
-    std::vector<Element> &all = model.shapeConnections;
-    all.erase(std::remove_if(all.begin(), all.end(), [&](const Element &own) { return !tied.contains(keyOf(own)); }), all.end());
-    for (Element &connection : placed.connections) {
-        rename(connection, "srcId");
-        rename(connection, "destId");
-        if (!tied.contains(keyOf(connection)))
-            all.push_back(connection);
-    }
 }
 
 static bool isAsLaidOut(AbstractShape *shape)
@@ -800,12 +702,19 @@ void Diagram::forgetDeleted(const Element &tree)
         if (!shown.empty())
             model.remove(shown.front());
     }
-    QSet<QString> left { model.root.id(), QString() }, gone; // some shapes stand for none
-    addIdsBelow(model.root, left);
+    QSet<QString> gone;
+    const auto isGone = [this](const QString &id) {
+        const std::function<bool(Item &)> has = [&](Item &candidate) {
+            if (candidate.id() == id || candidate.before.attribute("modelId") == id || candidate.after.attribute("modelId") == id)
+                return true;
+            return std::any_of(candidate.children.begin(), candidate.children.end(), has);
+        };
+        return !has(model.root);
+    };
     model.shapes.erase(std::remove_if(model.shapes.begin(), model.shapes.end(),
                            [&](const Element &shape) {
                                const Element *properties = shape.child("dgm:prSet");
-                               const bool lost = properties && !left.contains(properties->attribute("presAssocID"));
+                               const bool lost = properties && isGone(properties->attribute("presAssocID"));
                                if (lost)
                                    gone.insert(shape.attribute("modelId"));
                                return lost;

@@ -103,7 +103,6 @@ private:
     void load();
     void visitPoints(const std::function<void(Element &)> &visit);
     void drawAsOpened();
-    void findShownPoints();
     void takeOverShapes();
     void takeOverShape(AbstractShape *shape, const Element &drawn, const Surroundings &around);
     void takeOverText(AbstractShape *shape, const Element &drawn, const Surroundings &around);

@@ -1450,7 +1450,10 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     if (!held) // it calls itself otherwise
         held = heldLetters(font, face, Budget::worked() + MostSeconds);
     const HbPtr<hb_blob_t> bytes(hb_blob_create(font.constData(), unsigned(font.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-    if (!hb_set_is_equal(held.get(), lettersOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get()).get())) {
+    bool isAnyDrawn = false; // blanks are alike in all fonts
+    for (hb_codepoint_t letter = HB_SET_VALUE_INVALID; !isAnyDrawn && hb_set_next(held.get(), &letter);)
+        isAnyDrawn = !QChar::isSpace(letter) && QChar::isPrint(letter);
+    if (!isAnyDrawn || !hb_set_is_equal(held.get(), lettersOf(HbPtr<hb_face_t>(hb_face_create(bytes.get(), 0)).get()).get())) {
         // Those of this computer may not go, but others had the file's own before. Digits that nobody sees are none.
         const QByteArray plain = called(name, font, Signs::Seen, Budget::worked() + MostSeconds);
         const QRawFont theirs(plain, SizeOfPictures);

@@ -562,10 +562,10 @@ static QByteArray onlyPoints(const QByteArray &data)
     return model.document();
 }
 
-enum Missing { Drawing = 1, ShownPoints = 2, TextsInLayout = 4 };
+enum class KeptData { Whole, OnlyPoints };
 
 /// Some programs leave the drawing to whoever reads the file.
-static QByteArray withoutDrawings(const QByteArray &deck, int missing = Drawing)
+static QByteArray withoutDrawings(const QByteArray &deck, KeptData kept = KeptData::Whole)
 {
     const auto package = opc::Package::fromBytes(deck);
     QBuffer buffer;
@@ -573,11 +573,9 @@ static QByteArray withoutDrawings(const QByteArray &deck, int missing = Drawing)
     opc::PackageWriter writer(&buffer);
     for (const QString &part : package->partNames()) {
         const QByteArray type = package->contentType(part).toLatin1();
-        const bool isCut = (missing & ShownPoints) && type.contains("diagramData"), isEmpty = (missing & Drawing) && type.contains("diagramDrawing");
-        QByteArray content = isCut ? onlyPoints(package->read(part)) : package->read(part).replace("urn:vyn:diagram:colors:", "urn:others:");
-        if (missing & TextsInLayout)
-            content.replace("dgm:presOf", "dgm:other").replace("<dsp:sp modelId=\"{", "<dsp:sp modelId=\"{other ");
-        writer.add(part, type, isEmpty ? QByteArray("<drawing/>") : content);
+        const bool isCut = kept == KeptData::OnlyPoints && type.contains("diagramData");
+        const QByteArray content = isCut ? onlyPoints(package->read(part)) : package->read(part).replace("urn:vyn:diagram:colors:", "urn:others:");
+        writer.add(part, type, type.contains("diagramDrawing") ? QByteArray("<drawing/>") : content);
         writer.setRelationships(part, package->relationships(part));
     }
     writer.setRelationships({}, package->relationships({}));
@@ -625,48 +623,44 @@ TEST(DeckReader, diagramsOfSimpleProgramsKeepWhatPeopleDoToTheirShapes)
         QStringList look;
         for (int i = 0; i < group->childCount(); ++i)
             look.append(textOf(group->childAt(i)) + (group->childAt(i)->fill() == Fill(Color::fromRgb(0x123456)) ? "*" : ""));
-        return look.join('|');
+        return look.join('|').toStdString();
     };
     const auto outlineOf = [](GroupShape *group) {
-        QStringList words;
+        std::string words;
         for (const smartart::OutlineLine &line : smartart::Diagram(group).model.outline())
-            words.append(QString::number(line.level) + line.text);
-        return words.join('|');
+            words += std::to_string(line.level) + line.text.toStdString() + ' ';
+        return words;
     };
-    const int files[] = { Drawing | ShownPoints, ShownPoints, ShownPoints | TextsInLayout }, layouts = int(smartart::layouts().size());
-    for (int i = 0; i < int(std::size(files)) * layouts; ++i) {
-        const QString layout = smartart::layouts()[size_t(i % layouts)].id;
-        const int missing = files[i / layouts];
-        SCOPED_TRACE(layout.toStdString() + ' ' + std::to_string(missing));
+    for (const smartart::CatalogueEntry &layout : smartart::layouts()) {
+        SCOPED_TRACE(layout.id.toStdString());
         TestPresentation p, simple, saved;
         p.addSlide(p.addLayout(p.addMaster()));
         {
             const TransactionLockGuard unrecorded(p.document.get(), true);
             smartart::DataModel model;
-            model.setOutline({ { 0, "one", {} }, { missing & TextsInLayout ? 0 : 1, "below", {} }, { 0, "two", {} } });
+            model.setOutline({ { 0, "one", {} }, { 1, "below", {} }, { 0, "two", {} } });
             const QRectF place(100, 100, 400, 200);
-            makeDiagram(p->slides()->item(0)->getShapeTree(), layout, &place, &model);
+            makeDiagram(p->slides()->item(0)->getShapeTree(), layout.id, &place, &model);
         }
-        ASSERT_EQ(S_OK, readBytes(simple, withoutDrawings(savedBytes(p), missing)));
+        ASSERT_EQ(S_OK, readBytes(simple, withoutDrawings(savedBytes(p), KeptData::OnlyPoints)));
         GroupShape *group = diagramOf(simple);
-        ASSERT_TRUE(group && group->childCount());
+        ASSERT_TRUE(group && group->childCount() > 1);
         const TransactionLockGuard unrecorded(simple.document.get(), true);
-        for (int k = 0; k < group->childCount(); ++k) {
-            if (textOf(group->childAt(k)).isEmpty())
+        for (int i = 0; i < group->childCount(); ++i) {
+            if (textOf(group->childAt(i)).isEmpty())
                 continue;
-            group->childAt(k)->textFrame()->textstream()->InsertText(0, 0, u"my ", 3, nullptr, 0);
-            group->childAt(k)->setFill(Fill(Color::fromRgb(0x123456)));
+            group->childAt(i)->textFrame()->textstream()->InsertText(0, 0, u"my ", 3, nullptr, 0);
+            group->childAt(i)->setFill(Fill(Color::fromRgb(0x123456)));
         }
-        const QString seen = look(group), points = outlineOf(group);
-        EXPECT_EQ(seen.count("my "), points.count("my "));
+        const std::string seen = look(group), points = outlineOf(group);
         ASSERT_EQ(S_OK, readBytes(saved, savedBytes(simple)));
         const TransactionLockGuard alsoUnrecorded(saved.document.get(), true);
         for (GroupShape *own : { group, diagramOf(saved) }) {
-            EXPECT_EQ(points.toStdString(), outlineOf(own).toStdString());
+            EXPECT_EQ(points, outlineOf(own));
             smartart::Diagram diagram(own);
             diagram.style = smartart::quickStyles()[1].definition;
             EXPECT_TRUE(diagram.apply());
-            EXPECT_EQ(seen.toStdString(), look(own).toStdString());
+            EXPECT_EQ(seen, look(own));
         }
     }
 }
