@@ -420,7 +420,7 @@ TEST_F(Tables, takeCellsFromElsewhere)
     words->SetTextProp({ 0, words->GetLength() }, tiny.get(), TxMerge, 0, 0, nullptr);
     showWords(table, { 0, 1, 0, 3 }, {});
     EXPECT_EQ(TxMinFontSize, txLargestLetter(words)) << "as the answers that teachers paste";
-    showWords(table, { 0, 1, 0, 3 }, hidingCells(table, { 0, 1, 0, 3 }));
+    showWords(table, { 0, 1, 0, 3 }, cellsBetween(table, { 0, 1, 0, 3 }));
     EXPECT_GT(txLargestLetter(words), 5 * TwipsPerPoint);
     EXPECT_GE(table->columnBorders()[2] - table->columnBorders()[1], EmuPerPoint);
     for (const auto &c : cases) {

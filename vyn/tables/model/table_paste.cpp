@@ -5,7 +5,6 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
-#include "vyn/model/design/legibility.h"
 #include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -98,18 +97,18 @@ static bool clearText(CellModel *cell)
     return true;
 }
 
-std::set<const CellModel *> hidingCells(TableGraphic *table, const Range &range)
+std::set<const CellModel *> cellsBetween(TableGraphic *table, const Range &range)
 {
+    constexpr int Tiny = 3 * int(TwipsPerPoint);
     std::set<const CellModel *> found;
     for (CellModel *cell : table->cellsIn(range)) {
-        auto *text = dynamic_cast<KTextStreamBase *>(cell->makeTextFrame()->ensureTextStream());
-        if (text && !unseenIn(text, { 0, text->GetLength() }).empty())
+        if (txLargestLetter(cell->makeTextFrame()->ensureTextStream()) < Tiny)
             found.insert(cell);
     }
     return found;
 }
 
-void showWords(TableGraphic *table, const Range &range, const std::set<const CellModel *> &hiding)
+void showWords(TableGraphic *table, const Range &range, const std::set<const CellModel *> &between)
 {
     constexpr int Narrow = 8 * int(EmuPerPoint);
     zav::KPropertyBagRef seen; // people see the first cell
@@ -117,15 +116,14 @@ void showWords(TableGraphic *table, const Range &range, const std::set<const Cel
         auto *text = cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
         if (!text || text->data().text.trimmed().isEmpty())
             continue;
-        const std::vector<TxBeanGCPRange> unseen = unseenIn(text, { 0, text->GetLength() });
         zbase::tv_stdptr<KTextFontBase> font;
-        if (!seen && unseen.empty() && SUCCEEDED(text->GetCurTextFont(0, font.put(), nullptr))) {
+        if (!seen && !between.count(cell) && SUCCEEDED(text->GetCurTextFont(0, font.put(), nullptr))) {
             seen = zav::KPropertyBagRef(getDefaultTextPropTable());
             for (const uint32_t id : { Chp::FontSize, Chp::TextColor })
                 seen.set(id, font->GetPropA(id, nullptr));
         }
-        for (const TxBeanGCPRange &words : seen && hiding.count(cell) ? unseen : std::vector<TxBeanGCPRange>())
-            text->SetTextProp(words, seen.get(), TxMerge, 0, 0, nullptr);
+        if (seen && between.count(cell))
+            text->SetTextProp({ 0, text->GetLength() }, seen.get(), TxMerge, 0, 0, nullptr);
         int row = 0, column = 0;
         table->find(cell, &row, &column);
         const Range area = table->area(row, column);
@@ -188,7 +186,7 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
     separate(table, area);
     const ISlideBase *page = getSlideBase(table->slot(area.firstRow, area.firstCol)->makeTextFrame());
     const bool isGuest = page && isFromStrangers(const_cast<ISlideBase *>(page)->getPresentation(), nullptr);
-    const std::set<const CellModel *> hiding = isGuest ? hidingCells(table, area.intersected(table->wholeRange())) : std::set<const CellModel *>();
+    const std::set<const CellModel *> between = isGuest ? cellsBetween(table, area.intersected(table->wholeRange())) : std::set<const CellModel *>();
     std::vector<Range> merged;
     for (int row = area.firstRow; row < area.endRow; row += block.rows) {
         for (int column = area.firstCol; column < area.endCol; column += block.columns) {
@@ -227,7 +225,7 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
         mergeCells(table, *place);
     }
     if (isGuest)
-        showWords(table, area.intersected(table->wholeRange()), hiding);
+        showWords(table, area.intersected(table->wholeRange()), between);
     return table->expanded(area.intersected(table->wholeRange()));
 }
 

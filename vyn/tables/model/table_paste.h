@@ -39,10 +39,9 @@ bool clearTexts(TableGraphic *table, const KObjTableCellRange &range);
 /// have room for, and one copied cell fills them all. Answers what was filled. Belongs into a transaction.
 KObjTableCellRange pasteCells(TableGraphic *table, const KObjTableCellRange &selected, const CellBlock &block);
 
-/// Those whose own look nobody would see.
-std::set<const CellModel *> hidingCells(TableGraphic *table, const KObjTableCellRange &range);
-/// A stranger's form may have columns and letters that only keep others apart: people would hand on what they don't see there. hiding: before
-/// anything came.
-void showWords(TableGraphic *table, const KObjTableCellRange &range, const std::set<const CellModel *> &hiding);
+/// Those whose tiny letters only keep others apart. Clear ones may hide a teacher's answers.
+std::set<const CellModel *> cellsBetween(TableGraphic *table, const KObjTableCellRange &range);
+/// A stranger's form may have such cells and columns: people would hand on what they don't see there. between: before anything came.
+void showWords(TableGraphic *table, const KObjTableCellRange &range, const std::set<const CellModel *> &between);
 
 }

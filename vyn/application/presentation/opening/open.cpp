@@ -204,7 +204,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
             const QString folder = QFileInfo(path).path();
             keepLinks(this, folder, {});
             if (drawing::LinkFolder *places = placesOf(this))
-                places->setOfStrangers(isForStrangers(folder) && !Gate::linksOf(Asker::ofFile(path, args.contents)).isMadeHere);
+                places->setOfStrangers(isPlaceOfStrangers(folder) && !Gate::linksOf(Asker::ofFile(path, args.contents)).isMadeHere);
         }
         stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
         if (const int format = formatMadeFrom(m_format)) {
