@@ -180,7 +180,7 @@ TEST(SlideText, TypedNotesAreOnPaper)
 {
     TestPresentation p;
     ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
-    KTextStreamBase *notes = say(addPlaceholder(slide->getNotesPage(), PlaceholderBody), QStringLiteral("We do XXX agree"));
+    KTextStreamBase *notes = say(addPlaceholder(slide->getNotesPage(), PlaceholderBody), QStringLiteral("We do all agree"));
     const auto white = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(Qt::white))));
     const std::pair<uint32_t, ZVALUE> looks[] = { { Chp::TextColor, reinterpret_cast<ZVALUE>(white.get()) }, { Chp::FontSize, 20 }, { Chp::Position, 400 }, { Chp::Bold, 1 } };
     for (const auto &[id, value] : looks) {
