@@ -450,7 +450,7 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         txTurnColumns(text);
     if (count > 0) {
         // A stranger's form may show the first level of a list alone: people would hand on what they don't see.
-        if (const ISlideBase *page = getSlideBase(text->GetTextFrame()); page && isFromStrangers(const_cast<ISlideBase *>(page)->getPresentation(), nullptr))
+        if (isFromStrangers(text->GetTextFrame()))
             showPasted(text, { old.start, count });
         text->keepTypedTrue({ old.start, count });
         keepMarkedSeen(text, { old.start, count });

@@ -10,6 +10,7 @@
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 #include "core/store/atom.h"
+#include "core/text/text_frame.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/animation_keeper.h"
@@ -19,6 +20,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_resize.h"
 
 #include <QBuffer>
@@ -43,6 +45,12 @@ bool isFromStrangers(IPresentation *source, IPresentation *target)
 {
     const drawing::LinkFolder *from = placesOf(source), *to = placesOf(target);
     return (from && from->isOfStrangers()) || (to && to->isTakingInStrangers());
+}
+
+bool isFromStrangers(const drawing::AbstractTextFrame *text)
+{
+    const ISlideBase *page = getSlideBase(text);
+    return page && isFromStrangers(const_cast<ISlideBase *>(page)->getPresentation(), nullptr);
 }
 
 /// Many begin blank and draw themselves. left: how many pixels may still be unpacked for it.

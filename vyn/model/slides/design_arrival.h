@@ -3,11 +3,16 @@
 
 struct IPresentation;
 struct ISlideBase;
+namespace drawing {
+class AbstractTextFrame;
+}
 
 // What designs, slides and shapes of others may still do in people's own talks.
 
 /// Whether what comes from there was made by others. source: null while it is read into the target.
 bool isFromStrangers(IPresentation *source, IPresentation *target);
+/// The same of the presentation in which that text stands.
+bool isFromStrangers(const drawing::AbstractTextFrame *text);
 
 /// A layout or master came from another presentation, or with the template that people write in, within the caller's step. Its ornaments lie still
 /// from then on. Strangers' bring looks, and buttons that go on, back, to slides that came from there or to the web: nothing else that they do

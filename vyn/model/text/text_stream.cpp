@@ -116,8 +116,7 @@ bool KVynTextStream::isUnseenOnPaper(int pos) const
 
 bool KVynTextStream::isUnseenGuest(int pos, int beside) const
 {
-    ISlideBase *page = slide();
-    return page && !isSeenBeside(const_cast<KVynTextStream *>(this), pos, beside) && isFromStrangers(page->getPresentation(), nullptr);
+    return !isSeenBeside(const_cast<KVynTextStream *>(this), pos, beside) && isFromStrangers(m_frame);
 }
 
 // ------------------------------------------------------------------------------------------------------------ fields

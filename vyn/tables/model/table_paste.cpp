@@ -6,8 +6,6 @@
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/slides/design_arrival.h"
-#include "vyn/model/slides/slide_base.h"
-#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/telling_colors.h"
@@ -184,8 +182,7 @@ Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &bl
             insertColumns(table, { 0, 1, lastColumn - columns, lastColumn }, TableSide::After);
     }
     separate(table, area);
-    const ISlideBase *page = getSlideBase(table->slot(area.firstRow, area.firstCol)->makeTextFrame());
-    const bool isGuest = page && isFromStrangers(const_cast<ISlideBase *>(page)->getPresentation(), nullptr);
+    const bool isGuest = isFromStrangers(table->slot(area.firstRow, area.firstCol)->makeTextFrame());
     const std::set<const CellModel *> between = isGuest ? cellsBetween(table, area.intersected(table->wholeRange())) : std::set<const CellModel *>();
     std::vector<Range> merged;
     for (int row = area.firstRow; row < area.endRow; row += block.rows) {

@@ -129,6 +129,11 @@ static QString copyInstead(KVApplication *application, const QString &path)
     return application->showMessageBox(text, BoxYesNo | BoxWarning) == AnswerYes ? latest.path : QString();
 }
 
+static bool isFileOfStrangers(const QString &path, const ReadContents::Digest &contents)
+{
+    return isPlaceOfStrangers(QFileInfo(path).absolutePath()) && !Gate::linksOf(Asker::ofFile(path, contents)).isMadeHere;
+}
+
 /// Where a stranger's file wants pure black and white, which shows white digits behind people's prices: they choose that themselves.
 static void printInGreys(IPresentation *presentation)
 {
@@ -201,10 +206,9 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
         if (isFile) {
-            const QString folder = QFileInfo(path).path();
-            keepLinks(this, folder, {});
+            keepLinks(this, QFileInfo(path).path(), {});
             if (drawing::LinkFolder *places = placesOf(this))
-                places->setOfStrangers(isPlaceOfStrangers(folder) && !Gate::linksOf(Asker::ofFile(path, args.contents)).isMadeHere);
+                places->setOfStrangers(isFileOfStrangers(path, args.contents));
         }
         stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
         if (const int format = formatMadeFrom(m_format)) {
@@ -489,7 +493,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
         && isXmlPackage(type->format) == isXmlPackage(named->format);
     if (args.untitled && type && formatMadeFrom(type->format)) {
         const TransactionLockGuard unrecorded(m_model.get(), true);
-        adoptDesigns(m_model.get(), isFile && isPlaceOfStrangers(QFileInfo(path).absolutePath()) && !Gate::linksOf(Asker::ofFile(path, args.contents)).isMadeHere);
+        adoptDesigns(m_model.get(), isFile && isFileOfStrangers(path, args.contents));
         // The day on which a template ends mustn't lock people out of what they wrote with it.
         if (const auto passwords = passwordsOf(m_model.get()); passwords && !passwords->readers().isEmpty()) {
             DocumentReaders readers = passwords->readers();
