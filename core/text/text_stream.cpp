@@ -56,16 +56,6 @@ KTextStreamBase::KTextStreamBase()
     m_data.init({}, {});
 }
 
-KTextStreamBase::KTextStreamBase(const KTextStreamBase &other)
-    : zav::KDTDAtom(other)
-    , DlAtomDataImpl<IKAtomData>()
-    , AbstractTextStream()
-    , m_data(other.m_data)
-{
-    for (TxPara &para : m_data.paras)
-        para.unit.reset();
-}
-
 KTextStreamBase::~KTextStreamBase()
 {
     for (const TxPara &para : qAsConst(m_data.paras)) {

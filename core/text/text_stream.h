@@ -16,7 +16,7 @@ class KTextStreamBase : public zav::KDTDAtom,
                         public AbstractTextStream {
 public:
     KTextStreamBase();
-    KTextStreamBase(const KTextStreamBase &other);
+    KTextStreamBase(const KTextStreamBase &) = delete;
     ~KTextStreamBase() override;
 
     HRESULT QueryInterface(const GUID &id, void **out) override;

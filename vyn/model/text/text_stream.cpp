@@ -26,13 +26,6 @@ using zbase::tv_stdptr;
 constexpr int kEnglish = 0x409;
 constexpr int kThai = 0x41E;
 
-// History copies streams; who listened to the old one does not hear of the new one.
-KVynTextStream::KVynTextStream(const KVynTextStream &other)
-    : KTextStreamBase(other)
-    , IKVynTextBox()
-{
-}
-
 KVynTextStream::KVynTextStream() = default;
 KVynTextStream::~KVynTextStream() = default;
 

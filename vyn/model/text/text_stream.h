@@ -26,7 +26,6 @@ Z_IID(IKVynTextBox, "34D5CF84-890E-49CE-B3A7-EC7C34B860F0")
 class KVynTextStream : public KTextStreamBase, public IKVynTextBox {
 public:
     KVynTextStream();
-    KVynTextStream(const KVynTextStream &other);
     ~KVynTextStream() override;
 
     uint32_t AddRef() override = 0;
