@@ -20,6 +20,7 @@
 #include <deque>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include <dlfcn.h>
@@ -299,7 +300,8 @@ bool ask(const QString &path, const std::function<void()> &work, Server::IfLate 
     return true;
 }
 
-QByteArray linkAt(const QByteArray &place, bool isHere)
+/// Nothing when a server doesn't answer in time.
+std::optional<QByteArray> linkAt(const QByteArray &place, bool isHere)
 {
     const auto target = std::make_shared<QByteArray>();
     const auto read = [target, place] {
@@ -309,7 +311,7 @@ QByteArray linkAt(const QByteArray &place, bool isHere)
     if (isHere)
         read();
     else if (!ask(QFile::decodeName(place), read, Server::Drop))
-        return {};
+        return std::nullopt;
     return *target;
 }
 
@@ -327,12 +329,14 @@ QByteArray uncalledHost(QByteArrayList names, const MayCall &mayCall)
             continue;
         if (answerer == Mounts::UncalledHost && !mayCall(at))
             return at;
-        const QByteArray target = links < MostLinks ? linkAt(at, answerer == Mounts::ThisMachine) : QByteArray();
-        if (target.isEmpty())
+        const std::optional<QByteArray> target = links < MostLinks ? linkAt(at, answerer == Mounts::ThisMachine) : QByteArray();
+        if (!target) // it may lead anywhere
+            return at;
+        if (target->isEmpty())
             continue;
         ++links;
-        names = namesIn(target) + names;
-        at = target.startsWith('/') ? QByteArray() : folder;
+        names = namesIn(*target) + names;
+        at = target->startsWith('/') ? QByteArray() : folder;
     }
     return {};
 }

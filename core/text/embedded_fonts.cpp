@@ -1323,7 +1323,7 @@ QVector<uint> writtenCharacters(const QString &characters)
     return all << ' ' << '-' << DottedCircle;
 }
 
-QByteArray fileOf(const QRawFont &font, const QString &family, const QString &characters)
+QByteArray fileOf(const QRawFont &font, const QString &family, const QVector<uint> &characters)
 {
     const CutFont source([&](uint32_t tag) {
         if (tag == HB_TAG('n', 'a', 'm', 'e') && isOfDocument(font.familyName())) // its drawn name means nothing to others
@@ -1332,7 +1332,7 @@ QByteArray fileOf(const QRawFont &font, const QString &family, const QString &ch
     });
     if (!characters.isEmpty()) {
         const HbPtr<hb_subset_input_t> input(hb_subset_input_create_or_fail());
-        for (const uint character : writtenCharacters(characters))
+        for (const uint character : characters)
             hb_set_add(hb_subset_input_unicode_set(input.get()), character);
         const HbPtr<hb_face_t> part(hb_subset_or_fail(source.face(), input.get()));
         if (part)
@@ -1423,7 +1423,7 @@ bool canSave(const QString &family)
 QByteArray save(const QString &family, bool bold, bool italic, const QString &characters)
 {
     const QRawFont face = cutToKeep(family, bold, italic);
-    const QByteArray font = face.isValid() ? fileOf(face, family, characters) : QByteArray();
+    const QByteArray font = face.isValid() ? fileOf(face, family, characters.isEmpty() ? QVector<uint>() : writtenCharacters(characters)) : QByteArray();
     return isFontFile(font) ? wrapped(font, face, family, !characters.isEmpty()) : QByteArray();
 }
 
@@ -1464,9 +1464,9 @@ QByteArray OfDocument::handedOn(const QString &name, const QByteArray &data) con
     hb_set_intersect(common.get(), held.get());
     if (hb_set_is_empty(common.get()))
         return {};
-    QString letters;
+    QVector<uint> letters;
     for (hb_codepoint_t letter = HB_SET_VALUE_INVALID; !hb_set_is_equal(common.get(), all.get()) && hb_set_next(common.get(), &letter);)
-        letters += QString::fromUcs4(&letter, 1);
+        letters.append(letter);
     return wrapped(fileOf(face, name, letters), face, name, !letters.isEmpty());
 }
 

@@ -189,25 +189,25 @@ backup::Place backup::placeOf(const QString &path)
     return { numbers.value(0).toInt(), numbers.value(1).toInt() };
 }
 
-void backup::setLinks(const QString &path, const QHash<QString, QString> &moved)
+void backup::setLinks(const QString &path, const Links &links)
 {
     QFile file(fileOfLinks(path));
-    if (moved.isEmpty() || !file.open(QIODevice::WriteOnly) || !file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner))
+    if ((links.moved.isEmpty() && !links.areOfStrangers) || !file.open(QIODevice::WriteOnly) || !file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner))
         return;
-    QByteArray links;
-    QDataStream stream(&links, QIODevice::WriteOnly);
-    stream << moved;
-    file.write(qCompress(links));
+    QByteArray bytes;
+    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    stream << links.moved << links.areOfStrangers;
+    file.write(qCompress(bytes));
 }
 
-QHash<QString, QString> backup::linksOf(const QString &path)
+backup::Links backup::linksOf(const QString &path)
 {
-    QHash<QString, QString> moved;
+    Links links;
     if (QFile file(fileOfLinks(path)); !documentOf(path).isEmpty() && openToRead(file)) {
         QDataStream stream(qUncompress(file.readAll()));
-        stream >> moved;
+        stream >> links.moved >> links.areOfStrangers;
     }
-    return moved;
+    return links;
 }
 
 void backup::setBase(const QString &path, const QByteArray &version) { note(path, BaseAttribute, version); }
@@ -346,7 +346,7 @@ void backup::keepOriginal(const QString &folder, const QString &document)
     if (FAILED(copyWholeFile(document, copy, FileRights::OwnerOnly)))
         return;
     noteBackedUpDocument(copy, document);
-    setLinks(copy, Gate::movedLinksAt(document)); // another talk may be saved there now
+    setLinks(copy, { Gate::movedLinksAt(document) }); // another talk may be saved there now
     if (QFile file(copy); file.open(QFile::ReadOnly))
         file.setFileTime(saved, QFile::FileModificationTime);
 }

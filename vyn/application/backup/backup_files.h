@@ -34,8 +34,12 @@ Place placeOf(const QString &path);
 void setBase(const QString &path, const QByteArray &version);
 QByteArray baseOf(const QString &path);
 /// What its links mean on this computer, and whose they are: see drawing::KnownLinks. Kept beside it.
-void setLinks(const QString &path, const QHash<QString, QString> &moved);
-QHash<QString, QString> linksOf(const QString &path);
+struct Links {
+    QHash<QString, QString> moved {};
+    bool areOfStrangers = false; ///< as is all of a document that began from their template, until people keep it
+};
+void setLinks(const QString &path, const Links &links);
+Links linksOf(const QString &path);
 /// By what it holds, not by its time, unless it is large and no package.
 QByteArray versionOf(const QString &document);
 

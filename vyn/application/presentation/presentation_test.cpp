@@ -846,6 +846,20 @@ TEST(Presentations, NewOnesFromStrangersTemplatesAreTheirsUntilPeopleKeepThem)
         KVPresentation *begun = program.open(design, asNew);
         ASSERT_TRUE(begun);
         EXPECT_EQ(folder == arrivals, placesOf(begun)->isOfStrangers());
+        const QDir backups(program.application->autoRecoverFolder()), crash(program.file("crash"));
+        begun->setSaved(false);
+        program.application->backUpPresentations(true);
+        ASSERT_TRUE(crash.mkpath("."));
+        for (const QString &file : backups.entryList(QDir::Files | QDir::Hidden))
+            QFile::copy(backups.filePath(file), crash.filePath(file));
+        begun->Close(VARIANT_FALSE);
+        for (const QString &file : crash.entryList(QDir::Files | QDir::Hidden))
+            QFile::rename(crash.filePath(file), backups.filePath(file));
+        const QStringList lost = backup::findLost(backups.path());
+        ASSERT_EQ(1, lost.size());
+        begun = program.open(lost[0]);
+        ASSERT_TRUE(begun);
+        EXPECT_EQ(folder == arrivals, placesOf(begun)->isOfStrangers()) << "recovered";
         ASSERT_EQ(S_OK, saveAs(begun, own + QStringLiteral("/talk.pptx")));
         EXPECT_FALSE(placesOf(begun)->isOfStrangers());
         begun->Close(VARIANT_FALSE);

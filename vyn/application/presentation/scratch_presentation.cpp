@@ -11,6 +11,7 @@
 #include "core/store/data_layer.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/handed_on.h"
+#include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/opening/progress_accepter.h"
 #include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
@@ -116,7 +117,7 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     if (SUCCEEDED(hr))
         links.apply(receiver ? receiver->coreDocument() : nullptr);
     tv_stdptr<IKDrawingDataMgr> data;
-    if (!source.known.isMadeHere && isPlaceOfStrangers(QFileInfo(path).absolutePath()) && SUCCEEDED(m_document->getDrawingDataManager(data.put())))
+    if (isFileOfStrangers(path, prepared.contents) && SUCCEEDED(m_document->getDrawingDataManager(data.put())))
         drawing::linkFolderOf(data->pictureStore()).setOfStrangers(true);
     return hr;
 }

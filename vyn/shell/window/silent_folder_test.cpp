@@ -5,6 +5,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/ribbon/recent_files_pane.h"
 #include "core/base/server_disk_for_tests.h"
+#include "core/base/server_files.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/file_dialog_parameters.h"
 #include "vyn/api/interfaces/settings.h"
@@ -236,6 +237,17 @@ TEST_F(SilentFolder, stopsNoCommand)
     }
     tryIt([&] { runDialog(KxExportPicturesDlg::Id, static_cast<IKPresentationInfo *>(deck.get())); });
     tryIt([&] { deck->Close(VARIANT_FALSE); });
+}
+
+// What it hasn't told yet may be a link to another one.
+TEST_F(SilentFolder, mayLeadAnywhereUntilItAnswers)
+{
+    treatAsNetwork(program->file("server"), "autofs");
+    const QString folder = program->file("server/host"), picture = folder + QStringLiteral("/a.png");
+    QDir().mkpath(folder);
+    EXPECT_FALSE(wouldCallHost(picture, folder));
+    EXPECT_FALSE(askServer(picture, [] { usleep(1500000); }));
+    EXPECT_TRUE(wouldCallHost(picture, folder));
 }
 
 // Below /net, a look is enough to call a host, which then knows who reads a deck.

@@ -129,7 +129,7 @@ static QString copyInstead(KVApplication *application, const QString &path)
     return application->showMessageBox(text, BoxYesNo | BoxWarning) == AnswerYes ? latest.path : QString();
 }
 
-static bool isFileOfStrangers(const QString &path, const ReadContents::Digest &contents)
+bool isFileOfStrangers(const QString &path, const ReadContents::Digest &contents)
 {
     return isPlaceOfStrangers(QFileInfo(path).absolutePath()) && !Gate::linksOf(Asker::ofFile(path, contents)).isMadeHere;
 }
@@ -173,13 +173,14 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         return hr;
     }
     m_openedFromFile = !args.untitled;
+    KVPresentation *latest = nullptr; // of which this is an older version
     if (isFile && !args.untitled) {
         if (m_autoSave.isRecovering() && hasFile())
             recall(m_lock.file(), fullPath(), path);
         else if (m_lock.file().path() != fullPath())
             m_lock.file().remember(fullPath());
         // What the document may, its older versions may, also while it is open, and so may the work that a crash left.
-        KVPresentation *latest = hasFile() ? nullptr : application()->presentations()->findByPath(m_saving->origin);
+        latest = hasFile() ? nullptr : application()->presentations()->findByPath(m_saving->origin);
         if (latest || (m_autoSave.isRecovering() && hasFile()))
             Gate::inherit(Asker::of(this), latest ? Asker::of(latest) : Asker::ofFile(fullPath()));
     }
@@ -189,7 +190,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
         const drawing::KnownLinks known = Gate::linksOf(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this));
         places.learn(known);
-        places.learn({ {}, {}, backup::linksOf(path) });
+        places.learn({ {}, {}, backup::linksOf(path).moved });
         if (hasFile()) {
             showSharedPictures(this);
             const QString folder = QFileInfo(fullPath()).path();
@@ -205,11 +206,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     }
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
-        if (isFile) {
+        if (isFile)
             keepLinks(this, QFileInfo(path).path(), {});
-            if (drawing::LinkFolder *places = placesOf(this))
-                places->setOfStrangers(isFileOfStrangers(path, args.contents));
-        }
         stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
         if (const int format = formatMadeFrom(m_format)) {
             setFormat(format);
@@ -222,6 +220,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     } else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering()) {
         application()->recentFiles()->add(fullPath(), args.readOnly);
     }
+    if (drawing::LinkFolder *places = isFile && !hasFile() ? placesOf(this) : nullptr) // no folder tells
+        places->setOfStrangers(args.untitled ? isFileOfStrangers(path, args.contents) : latest ? placesOf(latest)->isOfStrangers() : backup::linksOf(path).areOfStrangers);
     StatisticsManager::getInstance().count("FileOpened", m_format);
     KxLogger::writeOperation(this,
         QStringLiteral("openfile_SUCCEED (fileName=%1, fileSize=%2 bReadOnly=%3)").arg(path).arg(size).arg(m_readOnly),

@@ -32,6 +32,8 @@ struct VynOpenArgs : zavOpenNotify {
     KVPresentation *document = nullptr; ///< that `prepared` has begun to fill; null: a new one
 };
 
+/// It lies where files of others arrive, and people didn't make it.
+bool isFileOfStrangers(const QString &path, const ReadContents::Digest &contents);
 /// What presentations made from a template of that format are saved as; 0 for what is no template.
 int formatMadeFrom(int templateFormat);
 

@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/saving/auto_save.h"
 
 #include "core/base/files.h"
+#include "core/drawing/link_folder.h"
 #include "core/runtime/log.h"
 #include "core/runtime/name_list.h"
 #include "core/runtime/thread_pool.h"
@@ -268,7 +269,8 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     m_pendingBackedUp = made.pending;
     noteBackedUpDocument(made.path, m_presentation->fullPath());
     backup::setPlace(made.path, placeIn(m_presentation));
-    backup::setLinks(made.path, meaningsOfLinks(m_presentation, nullptr));
+    const drawing::LinkFolder *places = placesOf(m_presentation);
+    backup::setLinks(made.path, { meaningsOfLinks(m_presentation, nullptr), places && places->isOfStrangers() });
     backup::hold(made.path);
     backup::copyToCloud(made.path, m_presentation->fullPath());
     return hr;
