@@ -6,7 +6,7 @@
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
-#include "vyn/model/design/legibility.h"
+#include "vyn/model/design/shapes_below.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"

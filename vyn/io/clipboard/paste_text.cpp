@@ -20,6 +20,7 @@
 #include "vyn/io/import/whole_links.h"
 #include "vyn/io/registration.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/design/seen_words.h"
 #include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"

@@ -19,6 +19,7 @@
 #include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/html/rich_text.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/design/seen_words.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/find_text.h"

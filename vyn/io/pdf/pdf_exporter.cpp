@@ -12,7 +12,7 @@
 #include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/objects/ole_object.h"
-#include "vyn/model/design/legibility.h"
+#include "vyn/model/design/shapes_below.h"
 #include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"

@@ -3,6 +3,7 @@
 #include "core/drawing/contrast.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
+#include "vyn/model/design/shapes_below.h"
 
 #include <QColor>
 #include <QImage>
@@ -32,8 +33,6 @@ void keepPastedSeen(ISlideBase *source, ISlideBase *page, int first);
 /// A new placeholder has the design's colour, but may come upon something that people drew there, or a background of the page's own.
 /// On masters and layouts, what follows gets the other colour, too.
 void keepNewWordsSeen(ISlideBase *page, const VynIndividualShape *placeholder);
-/// All that its box covers on the page, turned as it is; EMU.
-QRectF coveredBy(const drawing::AbstractShape &shape);
 /// On no fill, table or chart of their own.
 bool hasLentWords(const drawing::AbstractShape *shape);
 /// Something else may lie below these shapes of the page: where words can't be seen in the colour that they were lent, they get
@@ -55,33 +54,6 @@ using drawing::isGrey;
 /// need more for it than chosen colours.
 bool isSeenOn(ISlideBase *page, const QColor &ink, const drawing::AbstractShape *shape = nullptr);
 
-/// Letters that are clear or tiny: whoever copies a text doesn't know of them, and would run or pay what they say.
-/// In order; blanks and ends of lines among them are seen by what they part. Words in the colours of what they lie on stay: nobody can tell
-/// that for sure, and some that people see would be lost.
-std::vector<TxBeanGCPRange> unseenIn(KTextStreamBase *text, const TxBeanGCPRange &range);
-/// Whether people can read that letter where it stands.
-bool isSeenAt(KTextStreamBase *text, int pos);
-/// Pasted words that nobody would see by the look of their new place, such as its second level, look like the first others that came with them.
-void showPasted(KTextStreamBase *text, const TxBeanGCPRange &range);
-/// Whether people who see one letter see the other one of the same number, too: not when it is clear, has the colour of what it lies on, or is
-/// a speck or far away beside it.
-bool isSeenBeside(KTextStreamBase *text, int pos, int beside);
-/// Those parts of the text that nobody sees say nothing, but lines and words stay apart.
-QString blanksOf(KTextStreamBase *text, const TxBeanGCPRange &range);
-/// What the text says without them, part by part as that function tells it.
-QString withoutUnseen(KTextStreamBase *text, const TxBeanGCPRange &range, const std::function<QString(const TxBeanGCPRange &)> &wordsOf);
-
-/// Those of these shapes of the page that people can tell from what lies below them; none of hundreds.
-std::set<const drawing::AbstractShape *> seenAmong(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes);
-
-/// What something lies on, in its old and its new colours.
-struct Ground {
-    QColor before, now;
-    bool isPage = false;
-    QImage spots {}; ///< now, for words; null when it is nearly the same everywhere
-};
-/// A half clear colour as it is seen there.
-QColor over(const QColor &color, const QColor &ground);
 /// Seen before, but no longer. ofLetters: how much of the contrast that letters need is enough.
 bool isLost(const QColor &before, const QColor &now, const Ground &ground, double ofLetters = 1);
 constexpr double LinesOfLetters = 0.6; ///< lines and areas can be told from their ground sooner than letters can be read

@@ -6,7 +6,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
-#include "vyn/model/design/legibility.h"
+#include "vyn/model/design/seen_words.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/text/text_fields.h"

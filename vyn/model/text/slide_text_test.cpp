@@ -7,7 +7,7 @@
 #include "core/text/text_services.h"
 #include "core/text/text_styles.h"
 #include "core/text/text_target.h"
-#include "vyn/model/design/legibility.h"
+#include "vyn/model/design/seen_words.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"

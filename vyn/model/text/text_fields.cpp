@@ -7,7 +7,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
-#include "vyn/model/design/legibility.h"
+#include "vyn/model/design/seen_words.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/header_footer.h"

@@ -7,7 +7,7 @@
 #include "core/runtime/product.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
-#include "vyn/model/design/legibility.h"
+#include "vyn/model/design/seen_words.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/records/action_settings.h"

@@ -10,7 +10,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
-#include "vyn/model/design/legibility.h"
+#include "vyn/model/design/shapes_below.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
