@@ -847,7 +847,7 @@ TEST(Presentations, NewOnesFromStrangersTemplatesAreTheirsUntilPeopleKeepThem)
         ASSERT_TRUE(begun);
         EXPECT_EQ(folder == arrivals, placesOf(begun)->isOfStrangers());
         const QDir backups(program.application->autoRecoverFolder()), crash(program.file("crash"));
-        begun->setSaved(false);
+        edit(begun);
         program.application->backUpPresentations(true);
         ASSERT_TRUE(crash.mkpath("."));
         for (const QString &file : backups.entryList(QDir::Files | QDir::Hidden))

@@ -242,9 +242,9 @@ TEST_F(SilentFolder, stopsNoCommand)
 // What it hasn't told yet may be a link to another one.
 TEST_F(SilentFolder, mayLeadAnywhereUntilItAnswers)
 {
-    treatAsNetwork(program->file("server"), "autofs");
-    const QString folder = program->file("server/host"), picture = folder + QStringLiteral("/a.png");
+    const QString folder = program->file("net/host"), picture = folder + QStringLiteral("/a.png");
     QDir().mkpath(folder);
+    treatAsNetwork(program->file("net"), "autofs");
     EXPECT_FALSE(wouldCallHost(picture, folder));
     EXPECT_FALSE(askServer(picture, [] { usleep(1500000); }));
     EXPECT_TRUE(wouldCallHost(picture, folder));

@@ -16,6 +16,8 @@
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/printing/print_agent.h"
 
+#include <QElapsedTimer>
+
 #include <gtest/gtest.h>
 
 using drawing::Color;
@@ -269,6 +271,12 @@ TEST(NotesOnPaper, goOnInAFrameWithDashes)
     }
     EXPECT_GT(most, printed.height() / 4);
     EXPECT_LT(longest, printed.height() / 20) << "a stroke or a gap";
+    VynIndividualShape *frame = GetPlaceholderShape(notes.page(), PlaceholderBody);
+    frame->setExtents({ 400 * Point, 1 });
+    QElapsedTimer time;
+    time.start();
+    EXPECT_FALSE(notes.printed(0).isNull());
+    EXPECT_LT(time.elapsed(), 20000) << "one as flat as a stranger made it";
 }
 
 // In black alone a pale pattern becomes dots.

@@ -199,7 +199,9 @@ void KPrintPageLayout::drawOut(const NotesEntry &entry, zpt::PainterExt *painter
     constexpr double Overlap = 10; // else paper shines through
     const double begin = here.top() + half - Overlap, end = here.bottom() - half + Overlap;
     const drawing::Outline line = body->outlineFetcher().getLine();
-    if (fill.type() == drawing::FillPattern || line.dashType() != drawing::DashSolid || !line.customDash().isEmpty()) { // these would become long strokes
+    constexpr double Flat = 200; // would be painted thousands of times
+    const bool hasMarks = fill.type() == drawing::FillPattern || line.dashType() != drawing::DashSolid || !line.customDash().isEmpty();
+    if (hasMarks && own.height() > Flat) { // these would become long strokes
         for (double top = begin; top < end; top += half)
             paint(top, std::min(top + half + Overlap, end), 1, top - own.top() - half / 2);
     } else {

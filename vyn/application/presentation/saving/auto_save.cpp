@@ -270,7 +270,7 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     noteBackedUpDocument(made.path, m_presentation->fullPath());
     backup::setPlace(made.path, placeIn(m_presentation));
     const drawing::LinkFolder *places = placesOf(m_presentation);
-    backup::setLinks(made.path, { meaningsOfLinks(m_presentation, nullptr), places && places->isOfStrangers() });
+    backup::setLinks(made.path, { meaningsOfLinks(m_presentation, nullptr), !m_presentation->hasFile() && places && places->isOfStrangers() });
     backup::hold(made.path);
     backup::copyToCloud(made.path, m_presentation->fullPath());
     return hr;
