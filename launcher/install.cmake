@@ -34,7 +34,7 @@ set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS "${CMAKE_BINARY_DIR}/lib")
 # Asked for by name at run time, so no library leads to them.
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "gstreamer1.0-tools, gstreamer1.0-plugins-good, libqt5multimedia5-plugins, qt5-image-formats-plugins")
-set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "gstreamer1.0-libav, gstreamer1.0-plugins-ugly, kimageformat-plugins, hunspell-en-us, mythes-en-us, \
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "gstreamer1.0-libav, gstreamer1.0-plugins-bad, gstreamer1.0-plugins-ugly, kimageformat-plugins, hunspell-en-us, mythes-en-us, \
 desktop-file-utils, breeze-icon-theme, fonts-crosextra-carlito, fonts-crosextra-caladea, fonts-liberation, fonts-noto-core, fonts-texgyre-math")
 include(CPack)
 
