@@ -46,8 +46,18 @@ public:
     QByteArray take()
     {
         const qint64 first = m_r.u32(4), next = first + 2 + EntrySize * m_r.u16(first);
-        if (!m_r.u32(next))
-            return m_tiff;
+        return m_r.u32(next) ? takeOut(first, next) : m_tiff;
+    }
+    /// Of what a camera notes.
+    QByteArray takeNotes()
+    {
+        const qint64 first = m_r.u32(4);
+        return takeOut(first, first + 2 + EntrySize * m_r.u16(first));
+    }
+
+private:
+    QByteArray takeOut(qint64 first, qint64 next)
+    {
         add(0, 8);
         m_directories = { first };
         while (m_isGood && !m_directories.empty()) {
@@ -67,7 +77,6 @@ public:
         return page;
     }
 
-private:
     static constexpr int EntrySize = 12;
     struct Piece {
         qint64 at, size;
@@ -102,7 +111,6 @@ private:
             FirstOfOldJpeg = 512,
             LastOfOldJpeg = 521,
             Camera = 34665,
-            Place = 34853,
             Exchange = 40965 };
         static constexpr int sizes[] = { 0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4 };
         const int count = m_r.u16(directory);
@@ -115,7 +123,7 @@ private:
                 values.at = m_r.u32(entry + 8);
                 add(values.at, size);
             }
-            const bool leadsOn = tag == Inner || tag == Camera || tag == Place || tag == Exchange;
+            const bool leadsOn = tag == Inner || tag == Camera || tag == Exchange; // not to where it was, mostly at home
             const bool isPlace = leadsOn || tag == StripPlaces || tag == StripSizes || tag == TilePlaces || tag == TileSizes;
             m_isGood = m_isGood && (!isPlace || values.size == 2 || values.size == 4); // of anything else, there may be any number in no room
             if (tag == StripPlaces || tag == TilePlaces)
@@ -157,7 +165,7 @@ static QByteArray seenPartsOfJpeg(const QByteArray &jpeg)
         const int size = r.u16(at + 2) - 2 - Mark;
         if (r.u8(at + 1) != Notes || !r.has(at + Frame, "Exif") || size <= 0)
             continue;
-        const QByteArray notes = jpeg.mid(int(at + Frame + Mark), size), first = FirstPage(notes).take();
+        const QByteArray notes = jpeg.mid(int(at + Frame + Mark), size), first = FirstPage(notes).takeNotes();
         if (first.isEmpty() || first == notes)
             continue;
         const int length = first.size() + Mark + 2;

@@ -720,6 +720,22 @@ TEST(VariantImage, smallFilesThatTakeGigabytesOrMinutesAreRefused)
     EXPECT_TRUE(withoutUnseenParts(endless).isEmpty());
 }
 
+TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)
+{
+    QImage image(8, 8, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    QBuffer file;
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && image.save(&file, "jpeg"));
+    const QByteArray turned = "120103000100000003000000", place = "25880400010000002600" "0000", width = "0200" "0500" "03000000" "38000000"; // turned upside down
+    const QByteArray notes = QByteArray::fromHex("49492A0008000000" "0200" + turned + place + "00000000" "0100" + width + "00000000") + "52\xC2\xB0" "31'12\" N, at home!!!";
+    const QByteArray whole = "Exif" + QByteArray(2, 0) + notes;
+    const QByteArray photo = QByteArray(file.data()).insert(2, QByteArray::fromHex("FFE1") + char(0) + char(whole.size() + 2) + whole), seen = withoutUnseenParts(photo);
+    EXPECT_TRUE(photo.contains("at home"));
+    EXPECT_FALSE(seen.contains("at home"));
+    EXPECT_TRUE(seen.contains(QByteArray::fromHex(turned)));
+    EXPECT_EQ(image.size(), QImage::fromData(seen).size());
+}
+
 // A few kilobytes of them unpack to gigabytes.
 TEST(VariantImage, textsPackedBesideAPictureAreNotUnpacked)
 {
