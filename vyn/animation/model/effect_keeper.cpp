@@ -114,10 +114,20 @@ public:
         if (!timingBytes(slide))
             return;
         KEzuOperation timing(slide);
+        std::set<unsigned> moved;
+        size_t effects = 1;
+        for (const KEzuSequence &sequence : std::as_const(timing.sequences)) {
+            effects += sequence.effects.size();
+            for (const KEzuEffect &effect : sequence.effects)
+                moved.insert(effect.shape());
+        }
+        constexpr size_t Most = 2000000; // each is held against all effects, and nobody moves so many
+        size_t left = Most / effects;
         for (const unsigned id : shapes) {
-            const drawing::AbstractShape *shape = slide->getShapeTree()->find(id);
-            if (!shape || !moves(timing, id))
+            const drawing::AbstractShape *shape = left && moved.count(id) ? slide->getShapeTree()->find(id) : nullptr;
+            if (!shape)
                 continue;
+            --left;
             keepBackgroundEffects(&timing, shape, hasVisibleFormat(shape));
             completeEffects(&timing, shape);
         }
@@ -477,14 +487,6 @@ private:
                     completeNewEffect(timing, effect.id(), shape);
             }
         }
-    }
-
-    static bool moves(const KEzuOperation &timing, unsigned shape)
-    {
-        return std::any_of(timing.sequences.begin(), timing.sequences.end(), [shape](const KEzuSequence &sequence) {
-            return std::any_of(sequence.effects.begin(), sequence.effects.end(),
-                [shape](const KEzuEffect &effect) { return effect.shape() == shape; });
-        });
     }
 
     /// The first effect of a text begins as people told it, the others as those of their level do.
