@@ -471,9 +471,10 @@ std::vector<AbstractShape *> KVynOleLinks::CollectAutomaticLinks(links::Kind kin
 
 HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape *> &some) const
 {
-    // What lies beside the presentation came with it. But of people's own workbook, a stranger's chart may take whatever it likes.
+    // What lies beside the presentation came with it. But of people's own workbook, a stranger's chart may take whatever it likes, and an object keeps
+    // a copy, which goes along from then on.
     const auto isOwn = [folder = asker.alone().folder()](const AbstractShape *shape, const QString &path) {
-        return cameAlong(path, folder) && !hasParts(path) && !isExactLink(links::linkOf(shape));
+        return links::kindOf(shape) != links::Kind::Object && cameAlong(path, folder) && !hasParts(path) && !isExactLink(links::linkOf(shape));
     };
     QStringList others;
     for (const AbstractShape *shape : some) {
