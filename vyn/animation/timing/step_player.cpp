@@ -143,7 +143,7 @@ void StepPlayer::playChildren(const Node &node, double time, Parent state)
         }
     };
     const AnimatedObject *text = node.unit && node.object >= 0 ? &m_objects[size_t(node.object)] : nullptr;
-    if (!text || !text->pieces) {
+    if (!text || !text->pieces || m_piece >= 0) { // a letter has no letters
         playAll(time, state);
         return;
     }

@@ -271,6 +271,20 @@ TEST_F(TimeLineTest, damagedMarkupDoesNoHarm)
     }
 }
 
+TEST_F(TimeLineTest, lettersHaveNoLetters)
+{
+    auto *shape = slide->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+    const QString text(400, 'x');
+    shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, wstr(text), text.size(), nullptr, 0);
+    QByteArray effect = "<p:set><p:cBhvr><p:cTn dur=\"1\" fill=\"hold\"/><p:tgtEl><p:spTgt spid=\"" + QByteArray::number(shape->id())
+        + "\"/></p:tgtEl><p:attrNameLst><p:attrName>style.visibility</p:attrName></p:attrNameLst></p:cBhvr><p:to><p:strVal val=\"visible\"/></p:to></p:set>";
+    for (int depth = 0; depth < 6; ++depth)
+        effect = "<p:par><p:cTn fill=\"hold\" presetClass=\"entr\" presetID=\"1\"><p:iterate type=\"lt\"><p:tmAbs val=\"0\"/></p:iterate><p:childTnLst>" + effect + "</p:childTnLst></p:cTn></p:par>";
+    const SlideTimeLine line = read("<p:par><p:cTn fill=\"hold\"><p:childTnLst>" + effect + "</p:childTnLst></p:cTn></p:par>");
+    ASSERT_LT(400u, line.objects().size());
+    EXPECT_TRUE(look(line, 100, 400).isVisible); // or never
+}
+
 TEST_F(TimeLineTest, lettersComeOneAfterTheOther)
 {
     auto *shape = slide->getShapeTree()->createIndividualShape(drawing::ShapeRect);
