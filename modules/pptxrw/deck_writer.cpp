@@ -630,6 +630,8 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
         return false;
     if (std::any_of(own.begin(), own.end(), [](const auto &part) { return part.first == kThreads && !part.second.isEmpty(); }))
         return false; // its markup has to name them
+    if (bytes.contains(" type=\"file\""))
+        return false; // a converter wrote there where the file lies here
     opc::Relationships ways;
     std::vector<const char *> found;
     QSet<QString> seen;
