@@ -863,6 +863,9 @@ TEST(Presentations, NewOnesFromStrangersTemplatesAreTheirsUntilPeopleKeepThem)
         ASSERT_EQ(S_OK, saveAs(begun, own + QStringLiteral("/talk.pptx")));
         EXPECT_FALSE(placesOf(begun)->isOfStrangers());
         begun->Close(VARIANT_FALSE);
+        begun = program.open(own + QStringLiteral("/talk.pptx"));
+        EXPECT_EQ(folder == arrivals, placesOf(begun)->hasGuestWords()) << "numbers that people type there are still looked after";
+        begun->Close(VARIANT_FALSE);
     }
 }
 

@@ -290,6 +290,8 @@ void WholeLinks::apply(IPresentation *receiver) const
     const KnownPlaces known;
     if (!m_source.isOther)
         return;
+    if (m_places && m_known.isOfStrangers())
+        m_places->noteGuestWords();
     const auto media = mediaOf(m_document);
     for (size_t i = m_media; i < media.size(); ++i) {
         const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink);

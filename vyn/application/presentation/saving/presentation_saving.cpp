@@ -495,7 +495,9 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     Gate::Answers allowed = FAILED(hr) || (request.copy && !request.isOwn) ? Gate::Answers()
         : request.copy                                                     ? Gate::answersOfCopy(Asker::of(p))
                                                                            : Gate::answersOf(Asker::of(p).alone());
-    if (const drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn)) {
+    if (drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn)) {
+        if (places->isOfStrangers() && !isPlaceOfStrangers(QFileInfo(path).path()))
+            places->noteGuestWords();
         drawing::KnownLinks links = places->known();
         links.moved = meaningsOfLinks(p, job->links.get());
         links.knowsGuests = links.knowsGuests && hasLinksOut(p->coreDocument()); // who opens a file with answers waits until all of it is read
