@@ -15,6 +15,7 @@
 #include "core/markup/shape_markup.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/drawing_markup.h"
+#include "core/smartart/drawn_words.h"
 #include "core/smartart/grown_drawing.h"
 #include "core/smartart/kept_drawing.h"
 #include "core/smartart/registration.h"
@@ -180,12 +181,6 @@ QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size, const 
     return drawingOf(arrangedAsOpened(model, layout, size), looksOn(page, colors, style)).document();
 }
 
-}
-
-static QString lettersOf(const QString &text)
-{
-    constexpr QChar SoftHyphen(0xAD);
-    return text.simplified().remove(QLatin1Char(' ')).remove(SoftHyphen).toCaseFolded();
 }
 
 static QString lettersDrawnIn(const Element &drawn)
@@ -409,12 +404,140 @@ void Diagram::takeOverShapes()
         m_laidOut = model;
         addParts([&](const Surroundings &around) {
             for (const auto &[shape, drawn] : changed) {
-                takeOverText(shape, *drawn, around);
+                takeOverText(shape, *drawn, model.shownBy(drawn->attribute("modelId")), around);
                 takeOverShape(shape, *drawn, around);
             }
         });
     }
     forgetDeleted(*tree);
+    takeOverUntied(*tree);
+}
+
+static QString textIn(const Element *body)
+{
+    return body ? textOf(Element("dgm:pt", {}, { Element("dgm:t", {}, body->children) })) : QString();
+}
+
+/// The points that say this one after the other; they are free no more.
+static QStringList takeSaying(const QString &letters, std::vector<OutlineLine> &free)
+{
+    for (auto first = free.begin(); first != free.end(); ++first) {
+        QString said = first->text;
+        auto end = first + 1;
+        for (; !said.isEmpty() && said.size() < letters.size() && end != free.end(); ++end)
+            said += end->text;
+        if (said != letters)
+            continue;
+        QStringList points;
+        std::for_each(first, end, [&points](const OutlineLine &line) { points.append(line.id); });
+        free.erase(first, end);
+        return points;
+    }
+    return {};
+}
+
+/// By their ids: those that the model knows, or shows points in.
+static QSet<QString> tiedShapes(const DataModel &model)
+{
+    QSet<QString> points, tied;
+    for (const OutlineLine &line : model.outline())
+        points.insert(line.id);
+    for (const Element &shape : model.shapes)
+        tied.insert(shape.attribute("modelId"));
+    for (const Element &connection : model.shapeConnections) {
+        if (connection.attribute("type") == QLatin1String("presOf") && points.contains(connection.attribute("srcId")))
+            tied.insert(connection.attribute("destId"));
+    }
+    return tied;
+}
+
+namespace {
+
+struct UntiedWords {
+    const Element *drawn;
+    QString text;
+    QStringList points; ///< that say the same
+};
+
+}
+
+static std::vector<UntiedWords> untiedWords(const Element &tree, const DataModel &model, const QSet<QString> &tied)
+{
+    std::vector<UntiedWords> all;
+    QSet<QString> others, shown;
+    for (const Element &drawn : tree.children) {
+        if (tied.contains(drawn.attribute("modelId")))
+            others.insert(drawn.attribute("modelId"));
+        else if (drawn.name == "dsp:sp")
+            all.push_back({ &drawn, textIn(drawn.child("dsp:txBody")), {} });
+    }
+    for (const Element &connection : model.shapeConnections) {
+        if (others.contains(connection.attribute("destId")))
+            shown.insert(connection.attribute("srcId"));
+    }
+    std::vector<OutlineLine> free;
+    for (const OutlineLine &line : model.outline()) {
+        if (!shown.contains(line.id))
+            free.push_back({ line.level, lettersOf(line.text), line.id });
+    }
+    for (UntiedWords &own : all)
+        own.points = takeSaying(lettersOf(own.text), free);
+    return all;
+}
+
+/// Some files don't tell which points their shapes show, and new layouts know nothing but points. What people typed there goes
+/// to those with the words that it replaced; what belongs to none gets a point of its own.
+void Diagram::takeOverUntied(const Element &tree)
+{
+    struct Seen {
+        AbstractShape *shape;
+        QString id, text;
+    };
+    std::vector<Seen> shapes;
+    const QSet<QString> tied = tiedShapes(model);
+    for (int i = 0; i < m_group->childCount(); ++i) {
+        AbstractShape *shape = m_group->childAt(i);
+        const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
+        if (!shape->textFrame() || (origin && tied.contains(origin->name)))
+            continue;
+        const Element text = written([shape](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", shape->textFrame()); });
+        shapes.push_back({ shape, origin ? origin->name : QString(), textIn(&text) });
+    }
+    if (shapes.empty())
+        return;
+    std::vector<UntiedWords> drawn = untiedWords(tree, model, tied);
+    addParts([&](const Surroundings &around) {
+        // Many may have the same id, or none: those that nobody touched find theirs first.
+        for (const bool isUntouched : { true, false }) {
+            for (Seen &own : shapes) {
+                if (!own.shape)
+                    continue;
+                const auto was = std::find_if(drawn.begin(), drawn.end(), [&](const UntiedWords &each) {
+                    return each.drawn->attribute("modelId") == own.id && (!isUntouched || (each.text == own.text && isAsLaidOut(own.shape)));
+                });
+                if (isUntouched && was == drawn.end())
+                    continue;
+                AbstractShape *const shape = std::exchange(own.shape, nullptr);
+                Element before("dsp:sp");
+                QStringList points;
+                if (was != drawn.end()) {
+                    before = *was->drawn;
+                    points = was->points;
+                    drawn.erase(was);
+                }
+                if (points.isEmpty() ? own.text.trimmed().isEmpty() : isUntouched)
+                    continue;
+                if (points.isEmpty()) {
+                    Item item = Item::create();
+                    item.point.set("modelId", idFrom(QString::number(shape->id()) + own.text)); // the same whenever somebody reads the diagram
+                    points.append(item.id());
+                    model.root.children.push_back(std::move(item));
+                }
+                before.ensureFirst("dsp:txBody");
+                takeOverText(shape, before, points, around);
+            }
+        }
+    });
 }
 
 /// A size, an alignment or a space that looks like the layout's may still be what somebody chose for the point.
@@ -563,12 +686,11 @@ void Diagram::giveLooksToPoints(const Layout &placed)
     }
 }
 
-void Diagram::takeOverText(AbstractShape *shape, const Element &drawn, const Surroundings &around)
+/// shown: the points whose words the shape has.
+void Diagram::takeOverText(AbstractShape *shape, const Element &drawn, QStringList shown, const Surroundings &around)
 {
     if (!shape->textFrame())
         return;
-    const QString shapeId = drawn.attribute("modelId");
-    QStringList shown = model.shownBy(shapeId);
     shown.erase(std::remove_if(shown.begin(), shown.end(), [this](const QString &id) { return !model.find(id); }), shown.end());
     const Element *before = shown.empty() ? nullptr : drawn.child("dsp:txBody");
     const Element now = plainText(
@@ -579,7 +701,7 @@ void Diagram::takeOverText(AbstractShape *shape, const Element &drawn, const Sur
             paragraphs.push_back(paragraph);
     }
     if (!before) {
-        keepWords(shapeId, now);
+        keepWords(drawn.attribute("modelId"), now);
         return;
     }
     size_t next = 0;

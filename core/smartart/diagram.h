@@ -105,7 +105,8 @@ private:
     void drawAsOpened();
     void takeOverShapes();
     void takeOverShape(AbstractShape *shape, const Element &drawn, const Surroundings &around);
-    void takeOverText(AbstractShape *shape, const Element &drawn, const Surroundings &around);
+    void takeOverText(AbstractShape *shape, const Element &drawn, QStringList shown, const Surroundings &around);
+    void takeOverUntied(const Element &tree);
     void keepWords(const QString &shapeId, Element text);
     void bringBack(const Item &item, const Diagram &earlier, const QHash<QString, QString> &ways);
     Element *sourceOf(const Element &shape);

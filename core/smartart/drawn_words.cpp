@@ -1,5 +1,7 @@
 #include "core/smartart/drawn_words.h"
 
+#include <QHash>
+
 #include <algorithm>
 #include <iterator>
 
@@ -21,6 +23,39 @@ QByteArray wordsOf(const Item &item)
     for (const Element &paragraph : paragraphsOf(item.point.child("dgm:t")))
         words += paragraph.fragment();
     return words;
+}
+
+QString lettersOf(const QString &text)
+{
+    constexpr QChar SoftHyphen(0xAD);
+    return text.simplified().remove(QLatin1Char(' ')).remove(SoftHyphen).toCaseFolded();
+}
+
+QSet<QString> formsBehindWords(const Element &tree, const DataModel &model)
+{
+    QHash<QString, QString> said;
+    for (const OutlineLine &line : model.outline())
+        said.insert(line.id, lettersOf(line.text));
+    QSet<QString> seen; // points with their words
+    QHash<QString, QStringList> others;
+    for (const Element &drawn : tree.children) {
+        const QString id = drawn.attribute("modelId");
+        const QStringList shown = model.shownBy(id);
+        QString words;
+        for (const QString &point : shown)
+            words += said.value(point);
+        const Element *text = drawn.child("dsp:txBody");
+        if (words != (text ? lettersOf(text->wholeText()) : QString()))
+            others.insert(id, shown);
+        else
+            seen.unite(QSet<QString>(shown.begin(), shown.end()));
+    }
+    QSet<QString> forms;
+    for (auto own = others.cbegin(); own != others.cend(); ++own) {
+        if (std::all_of(own->begin(), own->end(), [&seen](const QString &point) { return seen.contains(point); }))
+            forms.insert(own.key());
+    }
+    return forms;
 }
 
 Element dressed(Element paragraph, const Element &drawn)

@@ -415,7 +415,7 @@ private:
 };
 
 /// The paragraphs of each point as some shape shows them.
-QHash<QString, std::vector<Element>> linesOf(const Element &tree, const DataModel &model)
+QHash<QString, std::vector<Element>> linesOf(const Element &tree, const DataModel &model, const QSet<QString> &forms)
 {
     QHash<QString, const Item *> items;
     const std::function<void(const Item &)> collect = [&](const Item &item) {
@@ -426,6 +426,8 @@ QHash<QString, std::vector<Element>> linesOf(const Element &tree, const DataMode
     QHash<QString, std::vector<Element>> lines;
     for (const Element &drawn : tree.children) {
         const std::vector<Element> paragraphs = paragraphsOf(drawn.child("dsp:txBody"));
+        if (forms.contains(drawn.attribute("modelId")))
+            continue;
         size_t next = 0;
         for (const QString &id : model.shownBy(drawn.attribute("modelId"))) {
             const Item *item = items.value(id);
@@ -489,7 +491,8 @@ public:
         , m_grower(tree, before, now, definition, frame)
         , m_usual(arrange(now, definition, frame / EmuPerMillimetre, font))
         , m_root(m_grower.grow(m_usual))
-        , m_lines(linesOf(tree, before))
+        , m_forms(formsBehindWords(tree, before))
+        , m_lines(linesOf(tree, before, m_forms))
     {
         collect(m_root);
         const QSizeF size = frame / EmuPerMillimetre;
@@ -639,8 +642,10 @@ private:
         const Element &properties = *shape.point.child("dgm:prSet");
         const QString point = properties.attribute("presAssocID");
         const Part *part = m_parts.value(placeKey(shape.point));
-        const QStringList shown = m_shown.shownBy(shape.point.attribute("modelId"));
-        if (!body || (shown.isEmpty() && m_wordsBefore.contains(point)))
+        const bool isForm = part && m_forms.contains(part->drawn->attribute("modelId"));
+        const QStringList shown = isForm ? QStringList() : m_shown.shownBy(shape.point.attribute("modelId"));
+        const bool isOwnArrow = shape.isTransition && m_grower.drawn(point, properties.attribute("presName"));
+        if (!body || isOwnArrow || (shown.isEmpty() && m_wordsBefore.contains(point)))
             return;
         std::vector<Element> words;
         const std::vector<Element> drawn = paragraphsOf(body);
@@ -674,6 +679,7 @@ private:
     Grower m_grower;
     const Layout m_usual; ///< where our own layout would put them
     const Node m_root;
+    const QSet<QString> m_forms; ///< behind the words of their points
     const QHash<QString, std::vector<Element>> m_lines;
     Layout m_laid;
     DataModel m_shown;

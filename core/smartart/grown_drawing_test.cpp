@@ -121,6 +121,42 @@ TEST(GrownDrawing, leavesToEachPointWhatItWasGiven)
     expectOnlyB(grown(drawing, before, more, definition, looks(), kFrame, "Arial").drawing, "a new point");
 }
 
+/// Headings went with the next point when their form had a text, be it an empty one; so did what people had written on arrows.
+TEST(GrownDrawing, leavesWordsWhereTheyStand)
+{
+    const Element pairs = Element::parse(R"(<dgm:layoutDef xmlns:dgm="http://schemas.openxmlformats.org/drawingml/2006/diagram"><dgm:layoutNode name="all"><dgm:alg type="lin"/><dgm:presOf/>
+        <dgm:forEach axis="ch" ptType="node"><dgm:layoutNode name="pair"><dgm:alg type="composite"/><dgm:presOf/>
+            <dgm:layoutNode name="form"><dgm:alg type="sp"/><dgm:shape type="rect"/><dgm:presOf axis="self"/></dgm:layoutNode>
+            <dgm:layoutNode name="words"><dgm:alg type="tx"/><dgm:shape type="rect"/><dgm:presOf axis="self"/></dgm:layoutNode>
+        </dgm:layoutNode></dgm:forEach></dgm:layoutNode></dgm:layoutDef>)");
+    const struct {
+        const Element &definition;
+        const char *aside; ///< in each shape that shows no words
+        QStringList words;
+    } cases[] = { { pairs, "", { "", "", "", "a", "b", "new" } }, { pairs, "x", { "", "a", "b", "new", "x", "x" } },
+        { findEntry(layouts(), "urn:vyn:diagram:steps")->definition, "x", { "", "a", "b", "new", "x" } } };
+    for (const auto &c : cases) {
+        DataModel before;
+        before.setOutline({ { 0, "a", {} }, { 0, "b", {} } });
+        Element drawing = drawn(before, c.definition);
+        for (Element &shape : drawing.child("dsp:spTree")->children) {
+            if (shape.name == "dsp:sp" && (!shape.child("dsp:txBody") || shape.child("dsp:txBody")->wholeText().isEmpty())) {
+                Element text("a:t");
+                text.text = c.aside;
+                shape.removeChildren("dsp:txBody");
+                shape.children.push_back(Element("dsp:txBody", {}, { Element("a:bodyPr"), Element("a:p", {}, { Element("a:r", {}, { text }) }) }));
+            }
+        }
+        DataModel now = before;
+        now.find(now.addAfter(now.root.children[1].id()))->setText("new");
+        QStringList words;
+        for (const Seen &shape : shapesOf(grown(drawing, before, now, c.definition, looks(), kFrame, "Arial").drawing))
+            words.append(shape.words);
+        words.sort();
+        EXPECT_EQ(c.words.join('|').toStdString(), words.join('|').toStdString());
+    }
+}
+
 TEST(GrownDrawing, goesAroundAWideTitle)
 {
     const Element &definition = findEntry(layouts(), "urn:vyn:diagram:hub")->definition;

@@ -299,6 +299,7 @@ Element redrawn(Element drawing, const DataModel &before, const Looks &looksBefo
     const Element paintedBefore = drawingOf(seenBefore, looksBefore), painted = drawingOf(seen, looks);
     Pairs pairs;
     pairUp(before.root, now.root, pairs);
+    const QSet<QString> forms = formsBehindWords(tree, before);
     QHash<QString, std::pair<const Item *, const Item *>> points;
     QSet<QString> unseen;
     for (const auto &[old, own] : pairs) {
@@ -311,7 +312,7 @@ Element redrawn(Element drawing, const DataModel &before, const Looks &looksBefo
         repaint(drawn, paintedBefore.children.front().children[i], painted.children.front().children[i]);
         rename(drawn, seenBefore.shapes[i - Names].point, seen.shapes[i - Names].point);
         putBack(drawn, Shift(seenBefore.shapes[i - Names].point), Shift(seen.shapes[i - Names].point));
-        Element *body = drawn.child("dsp:txBody");
+        Element *body = forms.contains(drawn.attribute("modelId")) ? nullptr : drawn.child("dsp:txBody");
         Pairs shown;
         for (const QString &id : body ? now.shownBy(drawn.attribute("modelId")) : QStringList()) {
             if (points.contains(id)) {

@@ -17,6 +17,7 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_stream_face.h"
 #include "core/text/text_styles.h"
+#include "core/text/text_target.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/automation/shapes/diagrams.h"
 #include "vyn/model/design/page_theme.h"
@@ -562,10 +563,8 @@ static QByteArray onlyPoints(const QByteArray &data)
     return model.document();
 }
 
-enum class KeptData { Whole, OnlyPoints };
-
-/// Some programs leave the drawing to whoever reads the file.
-static QByteArray withoutDrawings(const QByteArray &deck, KeptData kept = KeptData::Whole)
+/// change: of a part's content, by its type.
+static QByteArray changedParts(const QByteArray &deck, const std::function<QByteArray(const QByteArray &type, QByteArray content)> &change)
 {
     const auto package = opc::Package::fromBytes(deck);
     QBuffer buffer;
@@ -573,14 +572,24 @@ static QByteArray withoutDrawings(const QByteArray &deck, KeptData kept = KeptDa
     opc::PackageWriter writer(&buffer);
     for (const QString &part : package->partNames()) {
         const QByteArray type = package->contentType(part).toLatin1();
-        const bool isCut = kept == KeptData::OnlyPoints && type.contains("diagramData");
-        const QByteArray content = isCut ? onlyPoints(package->read(part)) : package->read(part).replace("urn:vyn:diagram:colors:", "urn:others:");
-        writer.add(part, type, type.contains("diagramDrawing") ? QByteArray("<drawing/>") : content);
+        writer.add(part, type, change(type, package->read(part)));
         writer.setRelationships(part, package->relationships(part));
     }
     writer.setRelationships({}, package->relationships({}));
     EXPECT_TRUE(writer.finish());
     return buffer.data();
+}
+
+enum class KeptData { Whole, OnlyPoints };
+
+/// Some programs leave the drawing to whoever reads the file.
+static QByteArray withoutDrawings(const QByteArray &deck, KeptData kept = KeptData::Whole)
+{
+    return changedParts(deck, [kept](const QByteArray &type, QByteArray content) {
+        if (type.contains("diagramDrawing"))
+            return QByteArray("<drawing/>");
+        return kept == KeptData::OnlyPoints && type.contains("diagramData") ? onlyPoints(content) : content.replace("urn:vyn:diagram:colors:", "urn:others:");
+    });
 }
 
 TEST(DeckReader, diagramsWithoutADrawingStayAsTheyAreShown)
@@ -661,6 +670,68 @@ TEST(DeckReader, diagramsOfSimpleProgramsKeepWhatPeopleDoToTheirShapes)
             diagram.style = smartart::quickStyles()[1].definition;
             EXPECT_TRUE(diagram.apply());
             EXPECT_EQ(seen, look(own));
+        }
+    }
+}
+
+// The next layout showed the file's words instead of what people had typed, or nothing.
+TEST(DeckReader, wordsInDrawingsThatNameNoPointsStay)
+{
+    using namespace drawing;
+    const auto diagramOf = [](TestPresentation &p) { return dynamic_cast<GroupShape *>(p->slides()->item(0)->getShapeTree()->childAt(0)); };
+    const auto outlineOf = [](GroupShape *group) {
+        QStringList words;
+        for (const smartart::OutlineLine &line : smartart::Diagram(group).model.outline())
+            words.append(line.text);
+        return words.join(' ').toStdString();
+    };
+    const struct {
+        const char *name, *before, *after;
+    } drawings[] = { { "other names", " modelId=\"{", " modelId=\"{F" }, { "no names", " modelId=", " other=" }, { "one name for all", " modelId=\"", " modelId=\"0\" other=\"" } };
+    for (const auto &names : drawings) {
+        for (const smartart::CatalogueEntry &layout : smartart::layouts()) {
+            SCOPED_TRACE(names.name + (' ' + layout.id.toStdString()));
+            TestPresentation p, strange;
+            p.addSlide(p.addLayout(p.addMaster()));
+            {
+                const TransactionLockGuard unrecorded(p.document.get(), true);
+                smartart::DataModel model;
+                model.setOutline({ { 0, "one", {} }, { 0, "two", {} }, { 0, "one", {} } });
+                const QRectF place(100, 100, 400, 200);
+                makeDiagram(p->slides()->item(0)->getShapeTree(), layout.id, &place, &model);
+            }
+            ASSERT_EQ(S_OK, readBytes(strange, changedParts(savedBytes(p), [&names](const QByteArray &type, QByteArray content) {
+                return type.contains("diagramDrawing") ? content.replace(names.before, names.after) : content;
+            })));
+            GroupShape *group = diagramOf(strange);
+            ASSERT_TRUE(group && group->childCount());
+            EXPECT_EQ("one two one", outlineOf(group));
+            const TransactionLockGuard unrecorded(strange.document.get(), true);
+            std::vector<AbstractShape *> written;
+            AbstractShape *silent = nullptr;
+            for (int i = 0; i < group->childCount(); ++i) {
+                AbstractShape *shape = group->childAt(i);
+                if (!textOf(shape).isEmpty())
+                    written.push_back(shape);
+                else if (shape->makeTextFrame())
+                    silent = shape;
+            }
+            std::string wanted = "one two one";
+            const auto type = [](AbstractShape *shape, const char16_t *words) { wholeText(shape->textFrame()).stream()->InsertText(0, 0, words, 3, nullptr, 0); };
+            if (written.size() == 3) {
+                type(written[1], u"my ");
+                type(written[2], u"no ");
+                wanted = "one my two no one";
+            }
+            if (silent) {
+                type(silent, u"yes");
+                wanted += " yes";
+            }
+            EXPECT_EQ(wanted, outlineOf(group));
+            smartart::Diagram diagram(group);
+            diagram.model.addAfter({});
+            EXPECT_TRUE(diagram.apply());
+            EXPECT_EQ(wanted + ' ', outlineOf(group));
         }
     }
 }
