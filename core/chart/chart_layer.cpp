@@ -8,6 +8,7 @@
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_theme.h"
 #include "core/chart/extensions.h"
+#include "core/chart/first_day.h"
 #include "core/chart/label_colors.h"
 #include "core/chart/late_cells.h"
 #include "core/chart/palette.h"
@@ -927,7 +928,7 @@ void readChart(dml::ReadContext &c, drawing::AbstractShape *frame)
     RawParts *const outer = std::exchange(c.raw, &kept);
     dml::keepMarkup(c, "chart", c.xml.fragment(), QStringLiteral("chart"));
     c.raw = outer;
-    chart->getAtom(0)->setRawParts(kept);
+    chart->getAtom(0)->setRawParts(withOurDays(kept));
     chart->noteAsRead();
     readUserShapes(c, chart);
 }

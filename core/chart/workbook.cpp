@@ -2,6 +2,7 @@
 
 #include "core/chart/around_cells.h"
 #include "core/chart/cell_formula.h"
+#include "core/chart/first_day.h"
 #include "core/chart/markup_node.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
@@ -242,8 +243,9 @@ int Workbook::lastPattern() const
 /// No name has such a sign.
 static QString keyOfName(const QString &name, const QString &sheet) { return (sheet + QLatin1Char('!') + name).toLower(); }
 
-bool Workbook::read(const QByteArray &file)
+bool Workbook::read(const QByteArray &given)
 {
+    const QByteArray file = bookWithOurDays(given);
     const auto package = opc::Package::fromBytes(file);
     const opc::Relationship *way = package ? package->relationships(QString()).first("officeDocument") : nullptr;
     if (!way)
