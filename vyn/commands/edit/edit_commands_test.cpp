@@ -221,6 +221,20 @@ TEST_F(EditCommandsTest, loweredDigitsAreFoundAsTheyAreCopied)
     ASSERT_EQ(S_OK, placeholder(0, 0)->textFrame()->textstream()->SetTextProp({ 14, 1 }, look.get(), TxMerge, 0, 0, nullptr));
     what.text = QString::fromUtf16(u"Na\u207B");
     EXPECT_EQ(1u, what.matchesIn(placeholder(0, 0)->textFrame()).size());
+
+    // The charge has a hyphen, a real minus or a sign that is raised by itself; the last one isn't raised.
+    write(0, 0, QString::fromUtf16(u"SO42- SO42\u2212 SO42\u207B SO\u2084\u00B2\u207B SO42- "));
+    constexpr int Length = 6, Ions = 4;
+    for (int i = 0; i < Ions; ++i) {
+        for (const auto &[at, length, position] : { std::tuple(2, 1, -25), { 3, 2, 30 } }) {
+            look.set(Chp::Position, position);
+            ASSERT_EQ(S_OK, placeholder(0, 0)->textFrame()->textstream()->SetTextProp({ i * Length + at, length }, look.get(), TxMerge, 0, 0, nullptr));
+        }
+    }
+    for (const auto &[wanted, count] : { std::pair(u"SO\u2084\u00B2\u207B", Ions), { u"SO\u2074", 0 } }) {
+        what.text = QString::fromUtf16(wanted);
+        EXPECT_EQ(count, int(what.matchesIn(placeholder(0, 0)->textFrame()).size()));
+    }
 }
 
 // A price and its note's mark became 520\u2070.

@@ -24,6 +24,7 @@
 #include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/marked_text.h"
 #include "vyn/model/text/text_stream.h"
 #include "vyn/model/textedit/text_frame_control.h"
 

@@ -9,6 +9,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/html/html_table.h"
+#include "vyn/model/text/marked_text.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/styles/table_properties.h"
 

@@ -361,17 +361,6 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
     return saysMore && isWhole ? words : std::vector<HtmlParagraph>();
 }
 
-QString positionedSigns(QString text, int position)
-{
-    static const QString usual = QStringLiteral("0123456789+-\u2212=()"), raised = QStringLiteral("⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾"), lowered = QStringLiteral("₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎");
-    for (QChar &sign : text) {
-        const int at = position ? usual.indexOf(sign) : -1;
-        if (at >= 0)
-            sign = (position > 0 ? raised : lowered).at(at);
-    }
-    return text;
-}
-
 QString positionedTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
     QString words;

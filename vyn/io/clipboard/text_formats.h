@@ -31,8 +31,6 @@ std::vector<HtmlParagraph> wordsBeyondPlain(const QString &html, const QString &
 /// The words of a document without any look: levels are tabs, and what nobody saw there stays away. Empty for other data.
 QString documentWordsIn(const QMimeData *data);
 bool hasRaised(const std::vector<HtmlParagraph> &paragraphs);
-/// Raised (positive) and lowered digits are signs of their own in plain text, or "10⁶" would be another number.
-QString positionedSigns(QString text, int position);
 /// plainTextOf with them, for whom no marks come along.
 QString positionedTextOf(KTextStreamBase *text, const TxBeanGCPRange &range);
 /// A text with points, without tables or pictures.

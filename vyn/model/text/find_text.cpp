@@ -37,6 +37,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/marked_text.h"
 
 #include <QRegularExpression>
 
@@ -368,13 +369,12 @@ QString findableText(AbstractTextStream *stream, const TxBeanGCPRange &range)
     return text;
 }
 
-/// "H\u2082O" as "H2O", and "Na\u207A" as "Na+", whose signs are moved by their format.
-static QString withPlainSigns(QString text)
+/// "H2O" as "H\u2082O", whose digit is lowered by its format: whoever copied it looks for that.
+static QString asCopied(AbstractTextStream *stream, QString text)
 {
-    for (QChar &c : text) {
-        const QChar::Decomposition kind = c.decompositionTag();
-        const QString plain = kind == QChar::Sub || kind == QChar::Super ? c.decomposition() : QString();
-        c = plain == QChar(0x2212) ? QChar(u'-') : plain.size() == 1 && !plain[0].isLetter() ? plain[0] : c;
+    for (const MarkedRange &piece : markedRangesOf(stream, { 0, text.size() })) {
+        const TxBeanGCPRange &range = piece.range;
+        text.replace(range.start, range.length, positionedSigns(text.mid(range.start, range.length), piece.marks.position));
     }
     return text;
 }
@@ -383,24 +383,9 @@ std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const AbstractTextFrame 
 {
     const IKOMathTextFace *math = frame->mathFace();
     const auto isVariable = [math](int at) { return math && math->isVariable(at); };
+    const auto isMoved = [](QChar sign) { return sign.decompositionTag() == QChar::Sub || sign.decompositionTag() == QChar::Super; };
     const QString whole = findableText(frame->textstream(), { 0, frame->textstream()->GetLength() - 1 });
-    std::vector<TxBeanGCPRange> found = matchesIn(whole, isVariable);
-    KFindTextMatcher copied = *this;
-    copied.text = withPlainSigns(text);
-    if (copied.text == text)
-        return found;
-    const auto isPlain = [&](const TxBeanGCPRange &match) {
-        for (int at = match.start; at < match.end(); ++at) {
-            tv_stdptr<KTextFontBase> font;
-            if (!whole[at].isLetter() && SUCCEEDED(frame->textstream()->GetCurTextFont(frame->textstream()->LocateSpanGCP(at), font.put(), nullptr)) && font->GetPropA(Chp::Position, nullptr))
-                return false;
-        }
-        return true;
-    };
-    const std::vector<TxBeanGCPRange> others = copied.matchesIn(whole, isVariable);
-    std::remove_copy_if(others.begin(), others.end(), std::back_inserter(found), isPlain);
-    std::sort(found.begin(), found.end(), [](const TxBeanGCPRange &a, const TxBeanGCPRange &b) { return a.start < b.start; });
-    return found;
+    return matchesIn(std::any_of(text.begin(), text.end(), isMoved) ? asCopied(frame->textstream(), whole) : whole, isVariable);
 }
 
 KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTextMatcher &what,

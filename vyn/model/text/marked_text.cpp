@@ -33,6 +33,17 @@ static QString inSeenOrder(QString line)
     return line.remove(turns);
 }
 
+QString positionedSigns(QString text, int position)
+{
+    static const QString usual = QStringLiteral("0123456789+-\u2212=()"), raised = QStringLiteral("⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾"), lowered = QStringLiteral("₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎");
+    for (QChar &sign : text) {
+        const int at = position ? usual.indexOf(sign) : -1;
+        if (at >= 0)
+            sign = (position > 0 ? raised : lowered).at(at);
+    }
+    return text;
+}
+
 QString wordsForOthers(QString text, bool isOfLineToLeft)
 {
     // A terminal takes them for the end of what is pasted, and runs the rest.

@@ -27,6 +27,9 @@ struct MarkedRange {
 /// In order, each as long as it can be. Equations have no marks.
 std::vector<MarkedRange> markedRangesOf(AbstractTextStream *text, const TxBeanGCPRange &range);
 
+/// Raised (positive) and lowered digits are signs of their own in plain text, or "10⁶" would be another number.
+QString positionedSigns(QString text, int position);
+
 /// Lines that end in line feeds, as people read them, and without signs that other programs take for orders.
 /// isOfLineToLeft: of a line with Hebrew or Arabic letters, which need the signs that turn parts of it round.
 QString wordsForOthers(QString text, bool isOfLineToLeft = false);
