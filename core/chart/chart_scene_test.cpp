@@ -599,6 +599,23 @@ TEST(ChartScene, fillsFieldsOfLabelsWithWhatTheChartKnows)
             << field.type;
 }
 
+// A stranger's chart with thousands of labels held up its window for good.
+TEST(ChartScene, thousandsOfLabelsWithALongNameAreLeftOut)
+{
+    QByteArray data;
+    for (int i = 0; i < 2000; ++i)
+        data += "<c:pt idx=\"" + QByteArray::number(i) + "\"><c:v>7</c:v></c:pt>";
+    const Scene scene = makeScene(read(chartOf("<c:lineChart><c:ser><c:tx><c:v>" + QByteArray("word ").repeated(60000) + "</c:v></c:tx><c:dLbls><c:showSerName val=\"1\"/></c:dLbls><c:val><c:numLit><c:ptCount val=\"2000\"/>"
+                                      + data + "</c:numLit></c:val></c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:lineChart>")),
+        { 8000, 6000 });
+    qint64 letters = 0;
+    for (const SceneText &text : scene.texts) {
+        for (const auto &run : text.runs)
+            letters += run.text.size();
+    }
+    EXPECT_LT(letters, 3000000);
+}
+
 // 87 and 12 read as 812.
 TEST(ChartScene, labelsOfNarrowBarsDontTouch)
 {

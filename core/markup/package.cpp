@@ -284,6 +284,8 @@ public:
     QByteArray readFrom(int64_t place, int64_t count) const override { return m_limit ? archive->readFrom(entry, place, count) : QByteArray(); }
 
     QString name() const override { return entry.name; }
+    /// Those that are never unpacked count as whole.
+    bool isWhole() const { return !archive->isDamaged() && (!m_limit || archive->isWhole(entry)); }
 
     const std::shared_ptr<const ZipArchive> archive;
     const ZipEntry &entry; // lives in the archive
@@ -974,7 +976,7 @@ bool PackageWriter::finish()
             continue;
         }
         const auto *old = dynamic_cast<const PartSource *>(part.source.get());
-        const bool isDamaged = old && (old->archive->isDamaged() || !old->archive->isWhole(old->entry)), isMedium = s_missing && !isMarkup(part.name);
+        const bool isDamaged = old && !old->isWhole(), isMedium = s_missing && !isMarkup(part.name);
         const auto leaveOut = [&] {
             const Packed nothing = pack(part.name, {});
             zip.add(nothing.entry, nothing.bytes);

@@ -89,7 +89,7 @@ private:
     bool m_cutOff = false;
     mutable std::atomic<bool> m_damaged { false };
     mutable std::mutex m_lock;
-    mutable std::unordered_map<const ZipEntry *, bool> m_whole; ///< of those that were read
+    mutable std::unordered_map<int64_t, bool> m_whole; ///< of those that were read, by place: many names may share one
 };
 
 /// Raw deflated bytes.
