@@ -718,6 +718,12 @@ TEST_F(ClipboardTest, wordsOfWebPagesSayTheSame)
     list.setHtml("<ol><li>one</ol>");
     list.setText("1.\tone");
     EXPECT_FALSE(hasCells(&list, PasteMode::Usual)) << "a point is no row of a table";
+    QMimeData sheet;
+    sheet.setHtml("<google-sheets-html-origin><table><tr><td>Tea<td>9.90</table>");
+    sheet.setText("Tea\t4.10\t9.90\n");
+    const auto target = box();
+    ASSERT_EQ(S_OK, pasteText(&sheet, textOf(target.get()), {}, PasteMode::Usual));
+    EXPECT_EQ("Tea\t9.90\r", textOf(target.get())->data().text.toStdString()) << "a hidden column stays away";
 }
 
 TEST_F(ClipboardTest, wordsThatStandOutByTheirColourKeepIt)
@@ -1119,6 +1125,9 @@ TEST(CopiedCells, comeFromMarkupWhereThereIsNoText)
     EXPECT_EQ((QVector<QStringList> { { "km²", "12.5", "5×10⁶", "1st half" } }), cellTextsIn(&data)) << "other numbers";
     data.setHtml("<table><tr><td colspan=2>m<sup>3</sup></td></tr>" + QStringLiteral("<tr><td>1</td><td>2</td></tr>").repeated(8760) + "</table>");
     EXPECT_EQ(8761, cellTextsIn(&data).size()) << "each hour of a year";
+    data.setHtml("<table><tr><td>Tea</td><td>9.90</td></tr></table>");
+    data.setText("Tea\t4.10\t9.90\nSold out\t1\t2\n");
+    EXPECT_EQ((QVector<QStringList> { { "Tea", "9.90" } }), cellTextsIn(&data)) << "without the hidden column and row";
     data.clear();
     data.setText("a\t\"b\nc\"");
     EXPECT_EQ((QVector<QStringList> { { "a", "b\nc" } }), cellTextsIn(&data));

@@ -296,7 +296,8 @@ static bool areWholeLines(const QString &text, const TxBeanGCPRange &range)
 static QString plainText(const QMimeData *data)
 {
     const QString text = shownTextIn(data);
-    if (text.contains(QLatin1Char('"')) && (isClipboardFromSpreadsheet(data) || htmlIn(data).contains(QLatin1String("google-sheets-html-origin")))) {
+    const bool hasCells = text.contains(QLatin1Char('"')) || text.contains(QLatin1Char('\t'));
+    if (hasCells && (isClipboardFromSpreadsheet(data) || htmlIn(data).contains(QLatin1String("google-sheets-html-origin")))) {
         QStringList rows;
         for (const QStringList &cells : cellTextsIn(data))
             rows.append(cells.join(QLatin1Char('\t')).replace(QLatin1Char('\n'), QChar(TxLineBreak)));

@@ -307,10 +307,16 @@ QVector<QStringList> cellTextsIn(const QMimeData *data)
     const auto piece = std::find_if(page.pieces().begin(), page.pieces().end(), [](const HtmlPiece &one) { return bool(one.table); });
     // Browsers leave no places in their plain text for what merged cells cover, and all behind them would move to the left.
     const auto isOther = [](const KHtmlTableCell &cell) { return cell.area.rowCount() > 1 || cell.area.colCount() > 1 || hasRaised(cell.paragraphs); };
+    const QVector<QStringList> plain = splitIntoCells(data->text());
+    // Nor would people see what a price costs the shop: spreadsheets tell there what they hide.
+    const auto hidesSome = [&plain](const KHtmlTableGrid &table) {
+        return !table.isCut
+            && (plain.size() > table.rows || std::any_of(plain.begin(), plain.end(), [&table](const QStringList &row) { return row.size() > table.columns; }));
+    };
     const bool isClearer = page.pieces().size() == 1 && piece != page.pieces().end()
-        && (page.isClearerThanPlain() || std::any_of(piece->table->cells.begin(), piece->table->cells.end(), isOther));
+        && (page.isClearerThanPlain() || std::any_of(piece->table->cells.begin(), piece->table->cells.end(), isOther) || hidesSome(*piece->table));
     if (!data->text().isEmpty() && !isClearer)
-        return splitIntoCells(data->text());
+        return plain;
     if (piece == page.pieces().end())
         return {};
     QStringList row;
