@@ -382,7 +382,8 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     constexpr double Widest = 0.22; // of the chart
     const QString usual = group.kind == Group::Pie && parts.size() == 2 ? QStringLiteral("\n") : QStringLiteral("; ");
     const QString whole = parts.join(label.separator.isEmpty() ? usual : label.separator);
-    if (!Budget::take(2 * (whole.size() + paragraphs.size()))) // thousands may show the same long name
+    constexpr int Usual = 100, LettersOfMarkup = 20; // letters; each is said by so many signs
+    if (!Budget::take(std::max(0, 2 * (whole.size() - Usual)) + std::max(0, paragraphs.size() / LettersOfMarkup - Usual))) // thousands may show the same long name
         return;
     const QString text = brokenInto(m_layout.chart().width() * Widest, whole, look);
     const QStringList lines = (paragraphs.isEmpty() ? text : plainText(paragraphs)).split(QLatin1Char('\n'));

@@ -1086,8 +1086,10 @@ static const QDate kFirstDay(1899, 12, 30); // 0 of spreadsheets
 
 bool isDatePattern(const QString &pattern)
 {
-    static const QRegularExpression words(QStringLiteral("\"[^\"]*\"|\\[[^\\]]*\\]|\\\\.")), days(QStringLiteral("[yd]|mmm"), QRegularExpression::CaseInsensitiveOption);
-    return pattern != QLatin1String("General") && QString(pattern).remove(words).contains(days);
+    // Some say "Standard", and "_D" is a gap as wide as that letter.
+    static const QRegularExpression words(QStringLiteral("\"[^\"]*\"|\\[[^\\]]*\\]|[\\\\_*].")), days(QStringLiteral("[yd]|mmm"), QRegularExpression::CaseInsensitiveOption);
+    const bool isGeneral = pattern == QLatin1String("General") || pattern == QLatin1String("Standard");
+    return !isGeneral && QString(pattern).remove(words).contains(days);
 }
 
 bool Workbook::typeDate(const QString &sheet, int row, int column, const QString &text)

@@ -429,7 +429,7 @@ TEST(ChartWorkbook, daysThatMacsCountStayTheSameDays)
         return QByteArray("<c:") + name + "><c:numLit><c:formatCode>" + format + "</c:formatCode><c:ptCount val=\"2\"/><c:pt idx=\"0\"><c:v>42369</c:v></c:pt><c:pt idx=\"1\"><c:v>#N/A</c:v></c:pt></c:numLit></c:" + name + '>';
     };
     const QByteArray chart = "<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"><c:date1904 val=\"1\"/><c:chart><c:plotArea><c:lineChart><c:ser>"
-        + data("cat", "mmm\\-yy") + data("val", "#,##0") + "</c:ser><c:axId val=\"7\"/><c:axId val=\"8\"/></c:lineChart>"
+        + data("cat", "mmm\\-yy") + data("val", "_-* #,##0\\ _D_M_-") + "</c:ser><c:axId val=\"7\"/><c:axId val=\"8\"/></c:lineChart>"
         "<c:dateAx><c:axId val=\"7\"/><c:scaling><c:min val=\"42360\"/></c:scaling><c:crossAx val=\"8\"/><c:crossesAt val=\"5\"/></c:dateAx>"
         "<c:valAx><c:axId val=\"8\"/><c:scaling><c:max val=\"50000\"/></c:scaling><c:crossAx val=\"7\"/><c:crossesAt val=\"42365\"/></c:valAx></c:plotArea></c:chart></c:chartSpace>";
     zav::RawParts parts;

@@ -432,8 +432,6 @@ void KTextAcceptor::readField()
         kind = format > 0 && format <= kDateFormats ? TxFieldDateFirst + format - 1 : kShortDate;
         _TxCreateDateTimeText(reinterpret_cast<const WCHAR *>(type.utf16()), filter.put());
     }
-    if (type == QLatin1String("file")) // converters write where it lies here, and whoever gets it next would know people's folders
-        text = text.section(QLatin1Char('/'), -1);
     // What nobody here works out is plain text: other programs would show another one, maybe in the middle of people's words.
     if (kind != TxFieldNone) {
         bag.setText(Chp::FieldId, id);

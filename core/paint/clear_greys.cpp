@@ -47,7 +47,7 @@ QImage readClearGreys(const QByteArray &tiff)
     QBuffer buffer(&colored);
     FormatReader reader(&buffer, "tiff");
     reader.setAutoTransform(false);
-    QImage image = reader.read();
+    QImage image = reader.readWhole();
     if (image.format() != QImage::Format_ARGB32_Premultiplied)
         return {};
     const bool isInverted = valueOf(ColorKind, 1) == WhiteIsLow;

@@ -337,7 +337,7 @@ QImage readKnownPicture(const QByteArray &bytes, qint64 mostPixels)
     buffer.setData(withoutPackedTexts(bytes));
     FormatReader reader(&buffer, header.format);
     const QSize size = reader.size(); // before it takes gigabytes
-    return qint64(size.width()) * size.height() > mostPixels ? QImage() : reader.read();
+    return qint64(size.width()) * size.height() > mostPixels ? QImage() : reader.readWhole();
 }
 
 QImage readSentPicture(const QByteArray &bytes, const QSize &room)

@@ -6,8 +6,10 @@
 #include "core/paint/metafile.h"
 #include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/smooth_edges.h"
 
+#include <QBuffer>
 #include <QFontMetricsF>
 #include <QPainter>
 #include <QTextCodec>
@@ -606,7 +608,8 @@ QImage MetafileCanvas::bitmap(const RecordReader &info, const RecordReader &pixe
     number(start);
     file.append(reinterpret_cast<const char *>(info.data()), int(info.size()));
     file.append(reinterpret_cast<const char *>(pixels.data()), int(pixels.size()));
-    return QImage::fromData(file, "BMP");
+    QBuffer buffer(&file);
+    return FormatReader(&buffer, "bmp").readWhole();
 }
 
 void MetafileCanvas::fillBlock(const QRectF &target, uint32_t operation)

@@ -84,6 +84,14 @@ QString missingReader(const QString &path)
         + NamedText("%1 pictures need the package “%2”, which is not installed.").text().arg(QString::fromLatin1(format->name).toUpper(), QStringLiteral("kimageformat-plugins"));
 }
 
+QImage FormatReader::readWhole()
+{
+    QImage image(scaledSize().isValid() ? scaledSize() : size(), imageFormat()); // which they fill when it suits them
+    if (!image.isNull())
+        image.fill(0);
+    return read(&image) ? image : QImage();
+}
+
 bool hasClearParts(const QImage &image)
 {
     if (!image.hasAlphaChannel())

@@ -46,6 +46,8 @@ public:
     {
         setAutoDetectImageFormat(false);
     }
+    /// What the file lacks is blank: some decoders would show there what lies in the program's memory, such as another presentation.
+    QImage readWhole();
 };
 
 /// Looks at the pixels: many opaque pictures have room for clear parts.

@@ -163,6 +163,12 @@ static QByteArray seenPartsOfJpeg(const QByteArray &jpeg)
         if (r.u8(at + 1) == End)
             return seen + jpeg.mid(int(done), int(at + 2 - done));
         const int size = r.u16(at + 2) - 2 - Mark;
+        // Drones and photo programs note the place here instead.
+        if (r.u8(at + 1) == Notes && r.has(at + Frame, "http") && size > 0 && jpeg.mid(int(at + Frame), size + Mark).contains("GPSL")) {
+            seen += jpeg.mid(int(done), int(at - done));
+            done = at + Frame + Mark + size;
+            continue;
+        }
         if (r.u8(at + 1) != Notes || !r.has(at + Frame, "Exif") || size <= 0)
             continue;
         const QByteArray notes = jpeg.mid(int(at + Frame + Mark), size), first = FirstPage(notes).takeNotes();

@@ -501,7 +501,7 @@ private:
             if (m_facts.header.hasClearColors && m_facts.header.format == "tiff")
                 image = readClearGreys(bytes);
             if (image.isNull())
-                image = reader.read();
+                image = reader.readWhole();
             if (!image.textKeys().isEmpty()) // the toolkit writes them into what others get
                 image = withoutTexts(image).copy();
             if (m_facts.header.hasInks && image.depth() == 32)

@@ -1,6 +1,7 @@
 #include "core/paint/image_header.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/pdf_images.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/png_depth.h"
 #include "core/paint/svg_content.h"
 #include "core/paint/unseen_parts.h"
@@ -11,6 +12,7 @@
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QDir>
+#include <QImageWriter>
 #include <QTemporaryDir>
 #include <QThread>
 #include <QtEndian>
@@ -23,6 +25,7 @@
 #include <gtest/gtest.h>
 
 #include <ctime>
+#include <malloc.h>
 
 using namespace zpt;
 
@@ -718,6 +721,36 @@ TEST(VariantImage, smallFilesThatTakeGigabytesOrMinutesAreRefused)
     EXPECT_EQ(ImageHeader::Kind::Unknown, readImageHeader(inTurn).kind);
     const QByteArray endless = QByteArray::fromHex("49492A0008000000" "0100" "4A016300FFFFFFFF00000000" "08000000"); // pages of an unknown kind
     EXPECT_TRUE(withoutUnseenParts(endless).isEmpty());
+}
+
+// A stranger's picture showed words of the presentation that was open beside it.
+TEST(VariantImage, whatCutOffPicturesLackIsBlank)
+{
+    constexpr int Left = 0x5A;
+    QVector<QRgb> greys;
+    for (int i = 0; i < 256; ++i)
+        greys.append(qRgb(i, i, i));
+    QImage palette(200, 200, QImage::Format_Indexed8), colours(200, 200, QImage::Format_RGB32);
+    palette.setColorTable(greys);
+    palette.fill(255);
+    colours.fill(Qt::white);
+    ::mallopt(M_PERTURB, 0xFF ^ Left); // fresh memory holds that
+    for (const QByteArray &format : QImageWriter::supportedImageFormats()) {
+        for (const QImage &white : { palette, colours, colours.convertToFormat(QImage::Format_Mono), colours.convertToFormat(QImage::Format_ARGB32) }) {
+            QBuffer file;
+            file.open(QIODevice::WriteOnly);
+            if (!QImageWriter(&file, format).write(white))
+                continue;
+            for (const int share : { 2, 4, 9 }) {
+                QByteArray part = file.data().left(file.data().size() * (share - 1) / share);
+                QBuffer buffer(&part);
+                const QImage read = FormatReader(&buffer, format).readWhole().convertToFormat(QImage::Format_RGB32);
+                for (int y = 0; y < read.height(); y += 7)
+                    ASSERT_NE(qRgb(Left, Left, Left), read.pixel(3, y)) << format.constData() << ' ' << white.format() << ' ' << share;
+            }
+        }
+    }
+    ::mallopt(M_PERTURB, 0);
 }
 
 TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)

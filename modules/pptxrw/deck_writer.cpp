@@ -631,7 +631,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
     if (std::any_of(own.begin(), own.end(), [](const auto &part) { return part.first == kThreads && !part.second.isEmpty(); }))
         return false; // its markup has to name them
     if (bytes.contains(" type=\"file\""))
-        return false; // a converter wrote there where the file lies here
+        return false; // converters would write there where the file lies here
     opc::Relationships ways;
     std::vector<const char *> found;
     QSet<QString> seen;

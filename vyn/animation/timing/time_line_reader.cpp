@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 static double timeOf(const MarkupElement &element, const char *attribute, double missing)
 {
@@ -262,6 +263,8 @@ private:
             return 0;
         auto &objects = m_line.m_objects;
         if (!objects[size_t(index)].pieces) {
+            if (!m_asked.insert(index).second)
+                return 0;
             // Later effects may count in words; letters know theirs.
             constexpr size_t MostPieces = 500, MostOfAll = 5000; // each gets a picture
             auto letters = m_textPieces(objects[size_t(index)], KEzuEffect::ByLetter);
@@ -566,6 +569,7 @@ private:
     const int m_pagesAbove;
     double m_intervalPart = 0; ///< of the effect that is read
     std::vector<bool> m_known; ///< of each object, whether it is there at first
+    std::set<int> m_asked; ///< those whose text was to be taken apart
     bool m_beginsWithOther = false; ///< the present step
     int m_depth = 0;
     enum { NoMoment = -1, ItsOwnEnd = -2 };

@@ -192,11 +192,11 @@ backup::Place backup::placeOf(const QString &path)
 void backup::setLinks(const QString &path, const Links &links)
 {
     QFile file(fileOfLinks(path));
-    if ((links.moved.isEmpty() && !links.areOfStrangers) || !file.open(QIODevice::WriteOnly) || !file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner))
+    if ((links.moved.isEmpty() && links.allowed.isEmpty() && !links.areOfStrangers) || !file.open(QIODevice::WriteOnly) || !file.setPermissions(QFileDevice::ReadOwner | QFileDevice::WriteOwner))
         return;
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
-    stream << links.moved << links.areOfStrangers;
+    stream << links.moved << links.areOfStrangers << links.allowed;
     file.write(qCompress(bytes));
 }
 
@@ -205,7 +205,7 @@ backup::Links backup::linksOf(const QString &path)
     Links links;
     if (QFile file(fileOfLinks(path)); !documentOf(path).isEmpty() && openToRead(file)) {
         QDataStream stream(qUncompress(file.readAll()));
-        stream >> links.moved >> links.areOfStrangers;
+        stream >> links.moved >> links.areOfStrangers >> links.allowed;
     }
     return links;
 }

@@ -36,6 +36,7 @@ QByteArray baseOf(const QString &path);
 /// What its links mean on this computer, and whose they are: see drawing::KnownLinks. Kept beside it.
 struct Links {
     QHash<QString, QString> moved {};
+    QStringList allowed {}; ///< files that people linked in a document that was never saved
     bool areOfStrangers = false; ///< as is all of a document that began from their template, until people keep it
 };
 void setLinks(const QString &path, const Links &links);

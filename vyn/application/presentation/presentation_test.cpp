@@ -848,6 +848,7 @@ TEST(Presentations, NewOnesFromStrangersTemplatesAreTheirsUntilPeopleKeepThem)
         EXPECT_EQ(folder == arrivals, placesOf(begun)->isOfStrangers());
         const QDir backups(program.application->autoRecoverFolder()), crash(program.file("crash"));
         edit(begun);
+        placesOf(begun)->allow(design); // any that people linked
         program.application->backUpPresentations(true);
         ASSERT_TRUE(crash.mkpath("."));
         for (const QString &file : backups.entryList(QDir::Files | QDir::Hidden))
@@ -860,6 +861,7 @@ TEST(Presentations, NewOnesFromStrangersTemplatesAreTheirsUntilPeopleKeepThem)
         begun = program.open(lost[0]);
         ASSERT_TRUE(begun);
         EXPECT_EQ(folder == arrivals, placesOf(begun)->isOfStrangers()) << "recovered";
+        EXPECT_TRUE(placesOf(begun)->isAllowed(design));
         ASSERT_EQ(S_OK, saveAs(begun, own + QStringLiteral("/talk.pptx")));
         EXPECT_FALSE(placesOf(begun)->isOfStrangers());
         begun->Close(VARIANT_FALSE);

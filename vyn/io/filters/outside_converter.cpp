@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
+#include "core/base/link_address.h"
 #include "core/base/module_loader.h"
 #include "core/base/new_file.h"
 #include "core/base/ptr.h"
@@ -118,6 +119,48 @@ static bool mayConvert(IKFilterEventNotify *notifier)
     return notifier && notifier->onEvent(IKFilterEventNotify::Question, 0, &question) == S_OK;
 }
 
+/// With other parts and links than it has.
+static HRESULT writeAnew(const QString &file, std::unique_ptr<opc::Package> package, const QHash<QString, QByteArray> &changed,
+    const std::function<opc::Relationships(const opc::Relationships &)> &moved)
+{
+    QFile copy(file + QLatin1String(".new"));
+    if (!copy.open(QIODevice::WriteOnly | QIODevice::Truncate))
+        return STG_E_WRITEFAULT;
+    opc::PackageWriter writer(&copy);
+    writer.setRelationships({}, package->relationships({}));
+    for (const QString &part : package->partNames()) {
+        writer.add(part, package->contentType(part), changed.contains(part) ? zbase::byteSource(changed.value(part)) : package->source(part));
+        writer.setRelationships(part, moved(package->relationships(part)));
+    }
+    const bool isWhole = writer.finish() && copy.flush();
+    package.reset();
+    return isWhole && QFile::remove(file) && copy.rename(file) ? S_OK : STG_E_WRITEFAULT;
+}
+
+/// The suites write into links and fields where the file lies here, and whoever gets it next would know people's folders.
+static HRESULT forgetFolder(const QString &file, const QString &folder)
+{
+    const QByteArray place = folder.toHtmlEscaped().toUtf8() + '/';
+    std::unique_ptr<opc::Package> package = opc::Package::open(file);
+    const auto besideIt = [near = QFileInfo(folder).path() + QLatin1Char('/'), folder](const opc::Relationships &all) {
+        opc::Relationships moved;
+        for (opc::Relationship way : all) {
+            const QUrl address(way.external ? way.target : QString());
+            if (const QString path = address.toLocalFile(); path.startsWith(near))
+                way.target = linkToFile(QDir(folder).relativeFilePath(path)) + (address.hasFragment() ? QLatin1Char('#') + address.fragment(QUrl::FullyEncoded) : QString());
+            moved.append(way);
+        }
+        return moved;
+    };
+    QHash<QString, QByteArray> changed;
+    for (const QString &part : package ? package->partNames() : QStringList()) {
+        const QByteArray markup = part.startsWith(QLatin1String("ppt/")) && part.endsWith(QLatin1String(".xml")) ? package->read(part) : QByteArray();
+        if (markup.contains(place))
+            changed.insert(part, QByteArray(markup).replace(place, QByteArray()));
+    }
+    return package ? writeAnew(file, std::move(package), changed, besideIt) : S_OK; // its reader tells what is wrong
+}
+
 HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IBreakIO *work, IKPrepared **out)
 {
     if (!medium || medium->kind != MediumFile || !out || !isForeign(bstrToQString(medium->name)))
@@ -129,6 +172,8 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
     HRESULT hr = unlockedCopy(bstrToQString(medium->name), notifier, plain.path(), &file);
     if (SUCCEEDED(hr))
         hr = runOdfConverter(file, "pptx", folder.path(), work, &made);
+    if (SUCCEEDED(hr))
+        hr = forgetFolder(made, QFileInfo(file).path());
     if (hr == E_NOTIMPL && notifier) {
         KVariant text(withFile(QCoreApplication::translate("vyn_vyncore",
             "“%1” can only be opened with the help of an office suite that knows its format, such as LibreOffice. Install it, and open the file again."),
@@ -182,18 +227,7 @@ static HRESULT prepareForSuite(const QString &file, const QString &root)
     }
     if (changed.isEmpty() && !hasLinks)
         return S_OK;
-    QFile copy(file + QLatin1String(".shown"));
-    if (!copy.open(QIODevice::WriteOnly | QIODevice::Truncate))
-        return STG_E_WRITEFAULT;
-    opc::PackageWriter writer(&copy);
-    writer.setRelationships({}, package->relationships({}));
-    for (const QString &part : parts) {
-        writer.add(part, package->contentType(part), changed.contains(part) ? zbase::byteSource(changed.value(part)) : package->source(part));
-        writer.setRelationships(part, movedInto(root, package->relationships(part)));
-    }
-    const bool isWhole = writer.finish() && copy.flush();
-    package.reset();
-    return isWhole && QFile::remove(file) && copy.rename(file) ? S_OK : STG_E_WRITEFAULT;
+    return writeAnew(file, std::move(package), changed, [&root](const opc::Relationships &all) { return movedInto(root, all); });
 }
 
 namespace {

@@ -187,10 +187,10 @@ WholeLinks::~WholeLinks()
         m_places->setIncoming({});
 }
 
-/// People mail a stranger's document back, and nobody there finds what lies in their home.
-static bool tellsHome(const QString &file, const drawing::LinkFolder &receiver)
+/// People mail a stranger's document back, and nobody there finds what lies on their disks.
+static bool tellsFolder(const QString &file, const drawing::LinkFolder &receiver)
 {
-    return receiver.isOfStrangers() && file.startsWith(QDir::homePath() + QLatin1Char('/'));
+    return receiver.isOfStrangers() && !isNetworkPath(file);
 }
 
 QString WholeLinks::shownThere(const QString &link) const { return m_source.isOfStranger ? QString() : shownFile(link, m_source.folder, m_known); }
@@ -209,7 +209,7 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
         return meaning;
     if (!m_source.isSame) {
         // Only pictures, films and sounds have to be found by others. By all else they would just learn where people keep what they copy from.
-        const bool isNeeded = !isGuess && !file.isEmpty() && !hasParts(file) && !tellsHome(file, *m_places);
+        const bool isNeeded = !isGuess && !file.isEmpty() && !hasParts(file) && !tellsFolder(file, *m_places);
         return isNeeded && !m_known.isOfStranger(link, m_source.folder) ? meaning : m_places->nameFor(link, m_known, meaning);
     }
     if (link != meaning)
@@ -290,8 +290,6 @@ void WholeLinks::apply(IPresentation *receiver) const
     const KnownPlaces known;
     if (!m_source.isOther)
         return;
-    if (m_places && m_known.isOfStrangers())
-        m_places->noteGuestWords();
     const auto media = mediaOf(m_document);
     for (size_t i = m_media; i < media.size(); ++i) {
         const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink);
@@ -335,7 +333,7 @@ void WholeLinks::apply(IPresentation *receiver) const
         const bool isLost = isBeside && isRelativeLink(now); // of a presentation without a place, it led nowhere
         // Others find nothing there, and would learn where people keep what they copy from.
         const QString file = isBeside && !isNear ? localFile(now, m_source.folder) : QString();
-        const bool isUseless = isBeside && !isNear && (file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file) || tellsHome(file, places));
+        const bool isUseless = isBeside && !isNear && (file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file) || tellsFolder(file, places));
         // Also a whole path is a guess of theirs: /proc leads to people's home whatever that is called.
         const bool isOfOthers = isLost || isUseless || (isOfGuest && isFileLink(now) && !now.startsWith(QLatin1Char('#')));
         if (isNear && !isLost && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))

@@ -712,10 +712,13 @@ private:
             }
             return band;
         };
+        constexpr int Most = 20; // times the text, as a stranger's pieces may overlap
+        qint64 left = qint64(Most) * text.width() * text.height();
         const auto takeFrom = [&](const QImage &text, const QPainterPath &place, int object) {
             const QPainterPath band = toPixels.map(place).translated(-corner);
             const QRect area = band.boundingRect().toAlignedRect() & text.rect();
-            if (area.isEmpty())
+            left -= qint64(area.width()) * area.height();
+            if (area.isEmpty() || left < 0)
                 return;
             QImage piece(area.size(), QImage::Format_ARGB32_Premultiplied);
             piece.fill(0);

@@ -190,7 +190,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
         const drawing::KnownLinks known = Gate::linksOf(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this));
         places.learn(known);
-        places.learn({ {}, {}, backup::linksOf(path).moved });
+        const backup::Links kept = backup::linksOf(path);
+        places.learn({ kept.allowed, {}, kept.moved });
         if (hasFile()) {
             showSharedPictures(this);
             const QString folder = QFileInfo(fullPath()).path();

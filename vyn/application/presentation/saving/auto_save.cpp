@@ -270,7 +270,12 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     noteBackedUpDocument(made.path, m_presentation->fullPath());
     backup::setPlace(made.path, placeIn(m_presentation));
     const drawing::LinkFolder *places = placesOf(m_presentation);
-    backup::setLinks(made.path, { meaningsOfLinks(m_presentation, nullptr), !m_presentation->hasFile() && places && places->isOfStrangers() });
+    backup::Links links { meaningsOfLinks(m_presentation, nullptr) };
+    if (places && !m_presentation->hasFile()) { // nobody else knows
+        links.allowed = places->known().allowed;
+        links.areOfStrangers = places->isOfStrangers();
+    }
+    backup::setLinks(made.path, links);
     backup::hold(made.path);
     backup::copyToCloud(made.path, m_presentation->fullPath());
     return hr;
