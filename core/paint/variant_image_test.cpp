@@ -761,8 +761,10 @@ TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && image.save(&file, "jpeg"));
     const QByteArray turned = "120103000100000003000000", place = "25880400010000002600" "0000", width = "0200" "0500" "03000000" "38000000"; // turned upside down
     const QByteArray notes = QByteArray::fromHex("49492A0008000000" "0200" + turned + place + "00000000" "0100" + width + "00000000") + "52\xC2\xB0" "31'12\" N, at home!!!";
-    const QByteArray whole = "Exif" + QByteArray(2, 0) + notes;
-    const QByteArray photo = QByteArray(file.data()).insert(2, QByteArray::fromHex("FFE1") + char(0) + char(whole.size() + 2) + whole), seen = withoutUnseenParts(photo);
+    QByteArray photo = file.data();
+    for (const QByteArray &part : { "Exif" + QByteArray(2, 0) + notes, QByteArray("http://ns.adobe.com/xap/1.0/\0<x exif:GPSLatitude='at home'/>", 62) })
+        photo.insert(2, QByteArray::fromHex("FFE1") + char(0) + char(part.size() + 2) + part);
+    const QByteArray seen = withoutUnseenParts(photo);
     EXPECT_TRUE(photo.contains("at home"));
     EXPECT_FALSE(seen.contains("at home"));
     EXPECT_TRUE(seen.contains(QByteArray::fromHex(turned)));
