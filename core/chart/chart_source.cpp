@@ -170,6 +170,8 @@ static double number(const xml::Reader &xml)
     return std::abs(value) <= LargestValue ? value : Missing;
 }
 
+constexpr int LongestName = 500; ///< thousands of labels and signs may repeat it
+
 /// data: takes the formats.
 static void readPoints(xml::Reader &xml, QStringList &words, Data *data)
 {
@@ -376,7 +378,7 @@ static Trendline readTrendline(xml::Reader &xml)
     Trendline line;
     for (xml::Children part(xml); part.next();) {
         switch (xml.name()) {
-        case "name"_x: line.name = xml.text(); break;
+        case "name"_x: line.name = xml.text().left(LongestName); break;
         case "trendlineType"_x: line.type = word(xml, "linear"); break;
         case "order"_x: line.order = int(std::clamp<int64_t>(xml.integer("val"_x, 2), 2, 6)); break;
         case "period"_x: line.period = int(std::clamp<int64_t>(xml.integer("val"_x, 2), 2, 255)); break;
@@ -453,7 +455,7 @@ static Series readSeries(xml::Reader &xml)
                         series.from.name = xml.text();
                 }
             }
-            series.name = words.join(QLatin1Char(' '));
+            series.name = words.join(QLatin1Char(' ')).left(LongestName);
             break;
         }
         case "spPr"_x: series.look = readLook(xml); break;

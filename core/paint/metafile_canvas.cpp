@@ -253,7 +253,8 @@ void MetafileCanvas::drawPath(const QPainterPath &path, bool fill, bool stroke)
         if (!(dashes < MostDashes))
             pen.setStyle(Qt::SolidLine);
     }
-    m_painter->strokePath(mapped, pen);
+    if (isStrokedInTime(m_painter, mapped, pen))
+        m_painter->strokePath(mapped, pen);
 }
 
 void MetafileCanvas::moveTo(const QPointF &point)

@@ -122,8 +122,18 @@ EdgesInTime::~EdgesInTime()
         m_painter->setRenderHint(QPainter::Antialiasing);
 }
 
+bool isStrokedInTime(const QPainter *painter, const QPainterPath &path, const QPen &pen)
+{
+    constexpr double Broad = 4, Longest = 1e12;
+    const QPaintEngine *engine = painter->paintEngine();
+    const double pixels = engine && engine->type() == QPaintEngine::Raster ? deviceWidth(pen, painter->combinedTransform()) : 0;
+    return pixels < Broad || Budget::take(int64_t(std::min(pixels * path.elementCount(), Longest)));
+}
+
 void PainterExt::strokePath(const QPainterPath &path, const QPen &pen, bool pixelAligned)
 {
+    if (!isStrokedInTime(m_painter, path, pen))
+        return;
     const QTransform combined = m_painter->combinedTransform();
     const bool isDocument = drawing::IsPdfEngine(m_painter), isPlain = pen.brush().style() == Qt::SolidPattern;
     const bool isLeftThin = isDocument && !isWidened(pen, m_painter);

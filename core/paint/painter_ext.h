@@ -29,6 +29,9 @@ private:
     bool m_isTooMuch = false;
 };
 
+/// The joins of a broad line cover each other: thousands in one place take minutes. False: no Budget has room for that.
+bool isStrokedInTime(const QPainter *painter, const QPainterPath &path, const QPen &pen);
+
 /// A painter that knows page units. It wraps a QPainter, its own or a given one.
 ///
 /// The dots per inch live in the painter's window and viewport, zoom and offset in its world transform. So m11 of
