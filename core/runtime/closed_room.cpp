@@ -289,10 +289,22 @@ void endChildWithParent()
 
 }
 
+/// Some systems let only administrators lay something over a folder.
+static bool mayCoverFolders()
+{
+    const pid_t child = ::fork();
+    if (!child)
+        ::_exit(::unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0 || ::mount("none", "/tmp", "tmpfs", 0, nullptr) != 0);
+    int end = 1;
+    while (child > 0 && ::waitpid(child, &end, 0) < 0 && errno == EINTR) { }
+    return child > 0 && end == 0;
+}
+
 bool ClosedRoom::hidesFiles()
 {
     static const bool hides = kernelVersion() > 0;
-    return hides;
+    static const bool covers = mayCoverFolders();
+    return hides && (covers || callingFolders().isEmpty());
 }
 
 ClosedRoom::ClosedRoom()

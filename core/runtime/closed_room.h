@@ -14,7 +14,7 @@ public:
     ~ClosedRoom();
     ClosedRoom(const ClosedRoom &) = delete;
 
-    /// Older kernels can't hide files: there only the network is missing, and who is lent nothing changes none.
+    /// Older kernels can't hide files: there only the network is missing, and who is lent nothing changes none. Nor are they hidden where a look calls a host.
     static bool hidesFiles();
 
     void show(const QString &path); ///< a file or folder, to be read
