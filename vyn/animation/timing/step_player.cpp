@@ -82,6 +82,7 @@ StepPlayer::StepPlayer(const std::vector<AnimatedObject> &objects, const std::ve
 
 void StepPlayer::play(const Node &step, const PlayedStep &played, bool isFollowed)
 {
+    const Budget::Use measured(&m_time);
     m_isFollowed = isFollowed;
     m_isCutShort = std::isfinite(played.followedAt);
     m_sinceNext = m_isCutShort ? qMax(0.0, played.time - played.followedAt) : 0;
@@ -148,7 +149,7 @@ void StepPlayer::playChildren(const Node &node, double time, Parent state)
         return;
     }
     const double alone = node.once * std::fabs(node.speed) - (node.units - 1) * node.interval;
-    for (int i = 0; i < text->pieces; ++i) {
+    for (int i = 0; i < text->pieces && Budget::takeTime(); ++i) {
         m_piece = text->firstPiece + i;
         const AnimatedObject &piece = m_objects[size_t(m_piece)];
         const int number = node.unit == KEzuEffect::ByWord ? piece.word : piece.letter;

@@ -1,5 +1,8 @@
 #pragma once
+#include "core/base/budget.h"
 #include "vyn/animation/timing/time_line_nodes.h"
+
+#include <limits>
 
 /// Puts what the nodes do into the looks of the objects.
 class StepPlayer {
@@ -18,6 +21,8 @@ private:
     void applyToAll(const Node &node, double progress, bool isOver);
     void apply(const Node &node, double progress, ObjectLook &look, const ObjectLook &settled, const QRectF &place);
 
+    static constexpr double Longest = 1; ///< seconds for a picture: whoever presents wants to leave such a slide
+
     const std::vector<AnimatedObject> &m_objects;
     const std::vector<QRectF> &m_places;
     std::vector<ObjectLook> &m_looks;
@@ -26,4 +31,5 @@ private:
     bool m_isFollowed = false;
     bool m_isCutShort = false; ///< what ends by itself is over
     double m_sinceNext = 0; ///< how long ago the next step began
+    Budget m_time { std::numeric_limits<int64_t>::max(), Budget::worked() + Longest };
 };

@@ -195,16 +195,17 @@ private:
         const int whole = wholeObject(shape);
         return hasParagraphs(shape) || (whole >= 0 && m_objects[size_t(whole)].pieces);
     }
-    bool moves(const AbstractShape *shape) const
+    /// Asked of each group within another one.
+    bool moves(const AbstractShape *shape)
     {
-        if (bodyObject(shape) >= 0 || hasParagraphs(shape))
-            return true;
-        for (const AbstractModel *child : shape->children()) {
-            const auto *inner = dynamic_cast<const AbstractShape *>(child);
-            if (inner && moves(inner))
-                return true;
-        }
-        return false;
+        if (const auto known = m_movers.constFind(shape); known != m_movers.constEnd())
+            return *known;
+        const auto &members = shape->children();
+        const bool isMoving = bodyObject(shape) >= 0 || hasParagraphs(shape) || std::any_of(members.begin(), members.end(), [this](const AbstractModel *member) {
+            const auto *inner = dynamic_cast<const AbstractShape *>(member);
+            return inner && moves(inner);
+        });
+        return m_movers[shape] = isMoving;
     }
 
     static size_t countOf(const AbstractModel *parent)
@@ -742,12 +743,12 @@ private:
             const QRectF band = bandOf(first, last);
             QRectF own;
             bool isTight = hasFormula;
-            for (int line = 0; line < count; ++line) {
+            constexpr int Readable = 50; // each is painted for itself
+            for (int line = 0; line < count && count <= Readable; ++line) {
                 const bool isOwn = line >= first && line <= last;
                 own |= isOwn ? lines[size_t(line)] : QRectF();
                 isTight = isTight || (!isOwn && lines[size_t(line)].intersects(band));
             }
-            constexpr int Readable = 50; // each is painted for itself
             if (!isTight || count > Readable)
                 return takeFrom(text, areaPath(band), object);
             // No cut parts letters that reach into the next line, as those of formulas do.
@@ -892,6 +893,7 @@ private:
     const PictureFrames &m_frames; ///< empty: pictures show their first
     std::vector<VynShapeTree *> m_trees; ///< the slide's own first, then of the pages above that take part
     size_t m_models = 0; ///< in them
+    QHash<const AbstractShape *, bool> m_movers; ///< those that were asked, and whether anything in them moves
     double m_moving = 0; ///< pixels of the pictures so far
     std::vector<Kind> m_kinds; ///< the lowest first
     QHash<const AbstractModel *, size_t> m_kindOf;
