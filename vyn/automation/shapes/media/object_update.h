@@ -29,7 +29,7 @@ HRESULT showContent(KVPresentation *presentation, drawing::AbstractShape *shape)
 /// Presentations; all else takes another program and its time.
 bool isPaintedHere(const QString &path);
 
-/// What an object with that file shows: the first slide or page without its margins, or what of a workbook is in front. Presentations are painted here, on the
-/// window's thread; all others by the program of "Support/ConverterCommand", on any. E_NOTIMPL: there is none.
-/// shown: the item is a part of any linked file.
+/// What an object with that file shows: the first slide or page without its margins, of a workbook what copyOfShownSheet() leaves. Presentations are
+/// painted here, on the window's thread; all others by the program of "Support/ConverterCommand", on any. E_NOTIMPL: there is none.
+/// shown: of presentations the item is the number of a slide.
 HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, const ShownPart &shown = {});

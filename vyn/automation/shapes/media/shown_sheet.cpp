@@ -21,7 +21,7 @@ QByteArray partOf(const opc::ZipArchive &archive, const QString &name)
 {
     const auto &all = archive.entries();
     const auto found = std::find_if(all.begin(), all.end(), [&name](const opc::ZipEntry &entry) { return entry.name == name; });
-    return found == all.end() ? QByteArray() : archive.read(*found, kLongest);
+    return found == all.end() || found->unpacked > kLongest ? QByteArray() : archive.read(*found, kLongest);
 }
 
 // ---- Workbooks
