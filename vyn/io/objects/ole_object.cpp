@@ -575,15 +575,19 @@ HRESULT KVynOleCoreObject::SetContentDisplay(const QImage &picture)
     return SetPresentationPicture(picture);
 }
 
-HRESULT KVynOleCoreObject::SetPresentationPicture(const QImage &newPicture)
+QSizeF KVynOleCoreObject::contentSize() const
 {
     const Markup markup = read();
-    const QSizeF size = m_shape->extents();
-    const auto before = [&](const char *attribute, double missing) {
-        const double stored = markup.object ? markup.object->attribute(attribute).toDouble() : 0;
-        return stored > 0 ? stored : qMax(missing, 1.0);
+    const auto stored = [&markup](const char *attribute, double missing) {
+        const double size = markup.object ? markup.object->attribute(attribute).toDouble() : 0;
+        return size > 0 ? size : qMax(missing, 1.0);
     };
-    const QSizeF old(before("imgW", size.width()), before("imgH", size.height()));
+    return { stored("imgW", m_shape->extents().width()), stored("imgH", m_shape->extents().height()) };
+}
+
+HRESULT KVynOleCoreObject::SetPresentationPicture(const QImage &newPicture)
+{
+    const QSizeF size = m_shape->extents(), old = contentSize();
     // Slides fill their frame, whatever size programs measure.
     const bool isWhole = isIcon() || progId().startsWith(QLatin1String("PowerPoint."));
     const QSizeF natural = isWhole ? naturalSize(newPicture) : naturalSize(newPicture).expandedTo(old);

@@ -68,6 +68,8 @@ public:
     HRESULT SetIconDisplay(const QString &iconFile, int index, const QString &label);
     /// What it holds instead of a sign for it.
     HRESULT SetContentDisplay(const QImage &picture);
+    /// EMU: of what is seen, before the slide makes it larger or smaller.
+    QSizeF contentSize() const;
     /// What is seen of it. The frame keeps its place and width, that of a sign its centre.
     HRESULT SetPresentationPicture(const QImage &picture);
     /// Leaves nothing but the picture.

@@ -5,7 +5,6 @@
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/object.h"
-#include "core/markup/zip_archive.h"
 #include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -22,11 +21,9 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QBuffer>
 #include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QTemporaryDir>
 
 #include <set>
@@ -56,35 +53,10 @@ QImage trimmed(const QImage &page)
     return page.copy(used.isEmpty() ? blank : used);
 }
 
-/// Headers and footers are for paper: on a slide they would pass for cells, far from the others. A copy, where the file has any.
-QString withoutPageTexts(const QString &path, const QString &folder)
-{
-    static const QRegularExpression inWorkbooks(QStringLiteral("<headerFooter\\b.*</headerFooter>"), QRegularExpression::DotMatchesEverythingOption),
-        inOpenSheets(QStringLiteral("<style:(header|footer)>"));
-    constexpr int64_t Longest = 100 << 20;
-    const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(path));
-    QFile copy(folder + QLatin1Char('/') + QFileInfo(path).fileName());
-    if (!archive || !copy.open(QIODevice::WriteOnly))
-        return path;
-    opc::KZipWriter writer(&copy);
-    for (const opc::ZipEntry &entry : archive->entries()) {
-        const bool isRead = entry.unpacked <= Longest && (entry.name.startsWith(QLatin1String("xl/worksheets/sheet")) || entry.name == QLatin1String("styles.xml"));
-        QByteArray bytes = isRead ? archive->read(entry, Longest) : QByteArray();
-        if (bytes.contains("<headerFooter") || bytes.contains("<style:header>") || bytes.contains("<style:footer>")) {
-            bytes = QString::fromUtf8(bytes).remove(inWorkbooks).replace(inOpenSheets, QStringLiteral("<style:\\1 style:display=\"false\">")).toUtf8();
-            QBuffer changed(&bytes);
-            changed.open(QIODevice::ReadOnly);
-            writer.store(entry.name, &changed);
-        } else {
-            writer.copy(entry, entry.name, *archive);
-        }
-    }
-    return writer.finish() && copy.flush() ? copy.fileName() : path;
-}
-
 struct Request {
     ObjectRef<AbstractShape> shape;
     EmbeddedFile file;
+    QSizeF size {}; ///< of what it showed, EMU
 
     /// What is linked lies where it is; what is embedded needs a place for other programs.
     QString pathIn(const QTemporaryDir &folder) const
@@ -101,7 +73,7 @@ struct Request {
             return KVynOleItemObject(file.name, file.item).GetData(picture);
         const TemporaryFolder folder;
         const QString path = folder.isValid() ? pathIn(folder) : QString();
-        return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfFile(path, work, picture, file.item);
+        return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfFile(path, work, picture, { file.item, size });
     }
     /// Null picture: only the file.
     HRESULT apply(const QImage &picture, bool withFile) const
@@ -133,7 +105,7 @@ public:
     {
         const auto picture = std::make_shared<QImage>();
         // The worker gets plain data only.
-        const auto make = [picture, file = request.file](KPptBreakIO *work) { return Request { {}, file }.makePicture(work, picture.get()); };
+        const auto make = [picture, file = request.file, size = request.size](KPptBreakIO *work) { return Request { {}, file, size }.makePicture(work, picture.get()); };
         const QString title = withFile(QCoreApplication::translate("vyn_vynuil", "Painting “%1”"), request.file.name);
         m_work.start(title, make, [this, picture](HRESULT hr) {
             deleteLater();
@@ -178,15 +150,18 @@ bool isPaintedHere(const QString &path)
     return type && type->directions & FilterOpen && !isConverted(type->format) && !isExportFormat(type->format);
 }
 
-HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, const QString &item)
+HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, const ShownPart &shown)
 {
     if (isPaintedHere(path))
-        return pictureOfSlide(path, item.toInt(), picture);
-    const TemporaryFolder folder, source;
-    const QString suffix = QFileInfo(path).suffix().toLower();
-    const bool isSheet = suffix == QLatin1String("xlsx") || suffix == QLatin1String("xlsm") || suffix == QLatin1String("ods");
-    QString made;
-    const HRESULT hr = runOdfConverter(isSheet && source.isValid() ? withoutPageTexts(path, source.path()) : path, "png", folder.path(), work, &made);
+        return pictureOfSlide(path, shown.item.toInt(), picture);
+    static const QStringList workbooks { QStringLiteral("xlsx"), QStringLiteral("xlsm"), QStringLiteral("xlsb"), QStringLiteral("xls"), QStringLiteral("ods"),
+        QStringLiteral("csv") };
+    const TemporaryFolder folder, copies;
+    const bool isWorkbook = workbooks.contains(QFileInfo(path).suffix().toLower()) && copies.isValid();
+    QString made, source = isWorkbook ? copyOfShownSheet(path, copies.path(), shown) : path;
+    if (source.isEmpty() && SUCCEEDED(runOdfConverter(path, "xlsx", folder.path(), work, &made)))
+        source = copyOfShownSheet(made, copies.path(), shown);
+    const HRESULT hr = runOdfConverter(source.isEmpty() ? path : source, "png", folder.path(), work, &made);
     if (FAILED(hr))
         return hr;
     constexpr int PerMeter = 3780; // 96 an inch, whatever this screen has
@@ -200,7 +175,7 @@ HRESULT updateObject(KVPresentation *presentation, AbstractShape *shape, const E
 {
     if (!presentation || !KVynOleCoreObject::isObject(shape))
         return E_INVALIDARG;
-    const Request request { ObjectRef<AbstractShape>(shape), now };
+    const Request request { ObjectRef<AbstractShape>(shape), now, KVynOleCoreObject(shape).contentSize() };
     const bool isIcon = KVynOleCoreObject(shape).isIcon(), isLater = when == ObjectPicture::Later && !isPaintedHere(now.name);
     QImage picture = known && !isIcon ? *known : QImage();
     const HRESULT painted = isIcon || isLater || !picture.isNull() ? S_FALSE : request.makePicture(nullptr, &picture);

@@ -1,6 +1,7 @@
 #pragma once
 // Objects of other programs whose files have changed.
 #include "core/base/types.h"
+#include "vyn/automation/shapes/media/shown_sheet.h"
 
 #include <QString>
 
@@ -28,7 +29,7 @@ HRESULT showContent(KVPresentation *presentation, drawing::AbstractShape *shape)
 /// Presentations; all else takes another program and its time.
 bool isPaintedHere(const QString &path);
 
-/// What an object with that file shows: the first slide or page without its margins. Presentations are painted here, on the
-/// window's thread; all others by the program of "Support/ConverterCommand", on any. E_NOTIMPL: there is none.
-/// item: the part of the file that is shown.
-HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, const QString &item = {});
+/// What an object with that file shows: the first slide or page without its margins, of a workbook what copyOfShownSheet() leaves. Presentations are
+/// painted here, on the window's thread; all others by the program of "Support/ConverterCommand", on any. E_NOTIMPL: there is none.
+/// shown: of presentations the item is the number of a slide.
+HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, const ShownPart &shown = {});

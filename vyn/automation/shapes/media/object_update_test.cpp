@@ -9,6 +9,7 @@
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/layer/document_rights.h"
+#include "core/markup/zip_archive.h"
 #include "core/paint/file_preview.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/file_program.h"
@@ -52,6 +53,7 @@
 #include <QFileInfo>
 #include <QMimeData>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QThread>
 #include <QUrl>
 #include <qtestsupport_core.h>
@@ -838,6 +840,61 @@ TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)
     };
     EXPECT_TRUE(waitFor([&] { return !works(); }));
     EXPECT_EQ(1, program.shell.told.size());
+}
+
+TEST_F(ObjectUpdate, otherProgramsPaintOnlyWhatAWorkbookShows)
+{
+    const QByteArray relations = "<Relationships xmlns=\"http://schemas.openxmlformats.org/package/2006/relationships\"><Relationship Id=\"a\" Target=\"worksheets/sheet1.xml\"/>"
+                                 "<Relationship Id=\"b\" Target=\"/xl/worksheets/sheet2.xml\"/></Relationships>",
+                     sheets = "<sheets><sheet name=\"Secret\" r:id=\"a\"/><sheet name=\"Bob's\" r:id=\"b\"/></sheets>",
+                     head = "<workbook xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\">",
+                     second = head + "<bookViews><workbookView activeTab=\"1\"/></bookViews>" + sheets,
+                     area = "<definedNames><definedName name=\"_xlnm.Print_Area\" localSheetId=\"1\">'Bob''s'!$A$1</definedName></definedNames>";
+    const QByteArray cells = "<worksheet><sheetData><row r=\"1\"><c r=\"A1\"><v>1</v></c></row></sheetData><rowBreaks/></worksheet>",
+                     chart = "<worksheet><sheetData/><drawing r:id=\"a\" xmlns:r=\"x\"/></worksheet>";
+    const QByteArray tables = "<office:body><table:table table:name=\"Secret\" table:print-ranges=\"Secret.A1\"></table:table><table:table table:style-name=\"a\" "
+                              "table:name=\"Bob&apos;s\"></table:table></office:body>";
+    const struct {
+        const char *what, *file;
+        std::vector<std::pair<const char *, QByteArray>> parts;
+        QString item;
+        QStringList seen;
+        QString area;
+    } cases[] = {
+        { "the sheet in front", "a.xlsx", { { "xl/workbook.xml", second + "</workbook>" }, { "xl/worksheets/sheet1.xml", cells } }, {}, { "Bob's" }, {} },
+        { "hidden ones never", "b.xlsx", { { "xl/workbook.xml", QByteArray(head + sheets + "</workbook>").replace("r:id=\"a\"", "r:id=\"a\" state=\"veryHidden\"") } }, {}, { "Bob's" }, {} },
+        { "a part of it", "c.xlsx", { { "xl/workbook.xml", second + area + "<oleSize ref=\"B2:D5\"/></workbook>" }, { "xl/worksheets/sheet2.xml", cells } }, {}, { "Bob's" }, "'Bob''s'!$B$2:$D$5" },
+        { "linked cells", "d.xlsx", { { "xl/workbook.xml", second + "</workbook>" }, { "xl/worksheets/sheet1.xml", cells } }, "Secret!Z1S1:Z2S3", { "Secret" }, "Secret!$A$1:$C$2" },
+        { "a chart, not its numbers", "e.xlsx", { { "xl/workbook.xml", second + "<oleSize ref=\"A1\"/></workbook>" }, { "xl/worksheets/sheet1.xml", chart } }, {}, { "Secret" }, {} },
+        { "open documents", "f.ods", { { "content.xml", tables }, { "styles.xml", "<style:page-layout-properties fo:page-width=\"21cm\"/>" },
+                                         { "settings.xml", "<config:config-item config:name=\"ActiveTable\" config:type=\"string\">Bob's</config:config-item>" } }, {}, { "Bob's" }, {} },
+    };
+    ASSERT_TRUE(QDir().mkdir(program.file("copies")));
+    for (const auto &c : cases) {
+        QFile file(program.file(c.file));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        opc::KZipWriter writer(&file);
+        for (const auto &[name, bytes] : c.parts)
+            writer.store(QLatin1String(name), *zbase::byteSource(bytes));
+        writer.store(QStringLiteral("xl/_rels/workbook.xml.rels"), *zbase::byteSource(relations));
+        ASSERT_TRUE(writer.finish());
+        file.close();
+        const auto painted = opc::ZipArchive::open(opc::RandomAccess::file(copyOfShownSheet(file.fileName(), program.file("copies"), { c.item, {} })));
+        ASSERT_TRUE(painted) << c.what;
+        QString all;
+        for (const opc::ZipEntry &entry : painted->entries())
+            all += QString::fromUtf8(painted->read(entry, 1 << 20));
+        QStringList seen;
+        static const QRegularExpression sheet("<(?:sheet|table:table) [^>]*>"), name(" (?:table:)?name=\"([^\"]*)"), print("Print_Area\"[^>]*>([^<]*)<");
+        for (auto found = sheet.globalMatch(all); found.hasNext();) {
+            const QString tag = found.next().captured();
+            if (!tag.contains("state=\"hidden\"") && !tag.contains("table:print=\"false\""))
+                seen += name.match(tag).captured(1).replace("&apos;", "'");
+        }
+        EXPECT_EQ(c.seen, seen) << c.what;
+        EXPECT_EQ(c.area, print.match(all).captured(1)) << c.what;
+        EXPECT_FALSE(all.contains("rowBreaks") || all.contains("21cm") || all.contains("Secret.A1")) << c.what;
+    }
 }
 
 TEST_F(ObjectUpdate, openedAgainTheyAreWhatThePresentationHolds)

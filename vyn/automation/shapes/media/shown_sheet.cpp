@@ -1,0 +1,193 @@
+#include "vyn/automation/shapes/media/shown_sheet.h"
+
+#include "core/chart/markup_node.h"
+#include "core/chart/workbook.h"
+#include "core/markup/zip_archive.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+
+using chart::Node;
+
+namespace {
+
+/// Three times a slide: what is higher has no letters there that anybody could read. What is wider is made smaller, so that no column is lost.
+constexpr char kWidth[] = "1000mm", kHeight[] = "500mm";
+constexpr int64_t kLongest = 100 << 20;
+
+QByteArray partOf(const opc::ZipArchive &archive, const QString &name)
+{
+    const auto &all = archive.entries();
+    const auto found = std::find_if(all.begin(), all.end(), [&name](const opc::ZipEntry &entry) { return entry.name == name; });
+    return found == all.end() || found->unpacked > kLongest ? QByteArray() : archive.read(*found, kLongest);
+}
+
+// ---- Workbooks
+
+/// "Prices!R1C1:R5C3", whose letters are others in other languages.
+chart::Range linkedCells(const QString &item)
+{
+    static const QRegularExpression cells(QStringLiteral("^(.+)!\\p{L}(\\d+)\\p{L}(\\d+)(?::\\p{L}(\\d+)\\p{L}(\\d+))?$"));
+    const QRegularExpressionMatch match = cells.match(item);
+    const auto number = [&match](int group) { return match.captured(group).toInt() - 1; };
+    const bool isBlock = !match.captured(4).isEmpty();
+    return match.hasMatch() ? chart::Range { match.captured(1), number(2), number(3), number(isBlock ? 4 : 2), number(isBlock ? 5 : 3) } : chart::Range();
+}
+
+struct Book {
+    std::unique_ptr<Node> markup; ///< null when there is nothing to show
+    bool isChart = false; ///< without cells around it
+};
+
+Book withShownAlone(const opc::ZipArchive &archive, const QString &item)
+{
+    Book book { Node::parse(partOf(archive, QStringLiteral("xl/workbook.xml"))) };
+    const auto relations = Node::parse(partOf(archive, QStringLiteral("xl/_rels/workbook.xml.rels")));
+    const Node *list = book.markup && relations ? book.markup->find("sheets") : nullptr;
+    const std::vector<Node *> sheets = list ? list->all("sheet") : std::vector<Node *>();
+    const auto placeOf = [&relations](const Node *sheet) {
+        for (const Node *way : relations->all("Relationship")) {
+            if (way->attribute("Id") == sheet->attribute("r:id"))
+                return QLatin1String("xl/") + way->attribute("Target").remove(QLatin1String("/xl/"));
+        }
+        return QString();
+    };
+    const auto hasOwnPaper = [&placeOf](const Node *sheet) { return placeOf(sheet).startsWith(QLatin1String("xl/chartsheets/")); };
+    const auto isChart = [&](const Node *sheet) {
+        const QByteArray content = partOf(archive, placeOf(sheet));
+        return hasOwnPaper(sheet) || (content.contains("<drawing") && !content.contains("<c "));
+    };
+    const auto isHidden = [](const Node *sheet) { return sheet->attribute("state").endsWith(QLatin1String("idden")); }; // or "veryHidden"
+
+    chart::Range cells = linkedCells(item);
+    auto shown = std::find_if(sheets.begin(), sheets.end(), [&cells](const Node *sheet) { return sheet->attribute("name") == cells.sheet; });
+    if (shown == sheets.end()) {
+        const Node *view = list ? book.markup->find("bookViews/workbookView") : nullptr, *size = list ? book.markup->find("oleSize") : nullptr;
+        // Whoever changes the numbers of a chart, which lie on the sheet behind it, saves with these in front.
+        const bool isChartWithNumbers = sheets.size() == 2 && isChart(sheets[0]) && !isHidden(sheets[0]);
+        const size_t front = view && !isChartWithNumbers ? view->attribute("activeTab").toUInt() : 0;
+        shown = std::find_if_not(sheets.begin() + long(std::min(front, sheets.size())), sheets.end(), isHidden);
+        cells = chart::Range::parse(size ? size->attribute("ref") : QString());
+    }
+    if (shown == sheets.end() || hasOwnPaper(*shown)) // the suites give that chart the size of its paper, unless they have turned it into a sheet of cells
+        return {};
+    for (Node *sheet : sheets)
+        sheet->setAttribute("state", sheet == *shown ? "visible" : "hidden");
+    book.isChart = isChart(*shown);
+    if (!cells.isEmpty() && !book.isChart) {
+        cells.sheet = (*shown)->attribute("name");
+        Node *names = book.markup->make("definedNames");
+        names->removeIf([](const Node &name) { return name.attribute("name").startsWith(QLatin1String("_xlnm.Print_")); });
+        Node *area = names->add("definedName");
+        area->setAttribute("name", "_xlnm.Print_Area");
+        area->setAttribute("localSheetId", QString::number(shown - sheets.begin()));
+        area->setText(cells.toFormula());
+    }
+    return book;
+}
+
+/// A chart that stands alone, as large as its object.
+QByteArray withSize(const QByteArray &drawing, const QSizeF &size)
+{
+    const auto all = Node::parse(drawing);
+    Node *anchor = all && all->children().size() == 1 ? all->children().front().get() : nullptr, *end = anchor ? anchor->find("xdr:to") : nullptr;
+    if (!end || size.isEmpty())
+        return drawing;
+    anchor->rename("xdr:oneCellAnchor");
+    end->rename("xdr:ext");
+    end->clear();
+    end->setAttribute("cx", QString::number(qint64(size.width())));
+    end->setAttribute("cy", QString::number(qint64(size.height())));
+    return all->toMarkup();
+}
+
+/// The cells stay as they are.
+QByteArray onLargePaper(const QByteArray &sheet)
+{
+    const QByteArray end = "</sheetData>", none = "<sheetData/>";
+    const int from = sheet.indexOf("<sheetData>"), to = sheet.lastIndexOf(end) + end.size();
+    const bool hasCells = from >= 0 && to > from;
+    const auto around = Node::parse(hasCells ? sheet.left(from) + none + sheet.mid(to) : sheet);
+    if (!around)
+        return sheet;
+    for (const char *name : { "headerFooter", "rowBreaks", "colBreaks", "pageSetup" })
+        around->remove(name);
+    around->make("sheetPr/pageSetUpPr")->setAttribute("fitToPage", "1");
+    Node *paper = around->add("pageSetup");
+    paper->setAttribute("paperWidth", kWidth);
+    paper->setAttribute("paperHeight", kHeight);
+    paper->setAttribute("fitToHeight", "0"); // as many as it takes: only the first is painted
+    const QByteArray markup = around->toMarkup();
+    return hasCells ? QByteArray(markup).replace(none, sheet.mid(from, to - from)) : markup;
+}
+
+// ---- Open documents
+
+QString plainText(QString markup) { return markup.replace(QLatin1String("&apos;"), QLatin1String("'")).replace(QLatin1String("&quot;"), QLatin1String("\"")); }
+
+QByteArray withTableAlone(const QByteArray &content, const QByteArray &settings)
+{
+    static const QRegularExpression active(QStringLiteral("config:name=\"ActiveTable\"[^>]*>([^<]*)<")), table(QStringLiteral("<table:table [^>]*(table:name=\"([^\"]*)\")[^>]*>"));
+    const QString front = plainText(active.match(QString::fromUtf8(settings)).captured(1)), old = QString::fromUtf8(content);
+    QString changed;
+    int copied = 0;
+    bool isFound = false;
+    for (auto all = table.globalMatch(old); all.hasNext();) {
+        const QRegularExpressionMatch match = all.next();
+        const bool isFront = plainText(match.captured(2)) == front;
+        isFound |= isFront;
+        changed += old.midRef(copied, match.capturedStart() - copied)
+            + (isFront ? match.captured() : QStringLiteral("<table:table table:print=\"false\" %1>").arg(match.captured(1)));
+        copied = match.capturedEnd();
+    }
+    changed += old.midRef(copied);
+    return (isFound ? changed : old).toUtf8().replace("fo:break-before=\"page\"", "fo:break-before=\"auto\"");
+}
+
+QByteArray withLargePaper(const QByteArray &styles)
+{
+    static const QRegularExpression size(QStringLiteral(" (fo:page-(width|height)|style:scale-to[\\w-]*)=\"[^\"]*\"")), texts(QStringLiteral("<style:(header|footer)>"));
+    const QString paper = QStringLiteral("<style:page-layout-properties fo:page-width=\"%1\" fo:page-height=\"%2\" style:scale-to-X=\"1\" style:scale-to-Y=\"0\"");
+    return QString::fromUtf8(styles)
+        .remove(size)
+        .replace(QLatin1String("<style:page-layout-properties"), paper.arg(QLatin1String(kWidth), QLatin1String(kHeight)))
+        .replace(texts, QStringLiteral("<style:\\1 style:display=\"false\">"))
+        .toUtf8();
+}
+
+}
+
+QString copyOfShownSheet(const QString &path, const QString &folder, const ShownPart &shown)
+{
+    const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(path));
+    QFile copy(folder + QLatin1Char('/') + QFileInfo(path).fileName());
+    if (!archive || !copy.open(QIODevice::WriteOnly))
+        return {};
+    const Book book = withShownAlone(*archive, shown.item);
+    const QByteArray content = partOf(*archive, QStringLiteral("content.xml"));
+    if (!book.markup && content.isEmpty())
+        return {};
+    const auto changed = [&](const opc::ZipEntry &entry) {
+        const auto isIn = [&entry](const char *folder) { return entry.name.startsWith(QLatin1String(folder)) && entry.unpacked <= kLongest; };
+        return book.markup && entry.name == QLatin1String("xl/workbook.xml") ? book.markup->toMarkup()
+            : isIn("xl/worksheets/sheet")                                     ? onLargePaper(archive->read(entry, kLongest))
+            : isIn("xl/drawings/drawing") && book.isChart                   ? withSize(archive->read(entry, kLongest), shown.size)
+            : entry.name == QLatin1String("content.xml")                      ? withTableAlone(content, partOf(*archive, QStringLiteral("settings.xml")))
+            : entry.name == QLatin1String("styles.xml")                       ? withLargePaper(archive->read(entry, kLongest))
+                                                                              : QByteArray();
+    };
+    opc::KZipWriter writer(&copy);
+    for (const opc::ZipEntry &entry : archive->entries()) {
+        QByteArray bytes = changed(entry);
+        if (bytes.isEmpty()) {
+            writer.copy(entry, entry.name, *archive);
+            continue;
+        }
+        QBuffer part(&bytes);
+        part.open(QIODevice::ReadOnly);
+        writer.store(entry.name, &part);
+    }
+    return writer.finish() && copy.flush() ? copy.fileName() : QString();
+}
