@@ -15,6 +15,7 @@
 
 #include <atomic>
 #include <deque>
+#include <map>
 #include <mutex>
 #include <optional>
 
@@ -284,8 +285,8 @@ public:
     QByteArray readFrom(int64_t place, int64_t count) const override { return m_limit ? archive->readFrom(entry, place, count) : QByteArray(); }
 
     QString name() const override { return entry.name; }
-    /// Those that are never unpacked count as whole.
-    bool isWhole() const { return !archive->isDamaged() && (!m_limit || archive->isWhole(entry)); }
+    bool isBomb() const { return !m_limit; }
+    bool isWhole() const { return !archive->isDamaged() && (isBomb() || archive->isWhole(entry)); }
 
     const std::shared_ptr<const ZipArchive> archive;
     const ZipEntry &entry; // lives in the archive
@@ -367,8 +368,11 @@ QByteArray Package::Data::read(const QString &part)
 
 void Package::Data::findBombs()
 {
-    int64_t together = 0, shrunk = 0;
+    int64_t together = 0, shrunk = 0, packed = 0;
     for (const ZipEntry &entry : archive->entries()) {
+        packed += entry.packed;
+        if (packed > archive->size()) // names may share what lies there, and a small file would hold any number of large parts
+            bombs.insert(&entry);
         if (entry.unpacked / 20 > entry.packed && (shrunk += entry.unpacked) > ShrunkBudget)
             bombs.insert(&entry);
         if (entry.unpacked / 200 <= entry.packed)
@@ -944,6 +948,7 @@ bool PackageWriter::finish()
         take(Data::packAll(m_data->waiting));
     else
         m_data->packWaiting();
+    std::map<const ZipArchive *, int64_t> bombs; ///< how much of them may still be copied
     KZipWriter zip(m_data->device);
     const Packed types = pack(kContentTypes, m_data->contentTypes());
     zip.add(types.entry, types.bytes);
@@ -976,6 +981,15 @@ bool PackageWriter::finish()
             continue;
         }
         const auto *old = dynamic_cast<const PartSource *>(part.source.get());
+        if (old && old->isBomb()) { // copied as it lies there, as long as it is no more than lies there
+            int64_t &left = bombs.emplace(old->archive.get(), old->archive->size()).first->second;
+            left -= old->entry.packed;
+            if (left < 0) {
+                const Packed nothing = pack(part.name, {});
+                zip.add(nothing.entry, nothing.bytes);
+                continue;
+            }
+        }
         const bool isDamaged = old && !old->isWhole(), isMedium = s_missing && !isMarkup(part.name);
         const auto leaveOut = [&] {
             const Packed nothing = pack(part.name, {});

@@ -54,6 +54,7 @@ public:
     static std::shared_ptr<const ZipArchive> open(std::shared_ptr<RandomAccess> file);
 
     const std::vector<ZipEntry> &entries() const { return m_entries; }
+    int64_t size() const { return m_file->size(); }
     /// The directory at the end was missing; entries were found one by one.
     bool isCutOff() const { return m_cutOff; }
     /// That, or entries have lost their beginning, or check() found one that isn't as it was.

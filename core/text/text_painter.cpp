@@ -83,7 +83,8 @@ void drawLine(QPainter *painter, double x, double width, double y, double thickn
     for (int stroke = 0; stroke < look.strokes; ++stroke) {
         const double at = y + stroke * weight * 2;
         if (look.wave) {
-            const double step = thickness * 2;
+            constexpr double MostWaves = 2000; // tiny letters may have tabs as wide as a wall
+            const double step = std::max(thickness * 2, width / MostWaves);
             QPainterPath path(QPointF(x, at));
             for (double dx = 0; dx < width; dx += 2 * step) {
                 path.quadTo(x + dx + step / 2, at - step, x + dx + step, at);

@@ -594,6 +594,9 @@ TextPieces textPiecesOf(ISlideBase *slide)
         drawing::AbstractShape *shape = slide->getShapeTree()->find(object.shape);
         const IKOMathTextFace *maths = shape && shape->hasTextFrame() ? shape->textFrame()->mathFace() : nullptr;
         AbstractTextStream *stream = shape && shape->hasTextFrame() ? shape->textFrame()->textstream() : nullptr;
+        constexpr int Longest = 100000; // letters: nobody tells pieces of that apart, and each effect asks anew
+        if (stream && stream->GetLength() > Longest)
+            return pieces;
         int start = 0, number = 0;
         for (const AnimatedParagraph &paragraph : paragraphsOf(shape)) {
             const QString &text = paragraph.text;

@@ -187,12 +187,6 @@ WholeLinks::~WholeLinks()
         m_places->setIncoming({});
 }
 
-/// People mail a stranger's document back, and nobody there finds what lies on their disks.
-static bool tellsFolder(const QString &file, const drawing::LinkFolder &receiver)
-{
-    return receiver.isOfStrangers() && !isNetworkPath(file);
-}
-
 QString WholeLinks::shownThere(const QString &link) const { return m_source.isOfStranger ? QString() : shownFile(link, m_source.folder, m_known); }
 
 QString WholeLinks::movedHere(const QString &link, const QString &file) const
@@ -209,7 +203,7 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
         return meaning;
     if (!m_source.isSame) {
         // Only pictures, films and sounds have to be found by others. By all else they would just learn where people keep what they copy from.
-        const bool isNeeded = !isGuess && !file.isEmpty() && !hasParts(file) && !tellsFolder(file, *m_places);
+        const bool isNeeded = !isGuess && !file.isEmpty() && !hasParts(file);
         return isNeeded && !m_known.isOfStranger(link, m_source.folder) ? meaning : m_places->nameFor(link, m_known, meaning);
     }
     if (link != meaning)
@@ -333,7 +327,7 @@ void WholeLinks::apply(IPresentation *receiver) const
         const bool isLost = isBeside && isRelativeLink(now); // of a presentation without a place, it led nowhere
         // Others find nothing there, and would learn where people keep what they copy from.
         const QString file = isBeside && !isNear ? localFile(now, m_source.folder) : QString();
-        const bool isUseless = isBeside && !isNear && (file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file) || tellsFolder(file, places));
+        const bool isUseless = isBeside && !isNear && (file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file));
         // Also a whole path is a guess of theirs: /proc leads to people's home whatever that is called.
         const bool isOfOthers = isLost || isUseless || (isOfGuest && isFileLink(now) && !now.startsWith(QLatin1Char('#')));
         if (isNear && !isLost && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))

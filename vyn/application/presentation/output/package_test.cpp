@@ -59,7 +59,6 @@
 #include <QImage>
 #include <QMessageBox>
 #include <QPushButton>
-#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QUrl>
 
@@ -902,26 +901,6 @@ TEST_F(PackageTest, copiedSlidesTellNoFolderByWhatIsNowhere)
     EXPECT_EQ(3, links.size());
     EXPECT_FALSE(links.join(' ').contains("Divorce")) << links.join(' ').toStdString();
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
-}
-
-/// They fill in a stranger's form with a slide of their own, and mail it back.
-TEST_F(PackageTest, slidesInStrangersDocumentsTellNothingOfPeoplesHome)
-{
-    const HomeOfPeople people;
-    const QString clients = QDir::homePath() + QStringLiteral("/Clients/Acme"), form = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation) + QStringLiteral("/form.pptx");
-    ASSERT_TRUE(QDir().mkpath(clients) && QDir().mkpath(QFileInfo(form).path()));
-    ASSERT_TRUE(QFile(clients + QStringLiteral("/more.pptx")).open(QIODevice::WriteOnly));
-    addLink("more.pptx");
-    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(clients + QStringLiteral("/own.pptx")).get(), KVariant::missing(), 11, {}));
-    KVPresentation *receiver = program.addPresentation();
-    placesOf(receiver)->setMadeHere(false);
-    ASSERT_EQ(S_OK, receiver->SaveAs(tv_bstr(form).get(), KVariant::missing(), 11, {}));
-    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
-    ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr));
-    QStringList links, meant;
-    eachAddress(receiver, [&](const QString &link) { return links << link, meant << meaningOfClick(link, *placesOf(receiver)), link; });
-    EXPECT_FALSE(links.join(' ').contains("Acme")) << links.join(' ').toStdString();
-    EXPECT_TRUE(meant.join(' ').contains("Acme/more.pptx")) << meant.join(' ').toStdString();
 }
 
 /// A stranger may have guessed which workbook or photo people link to themselves.

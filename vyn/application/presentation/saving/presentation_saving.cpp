@@ -496,7 +496,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         : request.copy                                                     ? Gate::answersOfCopy(Asker::of(p))
                                                                            : Gate::answersOf(Asker::of(p).alone());
     if (drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn)) {
-        if (places->isOfStrangers() && !isPlaceOfStrangers(QFileInfo(path).path()))
+        if (p->hasFile() && places->isOfStrangers() && !isPlaceOfStrangers(QFileInfo(path).path()))
             places->noteGuestWords();
         drawing::KnownLinks links = places->known();
         links.moved = meaningsOfLinks(p, job->links.get());

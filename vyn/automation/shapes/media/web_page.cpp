@@ -23,6 +23,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+#include <QElapsedTimer>
 #include <QImage>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -129,11 +130,13 @@ static bool setCell(chart::Workbook *book, const chart::Range &range, int row, i
 static bool setCells(chart::Workbook *book, const chart::Range &range, const QJsonValue &values)
 {
     const chart::Workbook before = *book;
+    QElapsedTimer time;
+    time.start();
     const QJsonArray rows = values.isArray() ? values.toArray() : QJsonArray { QJsonArray { values } };
     for (int row = 0; row < std::min(rows.size(), range.rows()); ++row) {
         const QJsonArray cells = rows[row].toArray();
         for (int column = 0; column < std::min(cells.size(), range.columns()); ++column) {
-            if (!setCell(book, range, range.top + row, range.left + column, cells[column]))
+            if (time.elapsed() > chart::Workbook::Patience || !setCell(book, range, range.top + row, range.left + column, cells[column]))
                 return false;
         }
     }
