@@ -642,7 +642,7 @@ void applyTemplate(Node &root, const Node &other)
         if (home)
             home->put(std::move(series[i]));
     }
-    for (const char *name : { "c:date1904", "c:externalData", "c:userShapes" }) {
+    for (const char *name : { "c:externalData", "c:userShapes" }) {
         model->remove(name);
         if (const Node *own = root.find(name))
             model->put(own->clone());

@@ -8,7 +8,6 @@
 #include "core/chart/chart_text_frame.h"
 #include "core/chart/chart_theme.h"
 #include "core/chart/extensions.h"
-#include "core/chart/first_day.h"
 #include "core/chart/label_colors.h"
 #include "core/chart/late_cells.h"
 #include "core/chart/palette.h"
@@ -928,7 +927,7 @@ void readChart(dml::ReadContext &c, drawing::AbstractShape *frame)
     RawParts *const outer = std::exchange(c.raw, &kept);
     dml::keepMarkup(c, "chart", c.xml.fragment(), QStringLiteral("chart"));
     c.raw = outer;
-    chart->getAtom(0)->setRawParts(withOurDays(kept));
+    chart->getAtom(0)->setRawParts(kept);
     chart->noteAsRead();
     readUserShapes(c, chart);
 }

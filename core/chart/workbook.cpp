@@ -2,7 +2,6 @@
 
 #include "core/chart/around_cells.h"
 #include "core/chart/cell_formula.h"
-#include "core/chart/first_day.h"
 #include "core/chart/markup_node.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
@@ -243,9 +242,8 @@ int Workbook::lastPattern() const
 /// No name has such a sign.
 static QString keyOfName(const QString &name, const QString &sheet) { return (sheet + QLatin1Char('!') + name).toLower(); }
 
-bool Workbook::read(const QByteArray &given)
+bool Workbook::read(const QByteArray &file)
 {
-    const QByteArray file = bookWithOurDays(given);
     const auto package = opc::Package::fromBytes(file);
     const opc::Relationship *way = package ? package->relationships(QString()).first("officeDocument") : nullptr;
     if (!way)

@@ -148,7 +148,6 @@ public:
     QString shownText(const Cell &cell) const;
 
 private:
-    friend QByteArray bookWithOurDays(const QByteArray &file);
     using Cells = std::map<std::pair<int, int>, Cell>;
     struct Sheet {
         QString name, part;

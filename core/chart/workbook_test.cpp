@@ -4,7 +4,6 @@
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_source.h"
-#include "core/chart/first_day.h"
 
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
@@ -418,43 +417,6 @@ static QByteArray foreignBook(const QByteArray &rows
     add("xl/tables/table1.xml", "<table " + space + " id=\"1\" " + table);
     writer.finish();
     return file;
-}
-
-// Charts said 2016 where their Mac had said 2020.
-TEST(ChartWorkbook, daysThatMacsCountStayTheSameDays)
-{
-    const QByteArray book = foreignBook("<row r=\"1\"><c r=\"A1\" s=\"2\"><v>42369</v></c><c r=\"B1\"><v>42369</v></c><c r=\"C1\" s=\"2\" t=\"s\"><v>1</v></c></row>", {}, {},
-        "</definedNames><workbookPr date1904=\"1\" codeName=\"x\"/><definedNames>", "ref=\"A5:B6\" headerRowCount=\"0\"/>", "14");
-    const auto data = [](const char *name, const char *format) {
-        return QByteArray("<c:") + name + "><c:numLit><c:formatCode>" + format + "</c:formatCode><c:ptCount val=\"2\"/><c:pt idx=\"0\"><c:v>42369</c:v></c:pt><c:pt idx=\"1\"><c:v>#N/A</c:v></c:pt></c:numLit></c:" + name + '>';
-    };
-    const QByteArray chart = "<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"><c:date1904 val=\"1\"/><c:chart><c:plotArea><c:lineChart><c:ser>"
-        + data("cat", "mmm\\-yy") + data("val", "_-* #,##0\\ _D_M_-") + "</c:ser><c:axId val=\"7\"/><c:axId val=\"8\"/></c:lineChart>"
-        "<c:dateAx><c:axId val=\"7\"/><c:scaling><c:min val=\"42360\"/></c:scaling><c:crossAx val=\"8\"/><c:crossesAt val=\"5\"/></c:dateAx>"
-        "<c:valAx><c:axId val=\"8\"/><c:scaling><c:max val=\"50000\"/></c:scaling><c:crossAx val=\"7\"/><c:crossesAt val=\"42365\"/></c:valAx></c:plotArea></c:chart></c:chartSpace>";
-    zav::RawParts parts;
-    parts.append({ QStringLiteral("chart#rId1"), QStringLiteral("x/chart"), QStringLiteral("x"), zbase::byteSource(chart) });
-    parts.append({ QStringLiteral("chart#rId1#rId1"), QStringLiteral("x/package"), QStringLiteral("x"), zbase::byteSource(book) });
-    parts = withOurDays(withOurDays(parts));
-
-    const std::unique_ptr<Node> root = Node::parse(parts.parts()[0].bytes->read());
-    const Node *series = root->find("c:chart/c:plotArea/c:lineChart/c:ser"), *days = root->find("c:chart/c:plotArea/c:dateAx"), *amounts = root->find("c:chart/c:plotArea/c:valAx");
-    EXPECT_FALSE(root->flag("c:date1904"));
-    EXPECT_EQ("43831", series->find("c:cat/c:numLit/c:pt/c:v")->text().toStdString());
-    EXPECT_EQ("#N/A", series->find("c:cat/c:numLit")->all("c:pt")[1]->find("c:v")->text().toStdString());
-    EXPECT_EQ("42369", series->find("c:val/c:numLit/c:pt/c:v")->text().toStdString()) << "an amount";
-    EXPECT_EQ(43822, days->number("c:scaling/c:min"));
-    EXPECT_EQ(5, days->number("c:crossesAt"));
-    EXPECT_EQ(50000, amounts->number("c:scaling/c:max"));
-    EXPECT_EQ(43827, amounts->number("c:crossesAt"));
-    EXPECT_FALSE(opc::Package::fromBytes(parts.parts()[1].bytes->read())->read(QStringLiteral("xl/workbook.xml")).contains("date1904"));
-    for (const QByteArray &file : { book, parts.parts()[1].bytes->read() }) { // linked ones are read as they lie there
-        Workbook read;
-        ASSERT_TRUE(read.read(file));
-        EXPECT_EQ(43831, read.cell(0, 0).number);
-        EXPECT_EQ(42369, read.cell(0, 1).number);
-        EXPECT_EQ("Sum", read.cell(0, 2).text.toStdString());
-    }
 }
 
 TEST(ChartWorkbook, copiesNoEndlessFormulaIntoEachCell)
