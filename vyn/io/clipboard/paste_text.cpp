@@ -296,7 +296,7 @@ static bool areWholeLines(const QString &text, const TxBeanGCPRange &range)
 static QString plainText(const QMimeData *data)
 {
     const QString text = shownTextIn(data);
-    const bool hasCells = text.contains(QLatin1Char('"')) || text.contains(QLatin1Char('\t'));
+    const bool hasCells = text.contains(QLatin1Char('"')) || text.contains(QLatin1Char('\t')) || text.trimmed().contains(QLatin1Char('\n'));
     if (hasCells && (isClipboardFromSpreadsheet(data) || htmlIn(data).contains(QLatin1String("google-sheets-html-origin")))) {
         QStringList rows;
         for (const QStringList &cells : cellTextsIn(data))

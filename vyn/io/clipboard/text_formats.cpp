@@ -16,6 +16,7 @@
 #include "core/text/text_stream.h"
 #include "core/layer/clipboard.h"
 #include "vyn/io/clipboard/browser_data.h"
+#include "vyn/io/clipboard/paste_formats.h"
 #include "vyn/io/clipboard/paste_limit.h"
 #include "vyn/io/html/rich_text.h"
 #include "vyn/model/design/legibility.h"
@@ -462,7 +463,7 @@ KImportHtml wholePageIn(const QMimeData *data, KImportHtml::Wanted wanted)
     // A page that guessed a file there would learn from what becomes of it whether that exists.
     const QUrl place = !rich.isEmpty() && isOfDocument(data) ? QUrl::fromLocalFile(QDir::tempPath() + QLatin1String("/page")) : QUrl();
     KImportHtml page(rich.isEmpty() ? htmlIn(data) : withPictures(htmlIn(data), rich), place, wanted);
-    if (data && data->hasHtml() && !rich.isEmpty())
+    if (data && data->hasHtml() && !rich.isEmpty() && !isClipboardFromSpreadsheet(data)) // these tell there what they hide
         page.completeFrom(KImportHtml(richTextAsMarkup(rich), {}, wanted));
     return page;
 }
