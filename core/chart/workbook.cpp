@@ -1366,6 +1366,8 @@ bool Workbook::setFormula(const QString &name, int row, int column, const QStrin
     std::set<std::pair<QString, std::pair<int, int>>> seen;
     std::vector<std::pair<QString, QString>> open { { formula, own } }; // with their sheets
     bool isAsked = false;
+    QElapsedTimer time;
+    time.start();
     while (!isAsked && !open.empty()) {
         const std::pair<QString, QString> next = open.back();
         open.pop_back();
@@ -1380,7 +1382,7 @@ bool Workbook::setFormula(const QString &name, int row, int column, const QStrin
             const Sheet &there = sheet(place.sheet.isEmpty() ? next.second : place.sheet);
             const auto [top, bottom] = std::minmax(first.row, place.row);
             const auto [left, right] = std::minmax(first.column, place.column);
-            isAsked = isAsked || (there.name == own && top <= row && row <= bottom && left <= column && column <= right);
+            isAsked = isAsked || time.elapsed() > Patience || (there.name == own && top <= row && row <= bottom && left <= column && column <= right);
             for (auto cell = there.cells->lower_bound({ top, left }); !isAsked && cell != there.cells->end() && cell->first.first <= bottom; ++cell) {
                 const int at = cell->first.second;
                 if (!cell->second.formula.isEmpty() && left <= at && at <= right && seen.insert({ there.name, cell->first }).second)

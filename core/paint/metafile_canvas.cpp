@@ -551,7 +551,7 @@ void MetafileCanvas::drawText(
         write(start, text);
     } else {
         double x = start.x();
-        for (int i = 0; i < text.size();) {
+        for (int i = 0; i < text.size() && !isLate();) {
             // Letters with their accents, and characters of two units, stay together.
             int next = i + 1;
             while (next < text.size() && (text.at(next).isLowSurrogate() || text.at(next).isMark()))

@@ -296,12 +296,15 @@ static bool areWholeLines(const QString &text, const TxBeanGCPRange &range)
 static QString plainText(const QMimeData *data)
 {
     const QString text = shownTextIn(data);
-    const bool hasCells = text.contains(QLatin1Char('"')) || text.contains(QLatin1Char('\t')) || text.trimmed().contains(QLatin1Char('\n'));
-    if (hasCells && (isClipboardFromSpreadsheet(data) || htmlIn(data).contains(QLatin1String("google-sheets-html-origin")))) {
+    if (isClipboardFromSpreadsheet(data) || htmlIn(data).contains(QLatin1String("google-sheets-html-origin"))) {
         QStringList rows;
         for (const QStringList &cells : cellTextsIn(data))
             rows.append(cells.join(QLatin1Char('\t')).replace(QLatin1Char('\n'), QChar(TxLineBreak)));
-        return rows.join(QLatin1Char('\n'));
+        const QString shown = rows.join(QLatin1Char('\n')), all = text.trimmed();
+        // Where nothing is hidden, plain text says each cell as it is.
+        const bool isHidden = shown.count(QLatin1Char('\n')) < all.count(QLatin1Char('\n')) || shown.count(QLatin1Char('\t')) < all.count(QLatin1Char('\t'));
+        if (isHidden || text.contains(QLatin1Char('"')))
+            return shown;
     }
     const bool isOneLine = text.endsWith(QLatin1Char('\n')) && text.count(QLatin1Char('\n')) == 1;
     return isOneLine && htmlIn(data).contains(QLatin1String("<td"), Qt::CaseInsensitive) ? text.trimmed() : text;

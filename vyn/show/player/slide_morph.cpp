@@ -1,5 +1,6 @@
 #include "vyn/show/player/slide_morph.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/geometry_2d.h"
@@ -279,6 +280,9 @@ public:
 private:
     QImage drawn(const VynIndividualShape &shape, double ratio) const
     {
+        constexpr int64_t Most = 200000; // of each picture on the way
+        Budget budget(Most);
+        const Budget::Use measured(&budget);
         QImage image((QSizeF(m_area.size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);
         image.setDevicePixelRatio(ratio);
         image.fill(0);

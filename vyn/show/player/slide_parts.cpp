@@ -321,7 +321,8 @@ private:
                 if (m_kinds.back().above.isEmpty())
                     m_kinds.pop_back();
             }
-            for (size_t i = 0; i < m_objects.size(); ++i) {
+            constexpr size_t MostOfChart = 500; // each is painted for itself
+            for (size_t i = 0; i < m_objects.size() && m_kinds.size() - size_t(base) < MostOfChart; ++i) {
                 if (!movesChart(m_objects[i]))
                     continue;
                 m_places[i] = onSlide({ points.topLeft() * TwipsPerPoint, points.size() * TwipsPerPoint });
