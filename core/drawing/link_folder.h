@@ -153,9 +153,6 @@ public:
     void setOfStrangers(bool isOfStrangers) { m_isOfStrangers = isOfStrangers; }
     /// That, or it came to where files of others arrive, and people didn't make it.
     bool isOfStrangers() const;
-    /// Strangers wrote some of it, also when people keep it among their own files by now.
-    bool hasGuestWords() const;
-    void noteGuestWords();
     /// Whether strangers chose what such a film or sound plays: it came from a document of theirs, however often it was copied or saved since.
     bool isOfGuest(const QString &link) const;
     void noteGuest(const QString &link);

@@ -469,9 +469,6 @@ QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const Q
 
 bool LinkFolder::isOfStrangers() const { return m_isOfStrangers || (isPlaceOfStrangers(path()) && !m_isMadeHere); }
 
-bool LinkFolder::hasGuestWords() const { return isOfStrangers() || hasMoved(nameInList({}, GuestSign)); }
-void LinkFolder::noteGuestWords() { moveLink(nameInList({}, GuestSign), QString(GuestSign)); }
-
 bool LinkFolder::isOfGuest(const QString &link) const
 {
     const auto isPeoples = [&] {

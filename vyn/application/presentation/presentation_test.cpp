@@ -865,10 +865,6 @@ TEST(Presentations, NewOnesFromStrangersTemplatesAreTheirsUntilPeopleKeepThem)
         ASSERT_EQ(S_OK, saveAs(begun, own + QStringLiteral("/talk.pptx")));
         EXPECT_FALSE(placesOf(begun)->isOfStrangers());
         begun->Close(VARIANT_FALSE);
-        begun = program.open(folder + QStringLiteral("/form.potx"));
-        ASSERT_EQ(S_OK, saveAs(begun, own + QStringLiteral("/form.pptx")));
-        EXPECT_EQ(folder == arrivals, placesOf(begun)->hasGuestWords()) << "numbers that people type there are still looked after";
-        begun->Close(VARIANT_FALSE);
     }
 }
 

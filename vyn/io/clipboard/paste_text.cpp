@@ -296,15 +296,12 @@ static bool areWholeLines(const QString &text, const TxBeanGCPRange &range)
 static QString plainText(const QMimeData *data)
 {
     const QString text = shownTextIn(data);
-    if (isClipboardFromSpreadsheet(data) || htmlIn(data).contains(QLatin1String("google-sheets-html-origin"))) {
+    const bool isOfCells = isClipboardFromSpreadsheet(data) || htmlIn(data).contains(QLatin1String("google-sheets-html-origin"));
+    if (isOfCells && (text.contains(QLatin1Char('"')) || hidesCells(data))) {
         QStringList rows;
         for (const QStringList &cells : cellTextsIn(data))
             rows.append(cells.join(QLatin1Char('\t')).replace(QLatin1Char('\n'), QChar(TxLineBreak)));
-        const QString shown = rows.join(QLatin1Char('\n')), all = text.trimmed();
-        // Where nothing is hidden, plain text says each cell as it is.
-        const bool isHidden = shown.count(QLatin1Char('\n')) < all.count(QLatin1Char('\n')) || shown.count(QLatin1Char('\t')) < all.count(QLatin1Char('\t'));
-        if (isHidden || text.contains(QLatin1Char('"')))
-            return shown;
+        return rows.join(QLatin1Char('\n'));
     }
     const bool isOneLine = text.endsWith(QLatin1Char('\n')) && text.count(QLatin1Char('\n')) == 1;
     return isOneLine && htmlIn(data).contains(QLatin1String("<td"), Qt::CaseInsensitive) ? text.trimmed() : text;

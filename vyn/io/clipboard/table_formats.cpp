@@ -301,6 +301,20 @@ static QString withRaised(const QString &before, const QString &raised)
     return before + positionedSigns(raised, 1);
 }
 
+static bool isMore(const QVector<QStringList> &plain, const KHtmlTableGrid &table)
+{
+    const auto isWider = [&table](const QStringList &row) { return row.size() > table.columns; };
+    return !table.isCut && (plain.size() > table.rows || std::any_of(plain.begin(), plain.end(), isWider));
+}
+
+bool hidesCells(const QMimeData *data)
+{
+    if (!data || !data->hasHtml() || !data->hasText())
+        return false;
+    const KImportHtml page(htmlIn(data), {}, KImportHtml::Figures);
+    return page.pieces().size() == 1 && page.pieces().front().table && isMore(splitIntoCells(data->text()), *page.pieces().front().table);
+}
+
 QVector<QStringList> cellTextsIn(const QMimeData *data)
 {
     const KImportHtml page(htmlIn(data), {}, KImportHtml::Figures);
@@ -308,13 +322,8 @@ QVector<QStringList> cellTextsIn(const QMimeData *data)
     // Browsers leave no places in their plain text for what merged cells cover, and all behind them would move to the left.
     const auto isOther = [](const KHtmlTableCell &cell) { return cell.area.rowCount() > 1 || cell.area.colCount() > 1 || hasRaised(cell.paragraphs); };
     const QVector<QStringList> plain = splitIntoCells(data->text());
-    // Nor would people see what a price costs the shop: spreadsheets tell there what they hide.
-    const auto hidesSome = [&plain](const KHtmlTableGrid &table) {
-        return !table.isCut
-            && (plain.size() > table.rows || std::any_of(plain.begin(), plain.end(), [&table](const QStringList &row) { return row.size() > table.columns; }));
-    };
     const bool isClearer = page.pieces().size() == 1 && piece != page.pieces().end()
-        && (page.isClearerThanPlain() || std::any_of(piece->table->cells.begin(), piece->table->cells.end(), isOther) || hidesSome(*piece->table));
+        && (page.isClearerThanPlain() || std::any_of(piece->table->cells.begin(), piece->table->cells.end(), isOther) || isMore(plain, *piece->table));
     if (!data->text().isEmpty() && !isClearer)
         return plain;
     if (piece == page.pieces().end())

@@ -18,6 +18,8 @@ constexpr char kShownCells[] = "application/x-vyn-shown-cells";
 QString shownTextIn(const QMimeData *data);
 /// Tabs stand between words. Those before them indent lines of code.
 bool hasColumns(const QString &plain);
+/// Whether its markup lacks some that other formats hold: spreadsheets tell there what they hide, such as what a price costs the shop.
+bool hidesCells(const QMimeData *data);
 /// The words of a copied table, row by row, from plain text or else from markup.
 QVector<QStringList> cellTextsIn(const QMimeData *data);
 /// The same for lines of a CSV file that somebody copied out of an editor; empty for anything else.

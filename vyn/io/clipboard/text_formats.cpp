@@ -18,6 +18,7 @@
 #include "vyn/io/clipboard/browser_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
 #include "vyn/io/clipboard/paste_limit.h"
+#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/html/rich_text.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/design/seen_words.h"
@@ -463,7 +464,7 @@ KImportHtml wholePageIn(const QMimeData *data, KImportHtml::Wanted wanted)
     // A page that guessed a file there would learn from what becomes of it whether that exists.
     const QUrl place = !rich.isEmpty() && isOfDocument(data) ? QUrl::fromLocalFile(QDir::tempPath() + QLatin1String("/page")) : QUrl();
     KImportHtml page(rich.isEmpty() ? htmlIn(data) : withPictures(htmlIn(data), rich), place, wanted);
-    if (data && data->hasHtml() && !rich.isEmpty() && !isClipboardFromSpreadsheet(data)) // these tell there what they hide
+    if (data && data->hasHtml() && !rich.isEmpty() && !(isClipboardFromSpreadsheet(data) && hidesCells(data)))
         page.completeFrom(KImportHtml(richTextAsMarkup(rich), {}, wanted));
     return page;
 }

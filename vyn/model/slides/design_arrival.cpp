@@ -54,13 +54,6 @@ bool isFromStrangers(const drawing::AbstractTextFrame *text)
     return page && isFromStrangers(const_cast<ISlideBase *>(page)->getPresentation(), nullptr);
 }
 
-bool hasGuestWords(const drawing::AbstractTextFrame *text)
-{
-    const ISlideBase *page = getSlideBase(text);
-    const drawing::LinkFolder *places = page ? placesOf(const_cast<ISlideBase *>(page)->getPresentation()) : nullptr;
-    return places && places->hasGuestWords();
-}
-
 /// Many begin blank and draw themselves. left: how many pixels may still be unpacked for it.
 static QImage fullestFrame(const zpt::VariantImage &moving, double *left)
 {

@@ -14,9 +14,6 @@ bool isFromStrangers(IPresentation *source, IPresentation *target);
 /// The same of the presentation in which that text stands.
 bool isFromStrangers(const drawing::AbstractTextFrame *text);
 
-/// Or came from there, and people keep it among their own files by now.
-bool hasGuestWords(const drawing::AbstractTextFrame *text);
-
 /// A layout or master came from another presentation, or with the template that people write in, within the caller's step. Its ornaments lie still
 /// from then on. Strangers' bring looks, and buttons that go on, back, to slides that came from there or to the web: nothing else that they do
 /// comes along.

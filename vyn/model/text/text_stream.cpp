@@ -109,7 +109,7 @@ bool KVynTextStream::isUnseenOnPaper(int pos) const
 
 bool KVynTextStream::isUnseenGuest(int pos, int beside) const
 {
-    return !isSeenBeside(const_cast<KVynTextStream *>(this), pos, beside) && hasGuestWords(m_frame);
+    return !isSeenBeside(const_cast<KVynTextStream *>(this), pos, beside) && isFromStrangers(m_frame);
 }
 
 // ------------------------------------------------------------------------------------------------------------ fields

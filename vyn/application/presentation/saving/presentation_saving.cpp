@@ -495,9 +495,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     Gate::Answers allowed = FAILED(hr) || (request.copy && !request.isOwn) ? Gate::Answers()
         : request.copy                                                     ? Gate::answersOfCopy(Asker::of(p))
                                                                            : Gate::answersOf(Asker::of(p).alone());
-    if (drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn)) {
-        if (p->hasFile() && places->isOfStrangers() && !isPlaceOfStrangers(QFileInfo(path).path()))
-            places->noteGuestWords();
+    if (const drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn)) {
         drawing::KnownLinks links = places->known();
         links.moved = meaningsOfLinks(p, job->links.get());
         links.knowsGuests = links.knowsGuests && hasLinksOut(p->coreDocument()); // who opens a file with answers waits until all of it is read
