@@ -605,7 +605,7 @@ TEST(DmlShapes, wordsAreTheSameForProgramsThatKnowMoreFields)
         Drawing drawing;
         drawing.read("<p:cSld xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main'>"
                      "<p:spTree><p:nvGrpSpPr/><p:grpSpPr/><p:sp><p:nvSpPr><p:cNvPr id='2' name='a'/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:p><a:fld id='{1}' type='"
-            + QByteArray(type) + "'><a:t>500</a:t></a:fld></a:p></p:txBody></p:sp></p:spTree></p:cSld>");
+            + QByteArray(type) + "'><a:t>" + (QByteArray(type) == "file" ? "/home/anna/" : "") + "500</a:t></a:fld></a:p></p:txBody></p:sp></p:spTree></p:cSld>");
         const QByteArray written = drawing.write();
         const bool isOurs = QByteArray(type).startsWith("slide") || QByteArray(type).startsWith("datetime");
         EXPECT_EQ(isOurs, written.contains("<a:fld")) << written.constData();

@@ -371,7 +371,7 @@ void Package::Data::findBombs()
     int64_t together = 0, shrunk = 0, packed = 0;
     for (const ZipEntry &entry : archive->entries()) {
         packed += entry.packed;
-        if (packed > archive->size()) // names may share what lies there, and a small file would hold any number of large parts
+        if (packed > archive->size() && !archive->isCutOff()) // names may share what lies there, and a small file would hold any number of large parts
             bombs.insert(&entry);
         if (entry.unpacked / 20 > entry.packed && (shrunk += entry.unpacked) > ShrunkBudget)
             bombs.insert(&entry);

@@ -137,10 +137,9 @@ static HRESULT writeAnew(const QString &file, std::unique_ptr<opc::Package> pack
     return isWhole && QFile::remove(file) && copy.rename(file) ? S_OK : STG_E_WRITEFAULT;
 }
 
-/// The suites write into links and fields where the file lies here, and whoever gets it next would know people's folders.
+/// The suites write into links where the file lies here, and whoever gets it next would know people's folders.
 static HRESULT forgetFolder(const QString &file, const QString &folder)
 {
-    const QByteArray place = folder.toHtmlEscaped().toUtf8() + '/';
     std::unique_ptr<opc::Package> package = opc::Package::open(file);
     const auto besideIt = [near = QFileInfo(folder).path() + QLatin1Char('/'), folder](const opc::Relationships &all) {
         opc::Relationships moved;
@@ -152,13 +151,7 @@ static HRESULT forgetFolder(const QString &file, const QString &folder)
         }
         return moved;
     };
-    QHash<QString, QByteArray> changed;
-    for (const QString &part : package ? package->partNames() : QStringList()) {
-        const QByteArray markup = part.startsWith(QLatin1String("ppt/")) && part.endsWith(QLatin1String(".xml")) ? package->read(part) : QByteArray();
-        if (markup.contains(place))
-            changed.insert(part, QByteArray(markup).replace(place, QByteArray()));
-    }
-    return package ? writeAnew(file, std::move(package), changed, besideIt) : S_OK; // its reader tells what is wrong
+    return package ? writeAnew(file, std::move(package), {}, besideIt) : S_OK; // its reader tells what is wrong
 }
 
 HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IBreakIO *work, IKPrepared **out)
