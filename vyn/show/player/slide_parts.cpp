@@ -714,8 +714,7 @@ private:
             }
             return band;
         };
-        constexpr int Most = 20; // times the text, as a stranger's pieces may overlap
-        qint64 left = qint64(Most) * text.width() * text.height();
+        qint64 left = 200 << 20; // pixels: a stranger's pieces may overlap thousands of times, those of turned texts as often as there are lines
         const auto takeFrom = [&](const QImage &text, const QPainterPath &place, int object) {
             const QPainterPath band = toPixels.map(place).translated(-corner);
             const QRect area = band.boundingRect().toAlignedRect() & text.rect();
