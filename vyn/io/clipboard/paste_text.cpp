@@ -303,6 +303,8 @@ static QString plainText(const QMimeData *data)
             rows.append(cells.join(QLatin1Char('\t')).replace(QLatin1Char('\n'), QChar(TxLineBreak)));
         return rows.join(QLatin1Char('\n'));
     }
+    if (isOfCells)
+        return text.left(text.size() - text.endsWith(QLatin1Char('\n')));
     const bool isOneLine = text.endsWith(QLatin1Char('\n')) && text.count(QLatin1Char('\n')) == 1;
     return isOneLine && htmlIn(data).contains(QLatin1String("<td"), Qt::CaseInsensitive) ? text.trimmed() : text;
 }
