@@ -76,11 +76,14 @@ Book withShownAlone(const opc::ZipArchive &archive, const QString &item)
     for (Node *sheet : sheets)
         sheet->setAttribute("state", sheet == *shown ? "visible" : "hidden");
     book.isChart = isChart(*shown);
+    if (Node *names = book.markup->find("definedNames")) { // of hidden sheets, too, which would be painted instead
+        names->removeIf([](const Node &name) { return name.attribute("name").startsWith(QLatin1String("_xlnm.Print_")); });
+        if (names->children().empty())
+            book.markup->remove("definedNames");
+    }
     if (!cells.isEmpty() && !book.isChart) {
         cells.sheet = (*shown)->attribute("name");
-        Node *names = book.markup->make("definedNames");
-        names->removeIf([](const Node &name) { return name.attribute("name").startsWith(QLatin1String("_xlnm.Print_")); });
-        Node *area = names->add("definedName");
+        Node *area = book.markup->make("definedNames")->add("definedName");
         area->setAttribute("name", "_xlnm.Print_Area");
         area->setAttribute("localSheetId", QString::number(shown - sheets.begin()));
         area->setText(cells.toFormula());
