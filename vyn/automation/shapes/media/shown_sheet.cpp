@@ -13,8 +13,8 @@ using chart::Node;
 
 namespace {
 
-/// Three times a slide: what is higher has no letters there that anybody could read. What is wider is made smaller, so that no column is lost.
-constexpr char kWidth[] = "1000mm", kHeight[] = "500mm";
+/// Three slides wide and one and a half high: of longer lists nobody could read a letter there. What is wider is made smaller, so that no column is lost.
+constexpr char kWidth[] = "1000mm", kHeight[] = "250mm";
 constexpr int64_t kLongest = 100 << 20;
 
 QByteArray partOf(const opc::ZipArchive &archive, const QString &name)
