@@ -119,10 +119,21 @@ static bool mayConvert(IKFilterEventNotify *notifier)
     return notifier && notifier->onEvent(IKFilterEventNotify::Question, 0, &question) == S_OK;
 }
 
-/// With other parts and links than it has.
-static HRESULT writeAnew(const QString &file, std::unique_ptr<opc::Package> package, const QHash<QString, QByteArray> &changed,
-    const std::function<opc::Relationships(const opc::Relationships &)> &moved)
+/// With other parts, and other targets of what leads outside. Untouched where that changes nothing.
+static HRESULT writeAnew(const QString &file, std::unique_ptr<opc::Package> package, const QHash<QString, QByteArray> &changed, const std::function<QString(const QString &)> &moved)
 {
+    QHash<QString, opc::Relationships> ways;
+    bool isOther = !changed.isEmpty();
+    for (const QString &part : package->partNames()) {
+        for (opc::Relationship way : package->relationships(part)) {
+            const QString target = way.external ? moved(way.target) : way.target;
+            isOther = isOther || target != way.target;
+            way.target = target;
+            ways[part].append(way);
+        }
+    }
+    if (!isOther)
+        return S_OK;
     QFile copy(file + QLatin1String(".new"));
     if (!copy.open(QIODevice::WriteOnly | QIODevice::Truncate))
         return STG_E_WRITEFAULT;
@@ -130,7 +141,7 @@ static HRESULT writeAnew(const QString &file, std::unique_ptr<opc::Package> pack
     writer.setRelationships({}, package->relationships({}));
     for (const QString &part : package->partNames()) {
         writer.add(part, package->contentType(part), changed.contains(part) ? zbase::byteSource(changed.value(part)) : package->source(part));
-        writer.setRelationships(part, moved(package->relationships(part)));
+        writer.setRelationships(part, ways.value(part));
     }
     const bool isWhole = writer.finish() && copy.flush();
     package.reset();
@@ -141,15 +152,10 @@ static HRESULT writeAnew(const QString &file, std::unique_ptr<opc::Package> pack
 static HRESULT forgetFolder(const QString &file, const QString &folder)
 {
     std::unique_ptr<opc::Package> package = opc::Package::open(file);
-    const auto besideIt = [near = QFileInfo(folder).path() + QLatin1Char('/'), folder](const opc::Relationships &all) {
-        opc::Relationships moved;
-        for (opc::Relationship way : all) {
-            const QUrl address(way.external ? way.target : QString());
-            if (const QString path = address.toLocalFile(); path.startsWith(near))
-                way.target = linkToFile(QDir(folder).relativeFilePath(path)) + (address.hasFragment() ? QLatin1Char('#') + address.fragment(QUrl::FullyEncoded) : QString());
-            moved.append(way);
-        }
-        return moved;
+    const auto besideIt = [near = QFileInfo(folder).path() + QLatin1Char('/'), folder](const QString &target) {
+        const QUrl address(target);
+        const QString path = address.toLocalFile(), place = address.hasFragment() ? QLatin1Char('#') + address.fragment(QUrl::FullyEncoded) : QString();
+        return path.startsWith(near) ? linkToFile(QDir(folder).relativeFilePath(path)) + place : target;
     };
     return package ? writeAnew(file, std::move(package), {}, besideIt) : S_OK; // its reader tells what is wrong
 }
@@ -184,43 +190,22 @@ HRESULT convertOdfPresentation(uint32_t, IKFilterEventNotify *notifier, tagFILTE
     return prepare ? prepare(0, notifier, &converted, work, out) : E_FAIL;
 }
 
-/// As if all files of this computer lay in that folder. found: some lead to one.
-/// "file:a.png" lies beside the presentation. The suites would name a part of their file that isn't there, and refuse to open it.
-static opc::Relationships movedInto(const QString &root, const opc::Relationships &all, bool *found = nullptr)
-{
-    static const QRegularExpression onDisk(QStringLiteral("^file://(localhost)?(?=/)")), beside(QStringLiteral("^(file:)+(?![/\\\\])"));
-    const QString folder = QUrl::fromLocalFile(root).toString(QUrl::FullyEncoded);
-    opc::Relationships moved;
-    for (opc::Relationship way : all) {
-        const QString target = way.external ? QString(way.target).replace(onDisk, folder).remove(beside) : way.target;
-        if (target != way.target) {
-            way.target = target;
-            if (found)
-                *found = true;
-        }
-        moved.append(way);
-    }
-    return moved;
-}
-
 /// Their own format has no mark for hidden charts and tables, which everybody would see there, nor for the way of columns. root: stands for the whole disk.
 static HRESULT prepareForSuite(const QString &file, const QString &root)
 {
-    QHash<QString, QByteArray> changed;
+    // "file:a.png" lies beside the presentation. The suites would name a part of their file that isn't there, and refuse to open it.
+    static const QRegularExpression onDisk(QStringLiteral("^file://(localhost)?(?=/)")), beside(QStringLiteral("^(file:)+(?![/\\\\])"));
     std::unique_ptr<opc::Package> package = opc::Package::open(file);
-    const QStringList parts = package ? package->partNames() : QStringList();
-    bool hasLinks = false;
-    for (const QString &part : parts) {
-        movedInto(root, package->relationships(part), &hasLinks);
+    QHash<QString, QByteArray> changed;
+    for (const QString &part : package ? package->partNames() : QStringList()) {
         if (!part.startsWith(QLatin1String("ppt/slides/slide")))
             continue;
         const QByteArray slide = package->read(part), shown = withTurnedTables(withoutHiddenFrames(slide));
         if (shown != slide)
             changed.insert(part, shown);
     }
-    if (changed.isEmpty() && !hasLinks)
-        return S_OK;
-    return writeAnew(file, std::move(package), changed, [&root](const opc::Relationships &all) { return movedInto(root, all); });
+    const auto below = [folder = QUrl::fromLocalFile(root).toString(QUrl::FullyEncoded)](QString target) { return target.replace(onDisk, folder).remove(beside); };
+    return package ? writeAnew(file, std::move(package), changed, below) : S_OK;
 }
 
 namespace {

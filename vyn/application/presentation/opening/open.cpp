@@ -174,6 +174,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     }
     m_openedFromFile = !args.untitled;
     KVPresentation *latest = nullptr; // of which this is an older version
+    const backup::Links kept = isFile ? backup::linksOf(path) : backup::Links();
     if (isFile && !args.untitled) {
         if (m_autoSave.isRecovering() && hasFile())
             recall(m_lock.file(), fullPath(), path);
@@ -190,7 +191,6 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
         const drawing::KnownLinks known = Gate::linksOf(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this));
         places.learn(known);
-        const backup::Links kept = backup::linksOf(path);
         places.learn({ kept.allowed, {}, kept.moved });
         if (hasFile()) {
             showSharedPictures(this);
@@ -222,7 +222,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         application()->recentFiles()->add(fullPath(), args.readOnly);
     }
     if (drawing::LinkFolder *places = isFile && !hasFile() ? placesOf(this) : nullptr) // no folder tells
-        places->setOfStrangers(args.untitled ? isFileOfStrangers(path, args.contents) : latest ? placesOf(latest)->isOfStrangers() : backup::linksOf(path).areOfStrangers);
+        places->setOfStrangers(args.untitled ? isFileOfStrangers(path, args.contents) : latest ? placesOf(latest)->isOfStrangers() : kept.areOfStrangers);
     StatisticsManager::getInstance().count("FileOpened", m_format);
     KxLogger::writeOperation(this,
         QStringLiteral("openfile_SUCCEED (fileName=%1, fileSize=%2 bReadOnly=%3)").arg(path).arg(size).arg(m_readOnly),
