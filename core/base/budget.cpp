@@ -74,3 +74,10 @@ Budget::Rests::~Rests()
 {
     s_rest = m_outer;
 }
+
+Budget::AtOnce::AtOnce(double seconds)
+    : m_budget(int64_t(seconds * 1e6), worked() + seconds)
+{
+    if (!isSet())
+        m_use.emplace(&m_budget);
+}

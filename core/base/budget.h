@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
+#include <optional>
 
 /// What one thing of a stranger's file may cost: a presentation, a slide, a picture, a chart, what a shape paints. Whoever
 /// works on it takes from the budget before each piece whose number the file decides, and leaves out what isn't granted. So
@@ -47,6 +48,9 @@ public:
         Budget *const m_outer;
     };
 
+    /// What people wait for, window and all, while nothing measures it yet: all that is made while this lives has so long.
+    class AtOnce;
+
     /// Called where the work can be interrupted: lets whoever waits for it do something else for a moment.
     static void rest();
     class Rests {
@@ -64,4 +68,13 @@ private:
     int64_t m_left;
     const int64_t m_all;
     const double m_end = std::numeric_limits<double>::infinity();
+};
+
+class Budget::AtOnce {
+public:
+    explicit AtOnce(double seconds);
+
+private:
+    Budget m_budget;
+    std::optional<Use> m_use;
 };

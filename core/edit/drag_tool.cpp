@@ -1,5 +1,6 @@
 #include "core/edit/drag_tool.h"
 
+#include "core/base/budget.h"
 #include "core/drawing/rubber.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
@@ -196,7 +197,7 @@ void DragTool::OnLeaveUIL()
     ended();
 }
 
-void drawGhost(zpt::PainterExt *painter, ShapeVisual *visual, const QRectF &rect, const QTransform &toDrawing)
+static void drawLook(zpt::PainterExt *painter, ShapeVisual *visual, const QRectF &rect, const QTransform &toDrawing)
 {
     zpt::GraphicsStorer state(painter->painter());
     painter->setOpacity(0.5);
@@ -227,6 +228,19 @@ void drawGhost(zpt::PainterExt *painter, ShapeVisual *visual, const QRectF &rect
     painter->setTransform(model.placement(), true);
     for (const PainterPathItem &item : model.getPaths())
         drawSpecialRubberWithNoFill(painter, item);
+}
+
+void drawGhost(zpt::PainterExt *painter, ShapeVisual *visual, const QRectF &rect, const QTransform &toDrawing)
+{
+    if (Budget::take(0))
+        drawLook(painter, visual, rect, toDrawing);
+    if (Budget::take(0))
+        return;
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->setTransform(toDrawing, true);
+    painter->setBrush(Qt::NoBrush);
+    painter->setPen(zpt::PainterFactory::hairLinePen(Qt::gray));
+    (*painter)->drawRect(rect);
 }
 
 QRectF ghostArea(const ShapeVisual *visual, const QRectF &rect, const QTransform &toDrawing)

@@ -9,6 +9,7 @@ class PaintTurn {
 public:
     static constexpr double TimeForPage = 8, Endless = std::numeric_limits<double>::infinity();
     static constexpr double TimeAtOnce = 4; ///< where the window answers only when all is painted
+    static constexpr double TimeForTools = 0.5; ///< for what follows the pointer
 
     /// seconds: of work in each turn; forPage: in all of them, after which what is left shows as frames. People wait for it.
     explicit PaintTurn(double seconds = 0.15, double forPage = TimeForPage)

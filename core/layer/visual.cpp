@@ -1,11 +1,13 @@
 #include "core/layer/visual.h"
 
+#include "core/base/budget.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
 #include "core/layer/layer.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/model.h"
 #include "core/layer/paint_event.h"
+#include "core/layer/paint_turn.h"
 #include "core/layer/selection.h"
 #include "core/layer/view.h"
 #include "core/paint/document_structure.h"
@@ -428,7 +430,11 @@ void AbstractVisual::renderSelf(zpt::PainterExt *painter, const KDrawingEnvParam
     if (environment)
         event.setDrawEnvParam(*environment);
     event.transStack().push(painter->transform());
-    event.routeTo(this);
+    constexpr double TimeForFile = 20;
+    if (PaintTurn::running() || Budget::isSet())
+        event.routeTo(this);
+    else // nobody says how long people wait
+        PaintTurn(PaintTurn::Endless, environment && environment->output ? TimeForFile : PaintTurn::TimeAtOnce).run([&] { event.routeTo(this); });
 }
 
 void AbstractVisual::paintEvent(VisualPaintEvent *event)

@@ -1,5 +1,7 @@
 #pragma once
 // The drawing surface that commands of metafiles act on: pens, brushes, mapping, clipping, paths, text, bit blocks.
+#include "core/base/budget.h"
+
 #include <QBrush>
 #include <QElapsedTimer>
 #include <QFont>
@@ -115,7 +117,7 @@ public:
     bool isLate() const
     {
         constexpr int Patience = 3000; // milliseconds
-        return m_time.elapsed() > Patience;
+        return m_time.elapsed() > Patience || !Budget::takeTime();
     }
 
     void select(const Object &object);

@@ -380,7 +380,8 @@ public:
         else
             playMetafile(&painter, m_bytes, image.rect());
         painter.end();
-        cache().insert({ m_id, Drawn }, image);
+        if (Budget::take(0)) // else it may lack something
+            cache().insert({ m_id, Drawn }, image);
         return image;
     }
 

@@ -12,6 +12,7 @@
 #include "core/runtime/text_table.h"
 #include "core/app/style/draw_help.h"
 
+#include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QHelpEvent>
 #include <QKeyEvent>
@@ -242,11 +243,21 @@ void KGalleryView::paintEvent(QPaintEvent *event)
     if (!m_model)
         return;
     QPainter painter(this);
+    constexpr int Longest = 500; // milliseconds
+    QRegion later; // what items show may take long, and the window answers in between
+    QElapsedTimer time;
+    time.start();
     for (int i = 0; i < m_rects.size() && i < m_model->count(); ++i) {
         const QRect rect = itemRect(i);
-        if (rect.isValid() && rect.intersects(event->rect()))
+        if (!rect.isValid() || !event->region().intersects(rect))
+            continue;
+        if (time.elapsed() > Longest)
+            later += rect;
+        else
             m_model->element(i)->drawItem(&painter, rect, m_type);
     }
+    if (!later.isEmpty())
+        QTimer::singleShot(0, this, [this, later] { update(later); });
     if (hasFocus() && m_type.number == ViewType::DropDown && m_model->hoveredIndex() >= 0)
         KDrawHelper::drawFocusBorder(&painter, itemRect(m_model->hoveredIndex()), KQIVStyle::dpiScaled(4));
 }

@@ -6,6 +6,7 @@
 #include "core/app/view/scroll_bar.h"
 #include "core/app/view/timer.h"
 #include "core/app/view/view_pointer.h"
+#include "core/base/budget.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/paint_turn.h"
 #include "core/layer/visual.h"
@@ -320,8 +321,10 @@ void KxView::paintEvent(QPaintEvent *event)
     painter->setClipRegion(event->region());
     painter->drawImage(0, 0, m_backing);
     IKRubberBand *band = m_view ? m_view->GetViewRubberBand() : nullptr;
-    if (band && !band->isEmpty())
+    if (band && !band->isEmpty()) {
+        const Budget::AtOnce time(PaintTurn::TimeForTools);
         band->paint(&painter);
+    }
     if (!m_overlay.isNull())
         painter->drawImage(0, 0, m_overlay);
     if (m_caret)

@@ -1,7 +1,9 @@
 // What a pane's control does with input before and after it goes down to slides and shapes.
+#include "core/base/budget.h"
 #include "core/drawing/shape.h"
 #include "core/layer/context.h"
 #include "core/layer/format_guard.h"
+#include "core/layer/paint_turn.h"
 #include "core/layer/share_info.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
@@ -202,6 +204,7 @@ HRESULT VynAbstractDocumentControl::onPaint(zpt::PainterExt *painter)
     HRESULT result = visual ? visual->paint(painter, environment) : S_OK;
     if (result == E_PENDING)
         return result;
+    const Budget::AtOnce time(PaintTurn::TimeForTools);
     if (result == S_OK)
         result = AbstractLayerControl::onPaint(painter);
     if (m_animations)
