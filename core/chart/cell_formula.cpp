@@ -56,6 +56,13 @@ public:
         return isAlike && cell.kind != Cell::Empty && ((order == 0 && m_sign.size() == 2) || (m_sign[0] == QLatin1Char('<') ? order < 0 : order > 0));
     }
 
+    /// Spreadsheets take words for dates and shares, and "~" before a star for that star.
+    bool isKnown() const
+    {
+        static const QRegularExpression amount(QStringLiteral("^[-+\\d\\s./:,%]*\\d[-+\\d\\s./:,%]*$"));
+        return m_isNumber || !(m_value.text.contains(QLatin1Char('~')) || amount.match(m_value.text).hasMatch());
+    }
+
 private:
     QString m_sign;
     Cell m_value;
@@ -254,7 +261,8 @@ private:
             cells.cells = Range::parse(match.captured());
             if (cells.cells.sheet.isEmpty())
                 cells.cells.sheet = m_sheet;
-            const bool isThere = !cells.cells.isEmpty() && m_book.sheetNames().contains(cells.cells.sheet, Qt::CaseInsensitive);
+            const bool isInOtherBook = m_result == Value && match.captured().contains(QLatin1Char('['));
+            const bool isThere = !isInOtherBook && !cells.cells.isEmpty() && m_book.sheetNames().contains(cells.cells.sheet, Qt::CaseInsensitive);
             return isThere ? cells : Operand { fail(), {} };
         }
         static const QRegularExpression columns(QStringLiteral("((?:%1)?)\\$?([A-Za-z]{1,3}):\\$?([A-Za-z]{1,3})(?![\\p{L}\\p{N}_(.!])").arg(QLatin1String(kName)));
@@ -382,7 +390,7 @@ private:
             { "SUMIF", 2, 3, [](C &c, A a) { return c.number(sumOf(c.numbersWhere(a))); } },
             { "AVERAGEIF", 2, 3, [](C &c, A a) { return c.average(c.numbersWhere(a)); } },
             { "COUNTIF", 2, 2, [](C &c, A a) {
-                 const Wanted wanted(c.single(a[1]));
+                 const Wanted wanted = c.wanted(a[1]);
                  const std::vector<Cell> cells = c.cellsIn(a[0].cells);
                  return c.number(double(std::count_if(cells.begin(), cells.end(), [&](const Cell &cell) { return wanted.isMeant(cell); })));
              } },
@@ -494,10 +502,17 @@ private:
         }
         return number(sumOf(products));
     }
+    Wanted wanted(const Operand &argument)
+    {
+        Wanted result(single(argument));
+        if (!result.isKnown())
+            fail();
+        return result;
+    }
     /// SUMIF and AVERAGEIF look at some cells, and may take the numbers from others that lie alike.
     std::vector<double> numbersWhere(const Operands &arguments)
     {
-        const Wanted wanted(single(arguments[1]));
+        const Wanted wanted = this->wanted(arguments[1]);
         const Range &from = arguments[0].cells;
         Range values = arguments.back().cells;
         if (arguments.size() == 2)

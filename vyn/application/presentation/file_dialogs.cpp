@@ -611,6 +611,7 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
     const auto shell = presentation->application()->shellService();
     if (!shell)
         return E_FAIL;
+    presentation->saving().takeExpected();
     OwnPasswords own(presentation);
     const auto changedHisMind = [&own] {
         own.putBack(); // else the next save would lock the presentation itself
@@ -652,6 +653,7 @@ HRESULT saveAsByUser(KVPresentation *presentation, SaveWay way, int preferred)
 
 HRESULT saveByUser(KVPresentation *presentation, SaveWay way)
 {
+    presentation->saving().takeExpected();
     if (!presentation->hasFile() && presentation->protection().isKeptElsewhere()) {
         KSaveRequest wish;
         zavNoLandDocSaveNotify keeper(presentation, &wish);

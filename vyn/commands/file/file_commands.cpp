@@ -21,6 +21,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/failure_text.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document_windows.h"
@@ -134,6 +135,7 @@ class KCommand_SendMail final : public DocumentCommand {
     using DocumentCommand::DocumentCommand;
     HRESULT run(KVPresentation *presentation) override
     {
+        presentation->saving().takeExpected();
         const HRESULT hr = mailPresentation(presentation);
         if (FAILED(hr))
             program()->showMessageBox(hr == NoMailProgram ? QCoreApplication::translate("vyn_vynuil", "No program for mail was found.")

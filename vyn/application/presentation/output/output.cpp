@@ -15,6 +15,7 @@
 #include "vyn/application/presentation/document_properties.h"
 #include "vyn/application/presentation/output/background_output.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/io/pdf/pdf_exporter.h"
 #include "vyn/model/document/document_selection.h"
@@ -46,6 +47,7 @@ QString text(const char *source)
 
 bool mayFixPages(KVPresentation *presentation)
 {
+    presentation->saving().takeExpected();
     IKCoreObject *sender = presentation;
     zavNotfiyArg2<IKCoreObject *, int> notice(NotifyBeforeFixedPages, sender, sender, 0);
     sender->FireCoreNotify(&notice);

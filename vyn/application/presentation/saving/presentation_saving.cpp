@@ -616,6 +616,28 @@ void KPresentationSaving::beforeChange()
         m_job->file.describeRest();
 }
 
+KPresentationSaving::Expected::Expected(KPresentationSaving *saving, KIOScheduler *work)
+    : m_saving(saving)
+    , m_work(work)
+{
+    m_saving->m_expected.push_back(work);
+}
+
+KPresentationSaving::Expected::~Expected()
+{
+    std::vector<KIOScheduler *> &all = m_saving->m_expected;
+    all.erase(std::find(all.begin(), all.end(), m_work));
+}
+
+void KPresentationSaving::takeExpected()
+{
+    if (!mayRunEvents())
+        return;
+    const tv_stdptr<KVPresentation> held(m_presentation);
+    while (!m_expected.empty())
+        m_expected.front()->wait();
+}
+
 QString KPresentationSaving::target() const
 {
     return m_job ? m_job->target : QString();

@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 /// Saves an open presentation. One file is written at a time.
 class KPresentationSaving {
@@ -24,6 +25,20 @@ public:
     void settle();
     /// Something is about to change.
     void beforeChange();
+
+    /// Work that ends in a change which belongs to the last one, such as the new picture of an object.
+    class Expected {
+    public:
+        Expected(KPresentationSaving *saving, KIOScheduler *work);
+        ~Expected();
+        Expected(const Expected &) = delete;
+
+    private:
+        KPresentationSaving *const m_saving;
+        KIOScheduler *const m_work;
+    };
+    /// For whoever hands the presentation on for people, or closes it: they wait for what is expected, and can stop it.
+    void takeExpected();
     /// Where a file is being written to; empty when none is.
     QString target() const;
     /// S_OK when nobody else works with that file, and this presentation may change it.
@@ -58,6 +73,7 @@ private:
     std::shared_ptr<Job> m_job; ///< the writer has it, too
     std::optional<KSaveRequest> m_next;
     HRESULT m_result = S_OK; ///< of the last one
+    std::vector<KIOScheduler *> m_expected;
     QStringList m_leftOut; ///< what people agreed to save without
     KIOScheduler m_work; ///< ends before what it works with
 };

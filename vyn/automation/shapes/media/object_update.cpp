@@ -12,6 +12,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/io/filters/file_types.h"
@@ -26,6 +27,7 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 
+#include <optional>
 #include <set>
 
 using drawing::AbstractShape;
@@ -75,6 +77,12 @@ struct Request {
         const QString path = folder.isValid() ? pathIn(folder) : QString();
         return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfFile(path, work, picture, { file.item, size });
     }
+    /// Undo may have brought another one back meanwhile.
+    bool isStillThere() const
+    {
+        AbstractShape *object = shape.get();
+        return object && KVynOleCoreObject::isObject(object) && (file.isLinked || KVynOleCoreObject(object).file().bytes == file.bytes);
+    }
     /// Null picture: only the file.
     HRESULT apply(const QImage &picture, bool withFile) const
     {
@@ -102,12 +110,14 @@ public:
         , m_request(request)
         , m_serial(presentation->undo().newestSerial())
         , m_work([presentation] { return presentation->undo().GetTransDepth() > 0; })
+        , m_expected(std::in_place, &presentation->saving(), &m_work)
     {
         const auto picture = std::make_shared<QImage>();
         // The worker gets plain data only.
         const auto make = [picture, file = request.file, size = request.size](KPptBreakIO *work) { return Request { {}, file, size }.makePicture(work, picture.get()); };
         const QString title = withFile(QCoreApplication::translate("vyn_vynuil", "Painting “%1”"), request.file.name);
         m_work.start(title, make, [this, picture](HRESULT hr) {
+            m_expected.reset();
             deleteLater();
             if (SUCCEEDED(hr))
                 show(*picture);
@@ -119,7 +129,7 @@ public:
 private:
     void show(const QImage &picture)
     {
-        if (!m_presentation->coreDocument() || !mayDo(m_presentation, RightEdit))
+        if (!m_presentation->coreDocument() || !mayDo(m_presentation, RightEdit) || !m_request.isStillThere())
             return;
         const KPresentationUndo &undo = m_presentation->undo();
         const bool isNext = !m_request.file.isLinked && undo.newestSerial() == m_serial;
@@ -140,6 +150,7 @@ private:
     const Request m_request;
     const uint32_t m_serial; ///< of the step that changed the file
     KIOScheduler m_work;
+    std::optional<KPresentationSaving::Expected> m_expected;
 };
 
 }

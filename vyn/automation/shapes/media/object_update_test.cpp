@@ -26,6 +26,7 @@
 #include "vyn/application/presentation/first_slide_picture.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/protection.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/application/windows/front.h"
 #include "vyn/application/windows/window_makers.h"
@@ -817,6 +818,20 @@ TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)
     EXPECT_TRUE(waitFor([&] { return centre(object) == 0xFF0000u; }));
     EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 1);
     EXPECT_EQ(QRectF(object->offset(), object->extents()), frame);
+
+    const auto showOther = [&](const QColor &color, const QByteArray &file) {
+        QPainter(&page).fillRect(50, 50, 150, 90, color);
+        ASSERT_TRUE(page.save(program.file("picture.png")));
+        ASSERT_EQ(S_OK, updateObject(presentation, object, { "sheet.xlsx", file }, ObjectPicture::Later));
+    };
+    showOther(Qt::green, "PK\3\4 undone");
+    presentation->undo().Undo(0, 1);
+    presentation->saving().takeExpected();
+    EXPECT_EQ(0xFF0000u, centre(object)) << "the picture of a file that undo took back";
+    showOther(Qt::blue, "PK\3\4 mailed");
+    presentation->saving().takeExpected();
+    EXPECT_EQ(0x0000FFu, centre(object)) << "whoever gets it sees the old numbers";
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // no event loop runs here
 
     ASSERT_TRUE(QFile::remove(program.file("picture.png")));
     ASSERT_EQ(S_OK, updateObject(presentation, object, { "sheet.xlsx", "PK\3\4 again" }, ObjectPicture::Later));
