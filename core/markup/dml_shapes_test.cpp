@@ -601,11 +601,11 @@ TEST(DmlShapes, uprightTextsInTurnedGroupsStandSoEverywhere)
 // "EUR 4500", with a 500 that said it were the author, was "EUR 4Ann" for others.
 TEST(DmlShapes, wordsAreTheSameForProgramsThatKnowMoreFields)
 {
-    for (const char *type : { "author", "file", "slidecount", "slidenum", "datetime4" }) {
+    for (const char *type : { "author", "file", "file1", "slidecount", "slidenum", "datetime4" }) {
         Drawing drawing;
         drawing.read("<p:cSld xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main'>"
                      "<p:spTree><p:nvGrpSpPr/><p:grpSpPr/><p:sp><p:nvSpPr><p:cNvPr id='2' name='a'/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:p><a:fld id='{1}' type='"
-            + QByteArray(type) + "'><a:t>" + (QByteArray(type) == "file" ? "/home/anna/" : "") + "500</a:t></a:fld></a:p></p:txBody></p:sp></p:spTree></p:cSld>");
+            + QByteArray(type) + "'><a:t>" + (QByteArray(type).startsWith("file") ? "/home/anna/" : "") + "500</a:t></a:fld></a:p></p:txBody></p:sp></p:spTree></p:cSld>");
         const QByteArray written = drawing.write();
         const bool isOurs = QByteArray(type).startsWith("slide") || QByteArray(type).startsWith("datetime");
         EXPECT_EQ(isOurs, written.contains("<a:fld")) << written.constData();

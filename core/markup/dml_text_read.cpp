@@ -432,7 +432,7 @@ void KTextAcceptor::readField()
         kind = format > 0 && format <= kDateFormats ? TxFieldDateFirst + format - 1 : kShortDate;
         _TxCreateDateTimeText(reinterpret_cast<const WCHAR *>(type.utf16()), filter.put());
     }
-    if (type == QLatin1String("file")) // nor do converters' fields tell in which folder it lies here
+    if (type.startsWith(QLatin1String("file"))) // "file1" and the like; nor do converters' fields tell in which folder it lies here
         text = text.section(QLatin1Char('/'), -1);
     // What nobody here works out is plain text: other programs would show another one, maybe in the middle of people's words.
     if (kind != TxFieldNone) {

@@ -134,8 +134,11 @@ bool isLockedOpenDocument(const ZipArchive &file)
 
 Unlocked unlockOpenDocument(const ZipArchive &file, const QString &password, QIODevice *plain)
 {
+    if (file.isBomb())
+        return Unlocked::Unknown;
     const QByteArray manifest = manifestOf(file);
     const QHash<QString, Lock> locks = readLocks(manifest);
+    int64_t left = 4 * kLargestPart; // of all that was locked
     QHash<QByteArray, QByteArray> keys; // by salt: most files have one for all
     KZipWriter out(plain);
     const auto store = [&out](const QString &name, QByteArray bytes) {
@@ -159,7 +162,9 @@ Unlocked unlockOpenDocument(const ZipArchive &file, const QString &password, QIO
             const QByteArray packed = decrypted(*lock, key, file.read(entry, kLargestPart));
             if (packed.isEmpty())
                 return Unlocked::WrongPassword;
-            store(entry.name, inflated(packed, lock->size > 0 ? std::min(lock->size, kLargestPart) : kLargestPart));
+            const QByteArray part = inflated(packed, std::min(lock->size > 0 ? lock->size : kLargestPart, std::min(kLargestPart, left)));
+            left -= part.size();
+            store(entry.name, part);
         }
     }
     return out.finish() ? Unlocked::Yes : Unlocked::Unknown;

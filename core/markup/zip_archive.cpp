@@ -698,6 +698,17 @@ static QByteArray largeNumbers(std::initializer_list<int64_t> numbers)
     return field + values;
 }
 
+bool ZipArchive::isBomb() const
+{
+    constexpr int64_t MostShrunk = int64_t(2) << 30;
+    int64_t packed = 0, shrunk = 0;
+    for (const ZipEntry &entry : m_entries) {
+        packed += entry.packed;
+        shrunk += std::max<int64_t>(0, entry.unpacked - entry.packed);
+    }
+    return (packed > size() && !isCutOff()) || shrunk > MostShrunk;
+}
+
 void KZipWriter::begin(ZipEntry &entry)
 {
     entry.header = m_offset;

@@ -57,6 +57,8 @@ public:
     int64_t size() const { return m_file->size(); }
     /// The directory at the end was missing; entries were found one by one.
     bool isCutOff() const { return m_cutOff; }
+    /// A small file that stands for any amount: names share what lies in it, or it shrank to next to nothing. Not to be written anew as a whole.
+    bool isBomb() const;
     /// That, or entries have lost their beginning, or check() found one that isn't as it was.
     bool isDamaged() const { return m_damaged; }
 

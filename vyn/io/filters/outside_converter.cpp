@@ -152,7 +152,7 @@ static HRESULT writeAnew(const QString &file, std::unique_ptr<opc::Package> pack
 static HRESULT forgetFolder(const QString &file, const QString &folder)
 {
     std::unique_ptr<opc::Package> package = opc::Package::open(file);
-    const auto besideIt = [near = QFileInfo(folder).path() + QLatin1Char('/'), folder](const QString &target) {
+    const auto besideIt = [near = folder.section(QLatin1Char('/'), 0, 1) + QLatin1Char('/'), folder](const QString &target) {
         const QUrl address(target);
         const QString path = address.toLocalFile(), place = address.hasFragment() ? QLatin1Char('#') + address.fragment(QUrl::FullyEncoded) : QString();
         return path.startsWith(near) ? linkToFile(QDir(folder).relativeFilePath(path)) + place : target;

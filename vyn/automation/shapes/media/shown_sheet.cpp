@@ -166,7 +166,7 @@ QString copyOfShownSheet(const QString &path, const QString &folder, const Shown
 {
     const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(path));
     QFile copy(folder + QLatin1Char('/') + QFileInfo(path).fileName());
-    if (!archive || !copy.open(QIODevice::WriteOnly))
+    if (!archive || archive->isBomb() || !copy.open(QIODevice::WriteOnly))
         return {};
     const Book book = withShownAlone(*archive, shown.item);
     const QByteArray content = partOf(*archive, QStringLiteral("content.xml"));
