@@ -77,6 +77,7 @@ struct SaidColor {
 
 static std::vector<SaidColor> colorsIn(const KTextStreamBase *text, const TxBeanGCPRange &range)
 {
+    constexpr size_t Usual = 100; // each place of any other one counts by itself
     std::vector<SaidColor> colors;
     for (int at = range.start, start = 0; at < range.end();) {
         const TxSpan &span = text->data().spans[text->data().spanAt(at, &start)];
@@ -84,9 +85,10 @@ static std::vector<SaidColor> colorsIn(const KTextStreamBase *text, const TxBean
         zav::KPropertyBagRef said(getDefaultTextPropTable());
         if (span.chp.has(Chp::TextColor))
             said.set(Chp::TextColor, span.chp.value(Chp::TextColor));
-        auto color = std::find_if(colors.begin(), colors.end(), [&](const SaidColor &known) { return isEqualPropertyBag(known.said.get(), said.get()); });
-        if (color == colors.end())
-            color = colors.insert(color, { said, {} });
+        const auto last = colors.begin() + std::ptrdiff_t(std::min(colors.size(), Usual));
+        auto color = std::find_if(colors.begin(), last, [&](const SaidColor &known) { return isEqualPropertyBag(known.said.get(), said.get()); });
+        if (color == last)
+            color = colors.insert(colors.end(), { said, {} });
         color->places.push_back(place);
         color->letters += place.length;
         at = place.end();

@@ -515,10 +515,12 @@ TableChange::TableChange(TableGraphic *table)
 {
     m_table->notePictureRooms();
     m_table->notifyModelChanging(ChangeHint::Everything);
+    m_wasLater = m_table->setLaidOutLater(true); // else for each cell
 }
 
 TableChange::~TableChange()
 {
+    m_table->setLaidOutLater(m_wasLater);
     m_table->markNeedAutoFit();
     m_table->notifyModelChanged(ChangeHint::Everything);
 }

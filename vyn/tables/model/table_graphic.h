@@ -179,7 +179,8 @@ public:
     TableChange &operator=(const TableChange &) = delete;
 
 private:
-    TableGraphic *m_table;
+    TableGraphic *const m_table;
+    bool m_wasLater;
 };
 
 }
