@@ -541,14 +541,14 @@ bool ZipArchive::isWhole(const ZipEntry &entry) const
     constexpr int64_t Film = 256 << 20;
     {
         const std::lock_guard<std::mutex> guard(m_lock);
-        if (const auto known = m_whole.find(entry.header); known != m_whole.end())
+        if (const auto known = m_whole.find({ entry.header, entry.checksum }); known != m_whole.end())
             return known->second;
     }
     bool isDamaged = false;
     if (entry.unpacked <= Film)
         read(entry, entry.unpacked, &isDamaged);
     const std::lock_guard<std::mutex> guard(m_lock);
-    return m_whole[entry.header] = !isDamaged;
+    return m_whole[{ entry.header, entry.checksum }] = !isDamaged;
 }
 
 void ZipArchive::touch(const ZipEntry &entry, int64_t from, int64_t count) const

@@ -5,9 +5,10 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
-#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include <QByteArray>
@@ -92,7 +93,7 @@ private:
     bool m_cutOff = false;
     mutable std::atomic<bool> m_damaged { false };
     mutable std::mutex m_lock;
-    mutable std::unordered_map<int64_t, bool> m_whole; ///< of those that were read, by place: many names may share one
+    mutable std::map<std::pair<int64_t, uint32_t>, bool> m_whole; ///< of those that were read, by place and checksum: many names may share one
 };
 
 /// Raw deflated bytes.

@@ -173,9 +173,27 @@ HRESULT KTextStreamBase::replace(int pos, int removed, QStringView text, const K
     return replaceRaw(pos, removed, text, chp);
 }
 
+bool KTextStreamBase::isMathAlike(const TxBeanGCPRange &range, const zav::KPropertyBag *look) const
+{
+    const ZVALUE *wanted = look ? look->ownValue(Chp::Math) : nullptr;
+    for (int at = range.start, start = 0; at < range.end();) {
+        const TxSpan &span = m_data.spans[m_data.spanAt(at, &start)];
+        const ZVALUE *own = span.chp ? span.chp.get()->ownValue(Chp::Math) : nullptr;
+        if ((own ? *own : 0) != (wanted ? *wanted : 0))
+            return false;
+        at = start + span.length;
+    }
+    return true;
+}
+
 HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, const KPropertyBagRef &chp)
 {
-    Change change(this, pos);
+    // Who changes a long text piece by piece would look through the rest of it for equations each time.
+    const IKOMathTextFace *math = m_frame ? m_frame->mathFace() : nullptr;
+    const auto hasMark = [](QStringView letters) { return letters.contains(QChar(TxParagraphMark)); };
+    const bool isInPlace = removed == text.size() && !hasMark(text) && !hasMark(QStringView(m_data.text).mid(pos, removed));
+    const bool keepsEquations = math && (math->hasMath() ? isInPlace && chp && isMathAlike({ pos, removed }, chp.get()) : !chp.has(Chp::Math));
+    Change change(this, keepsEquations ? std::numeric_limits<int>::max() : pos);
     // People's own words don't lead where others want, such as the maker of a template whose samples they write over.
     const auto linkOf = [](const KPropertyBagRef &look) { return look.has(Chp::Actions) ? look.value(Chp::Actions) : 0; };
     const auto isEdge = [this](int at) { return at < 0 || at >= m_data.text.size() || m_data.text.at(at) == QChar(TxParagraphMark); };
@@ -396,8 +414,7 @@ HRESULT KTextStreamBase::SetTextProp(const TxBeanGCPRange &range, zav::KProperty
     if (math && math->hasMath())
         math->enusureMathPropChangeIntegrity(&touched);
     {
-        // Who makes a long text larger piece by piece would look through the rest of it for equations each time.
-        const bool keepsEquations = mode == TxMerge && bag->state(Chp::Math) == zav::PropertyState::Untouched;
+        const bool keepsEquations = mode == TxMerge && (bag->state(Chp::Math) == zav::PropertyState::Untouched || isMathAlike(touched, bag));
         Change change(this, keepsEquations ? std::numeric_limits<int>::max() : touched.start);
         m_data.applyChp(touched, bag, mode);
     }

@@ -163,6 +163,8 @@ private:
     void noteChange(int from) { m_changedFrom = std::min(m_changedFrom, from); }
 
     HRESULT replace(int pos, int removed, QStringView text, const zav::KPropertyBagRef &chp);
+    /// It is part of an equation, or of none, as letters of that look are.
+    bool isMathAlike(const TxBeanGCPRange &range, const zav::KPropertyBag *look) const;
     HRESULT replaceRaw(int pos, int removed, QStringView text, const zav::KPropertyBagRef &chp);
     void numberParagraphs();
     const TxListEntry *listEntry(int number, int flag, int pos);

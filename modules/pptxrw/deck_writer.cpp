@@ -630,7 +630,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
         return false;
     if (std::any_of(own.begin(), own.end(), [](const auto &part) { return part.first == kThreads && !part.second.isEmpty(); }))
         return false; // its markup has to name them
-    if (bytes.contains(" type=\"file\""))
+    if (bytes.contains(" type=\"file"))
         return false; // converters would write there where the file lies here
     opc::Relationships ways;
     std::vector<const char *> found;
