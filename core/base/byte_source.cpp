@@ -38,13 +38,12 @@ bool isSameContent(const ByteSource &a, const ByteSource &b)
     return a.size() > Piece ? digestOf(a) == digestOf(b) : a.read() == b.read();
 }
 
-namespace {
-
-/// Of all bytes so far; begins with 0.
-uint32_t checksumOf(const QByteArray &bytes, uint32_t before = 0)
+uint32_t checksumOf(const QByteArray &bytes, uint32_t before)
 {
     return uint32_t(::crc32(before, reinterpret_cast<const Bytef *>(bytes.constData()), uInt(bytes.size())));
 }
+
+namespace {
 
 class MemorySource final : public ByteSource {
 public:

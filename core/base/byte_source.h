@@ -30,6 +30,8 @@ public:
 using ByteSourcePtr = std::shared_ptr<const ByteSource>;
 
 bool isSameContent(const ByteSource &a, const ByteSource &b);
+/// CRC-32 of all bytes so far; begins with 0.
+uint32_t checksumOf(const QByteArray &bytes, uint32_t before = 0);
 /// Equal for equal contents in all documents of this program, nearly always without reading. Equal checksums don't tell that: others can make a picture
 /// that has the one of people's own.
 QString tokenOf(const ByteSourcePtr &bytes);

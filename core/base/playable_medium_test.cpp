@@ -1,5 +1,7 @@
 #include "core/base/playable_medium.h"
 
+#include "core/base/film_places.h"
+
 #include <QtEndian>
 #include <gtest/gtest.h>
 
@@ -61,4 +63,15 @@ TEST(PlayableMedium, onlyRealContainersPlay)
         const auto read = [&c](qint64 place, qint64 count) { return c.bytes.mid(int(place), int(count)); };
         EXPECT_EQ(c.plays, isPlayableMedium(descriptionOfMedium(read))) << c.what << ", without its pictures";
     }
+}
+
+TEST(PlayableMedium, filmsDoNotTellWhereTheyWereTaken)
+{
+    const QByteArray pictures = atom("mdat", "-12.5 +52.5200+013.4050"), place = "+52.5200+013.4050+034.100/";
+    const auto film = [&](const QByteArray &taken) { return atom("ftyp", "isom") + pictures + atom("moov", atom("udta", atom("\xA9xyz", QByteArray::fromHex("001A15C7") + taken))); };
+    const zbase::ByteSourcePtr plain = zbase::byteSource(film({})), own = zbase::byteSource(film(place)), sent = zbase::withoutPlaces(own);
+    EXPECT_EQ(plain, zbase::withoutPlaces(plain));
+    const QByteArray blank = film("+00.0000+000.0000+000.000/");
+    EXPECT_EQ(blank, sent->read());
+    EXPECT_TRUE(zbase::isSameContent(*zbase::byteSource(blank), *sent));
 }

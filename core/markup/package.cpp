@@ -286,7 +286,7 @@ public:
 
     QString name() const override { return entry.name; }
     bool isBomb() const { return !m_limit; }
-    bool isWhole() const { return !archive->isDamaged() && (isBomb() || archive->isWhole(entry)); }
+    bool isWhole() const { return !archive->isDamaged() && archive->isThere(entry) && (isBomb() || archive->isWhole(entry)); }
 
     const std::shared_ptr<const ZipArchive> archive;
     const ZipEntry &entry; // lives in the archive
@@ -369,10 +369,18 @@ QByteArray Package::Data::read(const QString &part)
 void Package::Data::findBombs()
 {
     int64_t together = 0, shrunk = 0, packed = 0;
+    std::vector<const ZipEntry *> entries;
     for (const ZipEntry &entry : archive->entries()) {
         packed += entry.packed;
         if (packed > archive->size() && !archive->isCutOff()) // names may share what lies there, and a small file would hold any number of large parts
             bombs.insert(&entry);
+        entries.push_back(&entry);
+    }
+    // What a stranger's slide brought along takes no room from people's own, which is text and smaller.
+    const auto rank = [](const ZipEntry *entry) { return std::pair(!isMarkup(entry->name), entry->unpacked); };
+    std::stable_sort(entries.begin(), entries.end(), [&](const ZipEntry *a, const ZipEntry *b) { return rank(a) < rank(b); });
+    for (const ZipEntry *each : entries) {
+        const ZipEntry &entry = *each;
         if (entry.unpacked / 20 > entry.packed && (shrunk += entry.unpacked) > ShrunkBudget)
             bombs.insert(&entry);
         if (entry.unpacked / 200 <= entry.packed)

@@ -439,8 +439,10 @@ TEST(Package, manySmallBombsAreNoneTogether)
     const auto package = Package::fromBytes(written([&](PackageWriter &writer) {
         for (int i = 0; i < 20; ++i)
             writer.add(QStringLiteral("ppt/media/%1.bmp").arg(i), "image/bmp", zeros);
+        writer.add("ppt/slides/slide2.xml", "text/xml", QByteArray(1 << 20, ' '));
     }));
     ASSERT_TRUE(package);
+    EXPECT_EQ(1 << 20, package->read("ppt/slides/slide2.xml").size()) << "people's own slide, behind that of a stranger";
     int64_t together = 0;
     for (const QString &part : package->partNames()) {
         if (part.endsWith(".bmp"))
@@ -448,6 +450,23 @@ TEST(Package, manySmallBombsAreNoneTogether)
     }
     EXPECT_GT(together, zeros.size());
     EXPECT_LE(together, 256 << 20);
+}
+
+// People's own talk, once such a slide was in it, couldn't be saved anywhere.
+TEST(Package, partsThatClaimMoreThanIsThereKeepNobodyFromSaving)
+{
+    for (const int claimed : { 10, 300 << 20 }) {
+        QByteArray file = zipOf("ppt/media/a.png", claimed, opc::deflated("x"));
+        constexpr int PackedSize = 20;
+        qToLittleEndian(quint32(1 << 20), file.data() + file.indexOf("PK\1\2") + PackedSize);
+        const auto package = Package::fromBytes(QByteArray(2 << 20, '\0') + file);
+        ASSERT_TRUE(package);
+        QBuffer saved;
+        saved.open(QIODevice::WriteOnly);
+        PackageWriter writer(&saved);
+        writer.add("ppt/media/a.png", "image/png", package->source("ppt/media/a.png"));
+        EXPECT_TRUE(writer.finish()) << claimed;
+    }
 }
 
 TEST(Package, staysWholeWhenOthersWriteIntoItsFile)

@@ -539,16 +539,17 @@ void ZipArchive::check(const ZipEntry &entry) const
 bool ZipArchive::isWhole(const ZipEntry &entry) const
 {
     constexpr int64_t Film = 256 << 20;
+    const std::tuple known(entry.header, entry.packed, entry.unpacked, entry.checksum);
     {
         const std::lock_guard<std::mutex> guard(m_lock);
-        if (const auto known = m_whole.find({ entry.header, entry.checksum }); known != m_whole.end())
-            return known->second;
+        if (const auto read = m_whole.find(known); read != m_whole.end())
+            return read->second;
     }
     bool isDamaged = false;
     if (entry.unpacked <= Film)
         read(entry, entry.unpacked, &isDamaged);
     const std::lock_guard<std::mutex> guard(m_lock);
-    return m_whole[{ entry.header, entry.checksum }] = !isDamaged;
+    return m_whole[known] = !isDamaged;
 }
 
 void ZipArchive::touch(const ZipEntry &entry, int64_t from, int64_t count) const

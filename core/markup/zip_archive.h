@@ -8,7 +8,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <utility>
+#include <tuple>
 #include <vector>
 
 #include <QByteArray>
@@ -72,6 +72,8 @@ public:
     void check(const ZipEntry &entry) const;
     /// The same, but it is read only once, and films not at all: whoever takes the packed bytes elsewhere takes their checksum, too.
     bool isWhole(const ZipEntry &entry) const;
+    /// Whatever it claims, so many bytes lie in the file.
+    bool isThere(const ZipEntry &entry) const { return entry.packed <= size() - dataOffset(entry); }
     /// Makes the system read some of the packed bytes.
     void touch(const ZipEntry &entry, int64_t from, int64_t count) const;
     /// All its packed bytes can be read.
@@ -93,7 +95,7 @@ private:
     bool m_cutOff = false;
     mutable std::atomic<bool> m_damaged { false };
     mutable std::mutex m_lock;
-    mutable std::map<std::pair<int64_t, uint32_t>, bool> m_whole; ///< of those that were read, by place and checksum: many names may share one
+    mutable std::map<std::tuple<int64_t, int64_t, int64_t, uint32_t>, bool> m_whole; ///< of those that were read, by all that counts: many names may share a place
 };
 
 /// Raw deflated bytes.

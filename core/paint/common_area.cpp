@@ -37,7 +37,10 @@ static QPainterPath cutTo(QPainterPath path, const QRectF &rect)
 
 QPainterPath commonArea(const QPainterPath &a, const QPainterPath &b)
 {
-    return isRectangle(b) ? cutTo(a, b.boundingRect()) : isRectangle(a) ? cutTo(b, a.boundingRect()) : a.intersected(b);
+    constexpr double MostPairs = 250000; // lines of scribbles all cross each other
+    if (isRectangle(b) || (!isRectangle(a) && double(a.elementCount()) * b.elementCount() > MostPairs))
+        return cutTo(a, b.boundingRect());
+    return isRectangle(a) ? cutTo(b, a.boundingRect()) : a.intersected(b);
 }
 
 }

@@ -1,7 +1,10 @@
 #include "core/paint/unseen_parts.h"
 
+#include "core/base/byte_source.h"
 #include "core/paint/byte_reader.h"
 #include "core/paint/image_header.h"
+
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <vector>
@@ -46,7 +49,10 @@ public:
     QByteArray take()
     {
         const qint64 first = m_r.u32(4), next = first + 2 + EntrySize * m_r.u16(first);
-        return m_r.u32(next) ? takeOut(first, next) : m_tiff;
+        if (m_r.u32(next))
+            return takeOut(first, next);
+        const QByteArray seen = saysWhere(first) ? takeOut(first, next) : m_tiff;
+        return seen.isEmpty() ? m_tiff : seen;
     }
     /// Of what a camera notes.
     QByteArray takeNotes()
@@ -75,6 +81,16 @@ private:
             std::memcpy(page.data() + piece.at, m_tiff.constData() + piece.at, size_t(piece.size));
         std::memset(page.data() + next, 0, 4);
         return page;
+    }
+
+    bool saysWhere(qint64 directory) const
+    {
+        constexpr int Places = 34853;
+        for (int i = 0; i < m_r.u16(directory); ++i) {
+            if (m_r.u16(directory + 2 + EntrySize * i) == Places)
+                return true;
+        }
+        return false;
     }
 
     static constexpr int EntrySize = 12;
@@ -181,6 +197,43 @@ static QByteArray seenPartsOfJpeg(const QByteArray &jpeg)
     return seen + jpeg.mid(int(done));
 }
 
+/// Up to its end. Photos that programs turned into drawings keep what the camera noted.
+static QByteArray seenPartsOfPng(const QByteArray &png)
+{
+    constexpr int Signature = 8, Head = 8, Frame = 12; // length and name, and with the checksum
+    const ByteReader r(png, true);
+    const qint64 end = std::min(endOfPng(png), qint64(png.size()));
+    QByteArray seen;
+    qint64 done = 0;
+    for (qint64 at = Signature, next; at < end; at = next) {
+        next = at + Frame + r.u32(at);
+        const bool isNote = r.has(at + 4, "eXIf");
+        if (next > end || !(isNote || r.has(at + 4, "iTXt")))
+            continue;
+        const QByteArray old = png.mid(int(at + Head), int(next - at - Frame)), first = isNote ? FirstPage(old).takeNotes() : old.contains("GPSL") ? QByteArray() : old;
+        if (first == old)
+            continue;
+        seen += png.mid(int(done), int(at - done));
+        done = next;
+        if (first.isEmpty())
+            continue;
+        const QByteArray part = "eXIf" + first;
+        QByteArray length(4, 0), checksum(4, 0);
+        qToBigEndian(quint32(first.size()), length.data());
+        qToBigEndian(zbase::checksumOf(part), checksum.data());
+        seen += length + part + checksum;
+    }
+    return done || end < png.size() ? seen + png.mid(int(done), int(end - done)) : png;
+}
+
+/// Drawing programs note where people keep their files.
+static QByteArray withoutFolders(const QByteArray &svg)
+{
+    static const QRegularExpression note(QStringLiteral("\\s(?:inkscape:export-filename|sodipodi:(?:absref|docbase))\\s*=\\s*(?:\"[^\"]*\"|'[^']*')"));
+    const QString text = QString::fromLatin1(svg); // byte by byte, whatever its letters are
+    return text.contains(note) ? QString(text).remove(note).toLatin1() : svg;
+}
+
 QByteArray withoutUnseenParts(const QByteArray &picture)
 {
     const QByteArray format = readImageHeader(picture).format;
@@ -188,11 +241,11 @@ QByteArray withoutUnseenParts(const QByteArray &picture)
         return FirstPage(picture).take();
     if (format == "jpeg")
         return seenPartsOfJpeg(picture);
-    qint64 end = picture.size();
     if (format == "png")
-        end = endOfPng(picture);
-    else if (format == "gif")
-        end = endOfGif(picture);
+        return seenPartsOfPng(picture);
+    if (format == "svg")
+        return withoutFolders(picture);
+    const qint64 end = format == "gif" ? endOfGif(picture) : picture.size();
     return end < picture.size() ? picture.left(int(end)) : picture;
 }
 

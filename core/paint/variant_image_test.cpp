@@ -1,3 +1,4 @@
+#include "core/base/byte_source.h"
 #include "core/paint/image_header.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/pdf_images.h"
@@ -769,6 +770,22 @@ TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)
     EXPECT_FALSE(seen.contains("at home"));
     EXPECT_TRUE(seen.contains(QByteArray::fromHex(turned)));
     EXPECT_EQ(image.size(), QImage::fromData(seen).size());
+
+    QByteArray drawing = encoded(image, "PNG");
+    constexpr int BehindHeader = 33;
+    for (const QByteArray &part : { "eXIf" + notes, QByteArray("iTXtXML:com.adobe.xmp\0\0\0\0\0<x exif:GPSLatitude='at home'/>", 57) }) {
+        QByteArray checksum(4, 0);
+        qToBigEndian(zbase::checksumOf(part), checksum.data());
+        drawing.insert(BehindHeader, QByteArray(3, 0) + char(part.size() - 4) + part + checksum);
+    }
+    const QByteArray seenOfDrawing = withoutUnseenParts(drawing);
+    EXPECT_EQ(2, drawing.count("at home"));
+    EXPECT_FALSE(seenOfDrawing.contains("at home"));
+    EXPECT_TRUE(seenOfDrawing.contains(QByteArray::fromHex(turned)));
+    EXPECT_EQ(image, QImage::fromData(seenOfDrawing).convertToFormat(image.format()));
+
+    const QByteArray svg = "<svg xmlns='http://www.w3.org/2000/svg'%1><title>\xC3\xA9</title></svg>", folder = " inkscape:export-filename=\"/home/anna/divorce/logo.png\"";
+    EXPECT_EQ(QByteArray(svg).replace("%1", ""), withoutUnseenParts(QByteArray(svg).replace("%1", folder)));
 }
 
 // A few kilobytes of them unpack to gigabytes.

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/new_medium.h"
 
+#include "core/base/film_places.h"
 #include "core/base/module_loader.h"
 #include "core/base/playable_medium.h"
 #include "core/drawing/link_folder.h"
@@ -165,7 +166,7 @@ static bool copyFile(const QString &path, zbase::ByteSourcePtr *out)
 {
     const auto copy = std::make_shared<zbase::ByteSourcePtr>();
     const QString title = withFile(NamedText("Looking at “%1”").text(), path);
-    const bool isDone = findOut(title, [copy, path] { *copy = zbase::fileSource(path); }) == S_OK;
+    const bool isDone = findOut(title, [copy, path] { *copy = zbase::withoutPlaces(zbase::fileSource(path)); }) == S_OK;
     *out = isDone ? *copy : nullptr;
     return isDone;
 }
