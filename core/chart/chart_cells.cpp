@@ -93,8 +93,25 @@ static void keepEach(Node &node, int step)
         keepEach(*child, step);
 }
 
+/// left: how many letters and elements there is room for.
+static void shorten(Node &node, int *left)
+{
+    if (node.text().size() > *left)
+        node.setText(node.text().left(*left));
+    *left -= 1 + node.text().size();
+    int kept = 0;
+    for (auto child = node.children().begin(); child != node.children().end() && *left > 0; ++child, ++kept)
+        shorten(**child, left);
+    node.removeIf([&kept](const Node &) { return --kept < 0; });
+}
+
 void thinOut(Node &root, int most)
 {
+    eachNode(root, [](Node &node) {
+        int letters = 2000; // nobody reads on
+        if (node.is("c:rich") || node.is("c:v"))
+            shorten(node, &letters);
+    });
     if (const int count = largestCount(root); count > most && most > 0)
         keepEach(root, (count + most - 1) / most);
 }

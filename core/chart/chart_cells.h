@@ -17,7 +17,7 @@ Workbook shownCells(const Node &root, const Workbook &workbook);
 /// now on. False when one of its sheets, or names of cells, isn't there, and nothing changes.
 bool followSheet(Node &root, const Workbook &workbook);
 
-/// For small pictures: no series has more than `most` points, taken evenly from all.
+/// For small pictures: no series has more than `most` points, taken evenly from all, and no text goes on for pages.
 void thinOut(Node &root, int most);
 
 /// Axes and labels that show numbers as their cells do say how that is: other programs go by what they say.

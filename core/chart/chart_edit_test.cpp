@@ -915,7 +915,12 @@ TEST(ChartEdit, smallPicturesOfLongSeriesHaveTheSameShape)
     EXPECT_EQ(1u, thin.points.size());
     EXPECT_EQ(1u, thin.points.count(50));
     series->find("c:val")->make("c:numRef")->make("c:numCache")->set("c:ptCount", std::numeric_limits<int>::max());
+    Node *title = root->make("c:chart/c:title/c:tx/c:rich");
+    for (int i = 0; i < 3000; ++i)
+        title->add("a:p")->make("a:r/a:t")->setText("word");
     thinOut(*root, 100); // ends, whatever a file claims
+    EXPECT_LT(title->all("a:p").size(), 500u);
+    EXPECT_EQ("word", title->find("a:p/a:r/a:t")->text());
 }
 
 TEST(ChartEdit, seriesOfStrangersMayHaveAnyNumber)

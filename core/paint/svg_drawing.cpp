@@ -137,6 +137,16 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
         svg.replace("stroke-dasharray", "data-dashes");
         m_whole.load(whole);
     }
+    if (!m_mostPixels) {
+        // Lines as thin as a pixel are painted without working out where their edges cross.
+        constexpr int Most = 64;
+        m_mostPixels = Most;
+        for (QByteArray *markup : { &whole, &svg }) {
+            markup->replace("stroke-width", "data-width").replace("vector-effect", "data-effect");
+            markup->replace("<svg ", "<svg vector-effect=\"non-scaling-stroke\" ");
+        }
+        m_whole.load(whole);
+    }
     if (!m_whole.isValid() || !(svg.contains("clip-path") || svg.contains("mask") || svg.contains("pattern")))
         return;
     const QRectF viewBox = m_whole.viewBoxF();

@@ -119,7 +119,7 @@ int mostPixelsOfSvg(QSvgRenderer &renderer, double *dashes)
     int most = std::numeric_limits<int>::max();
     while (!all.empty() && most > Least && visits(double(most) / Side) > Most)
         most /= 2;
-    return most;
+    return all.empty() || visits(double(most) / Side) <= Most ? most : 0;
 }
 
 }

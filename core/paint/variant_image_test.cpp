@@ -595,13 +595,16 @@ TEST(VariantImage, drawingsThatGrowWithoutEndAreCutShort)
 
 TEST(VariantImage, linesThatCrossEachOtherWithoutEndAreSeenInTime)
 {
-    QByteArray way = "M0 0";
-    for (int i = 0; i < 20000; ++i)
-        way += " L" + QByteArray::number(i * 7919 % 100) + ' ' + QByteArray::number(i * 6857 % 100);
-    const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='100' height='100'><path stroke='black' stroke-width='3' d='" + way + "'/></svg>");
-    const clock_t begin = clock();
-    EXPECT_EQ(0xFF000000u, picture.toImage({ 1000, 1000 }).pixel(500, 500));
-    EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 5);
+    for (const auto &[points, look] : { std::pair { 20000, "stroke-width='3'" }, std::pair { 600000, "fill='none' stroke-width='5'" } }) {
+        QByteArray way;
+        for (int i = 0; i < points; ++i)
+            way += ' ' + QByteArray::number(i * 7919LL % 100) + ' ' + QByteArray::number(i * 6857LL % 100);
+        const VariantImage picture = VariantImage::fromRawData(
+            QByteArray("<svg xmlns='http://www.w3.org/2000/svg' width='100' height='100'><polyline stroke='black' ") + look + " points='" + way + "'/></svg>");
+        const clock_t begin = clock();
+        EXPECT_EQ(0xFF000000u, picture.toImage({ 1000, 1000 }).pixel(500, 500)) << look;
+        EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 5) << look;
+    }
 }
 
 TEST(VariantImage, partsOfTextsStandWhereTheyBelong)

@@ -240,7 +240,6 @@ bool DataModel::read(const QByteArray &markup)
         return false;
     TreeReader tree;
     shapes.clear();
-    shapeConnections.clear();
     others.clear();
     Element document;
     for (const Element &point : points->children) {
@@ -253,14 +252,16 @@ bool DataModel::read(const QByteArray &markup)
             tree.points.insert(point.attribute("modelId"), point);
     }
     const Element *connections = model.child("dgm:cxnLst");
+    std::vector<Element> ofShapes;
     for (const Element &connection : connections ? connections->children : std::vector<Element>()) {
         const QString type = connection.attribute("type");
         if (!type.isEmpty() && type != QLatin1String("parOf"))
-            shapeConnections.push_back(connection);
+            ofShapes.push_back(connection);
         else
             tree.connections[connection.attribute("srcId")].push_back({ connection.integer("srcOrd"),
                 connection.attribute("destId"), connection.attribute("parTransId"), connection.attribute("sibTransId") });
     }
+    setShapeConnections(std::move(ofShapes));
     for (const Element &child : model.children) {
         if (child.name != "dgm:ptLst" && child.name != "dgm:cxnLst")
             others.push_back(child);
@@ -279,7 +280,7 @@ QByteArray DataModel::write() const
     Element points("dgm:ptLst", {}, { root.point }), connections("dgm:cxnLst");
     append(root, points, connections);
     points.children.insert(points.children.end(), shapes.begin(), shapes.end());
-    connections.children.insert(connections.children.end(), shapeConnections.begin(), shapeConnections.end());
+    connections.children.insert(connections.children.end(), m_connections.begin(), m_connections.end());
     Element model("dgm:dataModel", {}, { std::move(points), std::move(connections) });
     model.children.insert(model.children.end(), others.begin(), others.end());
     return model.document();
@@ -287,29 +288,33 @@ QByteArray DataModel::write() const
 
 // ---- Finding ----
 
-QStringList DataModel::shownBy(const QString &shapeId) const
+void DataModel::setShapeConnections(std::vector<Element> connections)
 {
-    std::vector<std::pair<int, QString>> shown;
-    for (const Element &connection : shapeConnections) {
-        if (connection.attribute("type") == QLatin1String("presOf") && connection.attribute("destId") == shapeId)
-            shown.emplace_back(connection.integer("destOrd"), connection.attribute("srcId"));
+    m_connections = std::move(connections);
+    std::vector<const Element *> shown;
+    for (const Element &connection : m_connections) {
+        if (connection.attribute("type") == QLatin1String("presOf"))
+            shown.push_back(&connection);
     }
-    std::stable_sort(shown.begin(), shown.end(), [](const auto &a, const auto &b) { return a.first < b.first; });
-    QStringList points;
-    for (const auto &point : shown)
-        points.append(point.second);
-    return points;
+    std::stable_sort(shown.begin(), shown.end(), [](const Element *a, const Element *b) { return a->integer("destOrd") < b->integer("destOrd"); });
+    m_shownBy.clear();
+    for (const Element *connection : shown)
+        m_shownBy[connection->attribute("destId")].append(connection->attribute("srcId"));
 }
 
 QStringList DataModel::hidden() const
 {
-    QStringList points;
+    if (m_connections.empty())
+        return {};
+    QSet<QString> shown;
+    for (const QStringList &points : m_shownBy)
+        shown.unite(QSet<QString>(points.begin(), points.end()));
+    QStringList hidden;
     for (const OutlineLine &line : outline()) {
-        const auto shows = [&line](const Element &connection) { return connection.attribute("type") == QLatin1String("presOf") && connection.attribute("srcId") == line.id; };
-        if (!shapeConnections.empty() && std::none_of(shapeConnections.begin(), shapeConnections.end(), shows))
-            points.append(line.id);
+        if (!shown.contains(line.id))
+            hidden.append(line.id);
     }
-    return points;
+    return hidden;
 }
 
 static Item *findIn(Item &item, const QString &id, Item **parent, int *index)

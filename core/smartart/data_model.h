@@ -2,6 +2,7 @@
 // What a diagram says: its points as a tree, without any place or look of shapes.
 #include "core/markup/element.h"
 
+#include <QHash>
 #include <QStringList>
 
 #include <functional>
@@ -60,9 +61,10 @@ public:
     /// Points that stand for shapes (dgm:pt of type pres), with what people changed of these.
     std::vector<Element> shapes;
     /// Their connections: presOf and presParOf.
-    std::vector<Element> shapeConnections;
+    const std::vector<Element> &shapeConnections() const { return m_connections; }
+    void setShapeConnections(std::vector<Element> connections);
     /// The points whose words a shape has, from the first line to the last.
-    QStringList shownBy(const QString &shapeId) const;
+    QStringList shownBy(const QString &shapeId) const { return m_shownBy.value(shapeId); }
     /// The points that no shape shows: some layouts have room for a few only.
     QStringList hidden() const;
 
@@ -92,6 +94,10 @@ public:
     std::vector<OutlineLine> outline() const;
     /// Points keep their looks as long as their lines keep their ids, and find them again by what they said, now or earlier.
     void setOutline(std::vector<OutlineLine> lines, const std::vector<OutlineLine> &earlier = {});
+
+private:
+    std::vector<Element> m_connections;
+    QHash<QString, QStringList> m_shownBy; ///< asked for each shape, again and again
 };
 
 /// As files write them.

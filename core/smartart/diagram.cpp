@@ -370,7 +370,7 @@ void Diagram::drawAsOpened()
     model.shapes.clear();
     for (const LaidShape &shape : placed.shapes)
         model.shapes.push_back(shape.point);
-    model.shapeConnections = placed.connections;
+    model.setShapeConnections(placed.connections);
 }
 
 static bool isAsLaidOut(AbstractShape *shape)
@@ -444,7 +444,7 @@ static QSet<QString> tiedShapes(const DataModel &model)
         points.insert(line.id);
     for (const Element &shape : model.shapes)
         tied.insert(shape.attribute("modelId"));
-    for (const Element &connection : model.shapeConnections) {
+    for (const Element &connection : model.shapeConnections()) {
         if (connection.attribute("type") == QLatin1String("presOf") && points.contains(connection.attribute("srcId")))
             tied.insert(connection.attribute("destId"));
     }
@@ -471,7 +471,7 @@ static std::vector<UntiedWords> untiedWords(const Element &tree, const DataModel
         else if (drawn.name == "dsp:sp")
             all.push_back({ &drawn, textIn(drawn.child("dsp:txBody")), {} });
     }
-    for (const Element &connection : model.shapeConnections) {
+    for (const Element &connection : model.shapeConnections()) {
         if (others.contains(connection.attribute("destId")))
             shown.insert(connection.attribute("srcId"));
     }
@@ -811,32 +811,30 @@ void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, const Su
 /// Points whose shapes people deleted, and all that is left of points that are gone.
 void Diagram::forgetDeleted(const Element &tree)
 {
-    std::vector<QString> there;
+    QSet<QString> there;
     for (int i = 0; i < m_group->childCount(); ++i) {
         if (const zav::RawParts::Part *origin = dml::diagramOrigin(m_group->childAt(i)))
-            there.push_back(origin->name);
+            there.insert(origin->name);
     }
     for (const Element &drawn : tree.children) {
         const QString id = drawn.attribute("modelId");
-        if (id.isNull() || !drawn.child("dsp:txBody") || std::find(there.begin(), there.end(), id) != there.end())
+        if (id.isNull() || !drawn.child("dsp:txBody") || there.contains(id))
             continue;
         const QStringList shown = model.shownBy(id);
         if (!shown.empty())
             model.remove(shown.front());
     }
-    QSet<QString> gone;
-    const auto isGone = [this](const QString &id) {
-        const std::function<bool(Item &)> has = [&](Item &candidate) {
-            if (candidate.id() == id || candidate.before.attribute("modelId") == id || candidate.after.attribute("modelId") == id)
-                return true;
-            return std::any_of(candidate.children.begin(), candidate.children.end(), has);
-        };
-        return !has(model.root);
+    QSet<QString> left, gone;
+    const std::function<void(const Item &)> collect = [&](const Item &item) {
+        for (const Element *point : { &item.point, &item.before, &item.after })
+            left.insert(point->attribute("modelId"));
+        std::for_each(item.children.begin(), item.children.end(), collect);
     };
+    collect(model.root);
     model.shapes.erase(std::remove_if(model.shapes.begin(), model.shapes.end(),
                            [&](const Element &shape) {
                                const Element *properties = shape.child("dgm:prSet");
-                               const bool lost = properties && isGone(properties->attribute("presAssocID"));
+                               const bool lost = properties && !left.contains(properties->attribute("presAssocID"));
                                if (lost)
                                    gone.insert(shape.attribute("modelId"));
                                return lost;
@@ -844,11 +842,10 @@ void Diagram::forgetDeleted(const Element &tree)
         model.shapes.end());
     if (gone.isEmpty())
         return;
-    model.shapeConnections.erase(std::remove_if(model.shapeConnections.begin(), model.shapeConnections.end(),
-                                     [&](const Element &connection) {
-                                         return gone.contains(connection.attribute("destId")) || gone.contains(connection.attribute("srcId"));
-                                     }),
-        model.shapeConnections.end());
+    std::vector<Element> staying = model.shapeConnections();
+    const auto isLost = [&gone](const Element &connection) { return gone.contains(connection.attribute("destId")) || gone.contains(connection.attribute("srcId")); };
+    staying.erase(std::remove_if(staying.begin(), staying.end(), isLost), staying.end());
+    model.setShapeConnections(std::move(staying));
 }
 
 // ---- Outline ----
@@ -1168,7 +1165,7 @@ bool Diagram::redraw(const ThemeColorScheme *colorsBefore)
         return !grown.drawing.isNull() && replaceShapes(grown.drawing, std::move(grown.shapes), std::move(grown.connections));
     }
     drawing = redrawn(std::move(drawing), before.model, before.looks(colorsBefore), now, looks());
-    return !drawing.isNull() && replaceShapes(drawing, std::move(now.shapes), std::move(now.shapeConnections));
+    return !drawing.isNull() && replaceShapes(drawing, std::move(now.shapes), now.shapeConnections());
 }
 
 bool Diagram::replaceShapes(const Element &drawing, std::vector<Element> shapes, std::vector<Element> connections)
@@ -1176,7 +1173,7 @@ bool Diagram::replaceShapes(const Element &drawing, std::vector<Element> shapes,
     const std::vector<ShownPoint> before = s_listener ? playOrder() : std::vector<ShownPoint>();
     const NamesOfPoints names(*this, m_group);
     model.shapes = std::move(shapes);
-    model.shapeConnections = std::move(connections);
+    model.setShapeConnections(std::move(connections));
     if (m_group->hasDiagram())
         m_group->forgetDiagram();
     const bool isShown = show(m_group, packageWith(drawing), m_hosts.reader.get());
@@ -1236,37 +1233,38 @@ static bool statesSize(const Element &paragraph)
     });
 }
 
-/// Its text as the layout made it; null when it has none.
-const Element *Diagram::drawnText(const LaidShape &placed) const
+/// For each shape its text as the layout made it; null for those without.
+QHash<QString, const Element *> Diagram::drawnTexts() const
 {
+    QHash<QString, const Element *> texts;
     const Element *tree = m_drawing.child("dsp:spTree");
-    if (!tree)
-        return nullptr;
-    const auto shape = std::find_if(tree->children.begin(), tree->children.end(), [&placed](const Element &candidate) {
-        return candidate.attribute("modelId") == placed.point.attribute("modelId");
-    });
-    return shape == tree->children.end() ? nullptr : shape->child("dsp:txBody");
+    for (size_t i = 0; tree && i < tree->children.size(); ++i) {
+        const Element &shape = tree->children[i];
+        if (const QString id = shape.attribute("modelId"); !texts.contains(id))
+            texts.insert(id, shape.child("dsp:txBody"));
+    }
+    return texts;
 }
 
 bool Diagram::hasLettersFor(const QString &font, double tolerance) const
 {
     const Layout placed = arrange(model, layout, m_group->extents() / EmuPerMillimetre, font);
+    const QHash<QString, const Element *> texts = drawnTexts();
     return std::all_of(placed.shapes.begin(), placed.shapes.end(), [&](const LaidShape &shape) {
-        const Element *drawn = shape.texts.empty() ? nullptr : drawnText(shape);
+        const Element *drawn = shape.texts.empty() ? nullptr : texts.value(shape.point.attribute("modelId"));
         const double size = drawn ? drawnSize(*drawn) : 0;
         return size <= 0 || std::abs(size - std::floor(shape.fontSize)) <= size * tolerance;
     });
 }
 
-/// before: the same with the texts that the drawing was made for.
-bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed, const LaidShape *before) const
+/// drawn: its text as the layout made it. before: the same as placed with the texts that the drawing was made for.
+bool Diagram::fitText(AbstractShape *shape, const Element &drawn, const LaidShape &placed, const LaidShape *before) const
 {
     // Other programs find other sizes, which stay as long as the texts don't ask for new ones.
     const bool stays = before && before->fontSize == placed.fontSize && before->smallFontSize == placed.smallFontSize;
     const bool shrinks = before && placed.fontSize < before->fontSize;
-    const Element *drawn = drawnText(placed);
     AbstractTextFrame *frame = shape->textFrame();
-    if (!drawn || !frame)
+    if (!frame)
         return false;
     std::vector<int> sizes; // of the paragraphs; 0: people chose it
     for (const LaidText &text : placed.texts) {
@@ -1283,7 +1281,7 @@ bool Diagram::fitText(AbstractShape *shape, const LaidShape &placed, const LaidS
         const int found = sizes[std::min(paragraph, sizes.size() - 1)];
         int size = 0;
         font->GetSize(&size);
-        const bool isFound = found && isDrawnSize(size / TwipsPerPoint, *drawn, paragraph);
+        const bool isFound = found && isDrawnSize(size / TwipsPerPoint, drawn, paragraph);
         return !isFound || (shrinks && found > size) ? size : found;
     };
     const TextTarget text({ wholeText(frame) });
@@ -1358,16 +1356,21 @@ void Diagram::fitTexts()
         return arrange(points, layout, m_group->extents() / EmuPerMillimetre, fontFamily(), Overflow::Allowed, places);
     };
     const Layout placed = places.isEmpty() ? usual : arrangedThere(model), before = arrangedThere(m_laidOut);
-    const auto shapeIn = [](const Layout &all, const QString &id) {
-        const auto own = std::find_if(all.shapes.begin(), all.shapes.end(), [&id](const LaidShape &shape) { return shape.point.attribute("modelId") == id; });
-        return own == all.shapes.end() ? nullptr : &*own;
+    const auto shapesIn = [](const Layout &all) {
+        QHash<QString, const LaidShape *> shapes;
+        for (auto shape = all.shapes.rbegin(); shape != all.shapes.rend(); ++shape)
+            shapes.insert(shape->point.attribute("modelId"), &*shape);
+        return shapes;
     };
-    bool isChanged = placed.connections.size() != model.shapeConnections.size(); // lines that became points
+    const QHash<QString, const LaidShape *> shapesNow = shapesIn(placed), shapesBefore = shapesIn(before);
+    const QHash<QString, const Element *> texts = drawnTexts();
+    bool isChanged = placed.connections.size() != model.shapeConnections().size(); // lines that became points
     for (int i = 0; i < m_group->childCount(); ++i) {
         AbstractShape *shape = m_group->childAt(i);
         const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
-        if (const LaidShape *now = origin ? shapeIn(placed, origin->name) : nullptr)
-            isChanged |= fitText(shape, *now, shapeIn(before, origin->name));
+        const LaidShape *now = origin ? shapesNow.value(origin->name) : nullptr;
+        if (const Element *drawn = now ? texts.value(origin->name) : nullptr)
+            isChanged |= fitText(shape, *drawn, *now, shapesBefore.value(origin->name));
     }
     if (!isChanged)
         return;
@@ -1375,7 +1378,7 @@ void Diagram::fitTexts()
     model.shapes.clear();
     for (const LaidShape &shape : placed.shapes)
         model.shapes.push_back(shape.point);
-    model.shapeConnections = placed.connections;
+    model.setShapeConnections(placed.connections);
     zav::RawParts raw;
     if (keepInto(raw)) {
         m_group->setRawParts(raw);

@@ -126,8 +126,8 @@ private:
     QString fontFamily() const;
     Layout arranged() const;
     bool isShown(const Layout &placed) const;
-    const Element *drawnText(const LaidShape &placed) const;
-    bool fitText(AbstractShape *shape, const LaidShape &placed, const LaidShape *before) const;
+    QHash<QString, const Element *> drawnTexts() const;
+    bool fitText(AbstractShape *shape, const Element &drawn, const LaidShape &placed, const LaidShape *before) const;
 
     GroupShape *m_group;
     dml::LinkHosts m_hosts;

@@ -505,7 +505,7 @@ public:
         collectWays(before.root, [this](const Item &item) { return m_grower.placeBefore(item.id()); }, m_waysBefore);
         collectWays(now.root, [this](const Item &item) { return m_own.value(item.id()); }, m_ways);
         rememberWords(before.root, m_wordsBefore);
-        m_shown.shapeConnections = m_laid.connections;
+        m_shown.setShapeConnections(m_laid.connections);
     }
 
     /// Whether the definition speaks of the shapes that there are.

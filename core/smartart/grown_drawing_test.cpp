@@ -25,7 +25,7 @@ Element drawn(DataModel &model, const Element &definition)
     model.shapes.clear();
     for (const LaidShape &shape : layout.shapes)
         model.shapes.push_back(shape.point);
-    model.shapeConnections = layout.connections;
+    model.setShapeConnections(layout.connections);
     return drawingOf(layout, looks());
 }
 

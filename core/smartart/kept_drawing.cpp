@@ -231,10 +231,12 @@ bool takePlaces(DataModel &now, const DataModel &before)
             properties->children.push_back(*style);
         keepNames(shape, keptNames(own));
     }
-    for (Element &connection : now.shapeConnections) {
+    std::vector<Element> connections = now.shapeConnections();
+    for (Element &connection : connections) {
         if (connection.attribute("type") == QLatin1String("presOf"))
             follow(connection, "srcId");
     }
+    now.setShapeConnections(std::move(connections));
     return true;
 }
 

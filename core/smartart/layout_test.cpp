@@ -338,7 +338,7 @@ TEST(DiagramData, knowsPointsThatNoShapeShows)
         DataModel model;
         model.setOutline({ { 0, "a", {} }, { 1, "a1", {} }, { 0, "b", {} }, { 0, "c", {} }, { 0, "d", {} }, { 0, "e", {} } });
         const Element &definition = findEntry(layouts(), QLatin1String("urn:vyn:diagram:") + name)->definition;
-        model.shapeConnections = arrange(model, definition, { 200, 100 }, "Carlito").connections;
+        model.setShapeConnections(arrange(model, definition, { 200, 100 }, "Carlito").connections);
         EXPECT_EQ(hidden, model.hidden().size()) << name;
     }
 }

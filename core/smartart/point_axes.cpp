@@ -126,17 +126,21 @@ std::vector<int> PointAxes::select(int from, const Element &iterator) const
         const int step = start < 0 && wanted < 0 ? wanted : std::max(1, std::abs(wanted)); // from the end it may go backwards
         std::vector<int> next;
         for (const int point : points) {
-            std::vector<int> found = along(point, axes[i]);
+            const std::vector<int> found = along(point, axes[i]);
             if (!Budget::take(1 + int64_t(found.size()) / PointsOfStep))
                 return {};
-            found.erase(std::remove_if(found.begin(), found.end(),
-                            [&](int index) { return !isOfType(index, type) || (hidesLast && isLastTransition(index)); }),
-                found.end());
+            // Each box asks for its next sibling: whoever wants one doesn't look at all that follow.
+            const int64_t enough = start < 0 || count <= 0 ? int64_t(found.size()) : std::max(0, start - 1) + int64_t(count - 1) * step + 1;
+            std::vector<int> fitting;
+            for (auto index = found.begin(); index != found.end() && int64_t(fitting.size()) < enough; ++index) {
+                if (isOfType(*index, type) && !(hidesLast && isLastTransition(*index)))
+                    fitting.push_back(*index);
+            }
             // From 1; negative ones count from the end.
-            const int first = start < 0 ? std::max(0, int(found.size()) + start) : std::max(0, start - 1);
+            const int first = start < 0 ? std::max(0, int(fitting.size()) + start) : std::max(0, start - 1);
             int taken = 0;
-            for (int at = first; at >= 0 && at < int(found.size()) && (!count || taken < count); at += step, ++taken)
-                next.push_back(found[size_t(at)]);
+            for (int at = first; at >= 0 && at < int(fitting.size()) && (!count || taken < count); at += step, ++taken)
+                next.push_back(fitting[size_t(at)]);
         }
         points = std::move(next);
     }

@@ -95,6 +95,7 @@ KEzuEffect::KEzuEffect(MarkupElement markup)
 MarkupElement &KEzuEffect::markup()
 {
     m_shape = 0;
+    m_path.reset();
     if (m_markup.use_count() > 1)
         m_markup = std::make_shared<MarkupElement>(*m_markup);
     return *m_markup;
@@ -543,9 +544,9 @@ static bool runsBackwards(const MarkupElement &motion)
     return time && time->value("spd").startsWith(QLatin1Char('-'));
 }
 
-TurnedPath KEzuEffect::turnedPath() const
+static TurnedPath pathIn(const MarkupElement &effect)
 {
-    const MarkupElement *motion = markup().find("p:animMotion");
+    const MarkupElement *motion = effect.find("p:animMotion");
     if (!motion)
         return {};
     const QPainterPath way = motionPathOf(motion->value("path"));
@@ -557,6 +558,13 @@ TurnedPath KEzuEffect::turnedPath() const
     if (path.rotation != 0 && centre && !way.isEmpty())
         path.centre = QPointF(path.way.elementAt(0)) + QPointF(centre->number("x"), centre->number("y")) / PartsPerWhole;
     return path;
+}
+
+TurnedPath KEzuEffect::turnedPath() const
+{
+    if (!m_path)
+        m_path = std::make_shared<const TurnedPath>(pathIn(markup()));
+    return *m_path;
 }
 
 void KEzuEffect::setTurnedPath(const TurnedPath &path)

@@ -136,6 +136,7 @@ private:
 
     std::shared_ptr<MarkupElement> m_markup; ///< shared with copies until one of them changes
     mutable unsigned m_shape = 0; ///< once somebody asked; whoever looks for a shape's effects asks all of them
+    mutable std::shared_ptr<const TurnedPath> m_path; ///< once somebody asked; each picture of the slide shows it
 };
 
 /// Parts of a time node stand in a fixed order. Makes the part when it is missing.

@@ -202,6 +202,18 @@ QPointF MeasuredPath::at(double share) const
     return piece(element).pointAtPercent(*end > begin ? qBound(0.0, (length - begin) / (*end - begin), 1.0) : 0);
 }
 
+QPainterPath thinnedPath(const QPainterPath &path, int most)
+{
+    const int last = path.elementCount() - 1;
+    if (last < most)
+        return path;
+    QPainterPath thin;
+    thin.moveTo(path.elementAt(0));
+    for (int i = 1; i < most; ++i)
+        thin.lineTo(path.elementAt(int(int64_t(last) * i / (most - 1))));
+    return thin;
+}
+
 bool isClosedPath(const QPainterPath &path)
 {
     const int count = path.elementCount();

@@ -40,6 +40,9 @@ private:
     QVector<double> m_ends; ///< for each element, the length until there
 };
 
+/// The same way with so many points at most, evenly taken from all. From 2.
+QPainterPath thinnedPath(const QPainterPath &path, int most);
+
 bool isClosedPath(const QPainterPath &path);
 /// Ends where it begins.
 QPainterPath closedPath(const QPainterPath &path);

@@ -111,6 +111,11 @@ void KEzuUilogic::layOut()
             m_times.push_back(effectTimes(sequence, shown));
     }
     m_ways = placedPaths(slide());
+    constexpr int Most = 30000, LeastOfEach = 100;
+    int64_t points = 0;
+    for (const KMotionPathObject &way : m_ways)
+        points += way.path.way.elementCount();
+    m_mostPoints = points <= Most ? Most : std::max(LeastOfEach, Most / int(m_ways.size()));
     if (KEzuDocService::get().areShown)
         layoutTags(*timing);
 }
@@ -265,7 +270,7 @@ const KMotionPathObject *KEzuUilogic::hitTestPathOutlines(const QPointF &point) 
     QPainterPathStroker stroker;
     stroker.setWidth(2 * Reach * pixel());
     for (auto way = m_ways.rbegin(); way != m_ways.rend(); ++way) {
-        if (stroker.createStroke(way->path.way).contains(point))
+        if (stroker.createStroke(thinnedPath(way->path.way, m_mostPoints)).contains(point))
             return &*way;
     }
     return nullptr;

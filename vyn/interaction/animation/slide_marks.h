@@ -104,6 +104,7 @@ private:
     std::vector<std::vector<EffectTime>> m_times; ///< of each sequence
     KEzuEffectTagList m_tags;
     KEzuPathObjectList m_ways;
+    int m_mostPoints = 0; ///< that are seen of each way: files may have millions on a slide
     std::vector<int> m_selected; ///< effects
 
     KEzuObjectUilHelper m_drag; ///< without a grip when nothing is dragged

@@ -128,7 +128,7 @@ void KEzuUilogic::paintWay(QPainter *painter, const KMotionPathObject &way) cons
     const bool isEdited = &way == editedWay();
     const bool isChosen = !isEdited && isSelected(way.id);
     const TurnedPath now = changed(way);
-    const QPainterPath path = toDevice().map(isEdited && m_isPointHeld ? m_points->path() : now.way);
+    const QPainterPath path = toDevice().map(isEdited && m_isPointHeld ? m_points->path() : thinnedPath(now.way, m_mostPoints));
     painter->setBrush(Qt::NoBrush);
     // Grey between the dashes, so that it shows on dark slides, too.
     painter->setPen(QColor(128, 128, 128));

@@ -70,8 +70,9 @@ public:
         if (diagram && m_picture.isNull()) {
             const Element *definitions[] = { &diagram->layout, &diagram->colors, &diagram->style };
             definitions[m_kind] = &entry.definition;
+            constexpr int MostPoints = 100; // more are but dots in so small a picture, and each of them takes its time
             m_picture = diagramSample(*definitions[LayoutKind], rect.size(), definitions[ColorKind], definitions[StyleKind],
-                m_kind == LayoutKind ? nullptr : &diagram->model);
+                m_kind == LayoutKind || diagram->model.count() > MostPoints ? nullptr : &diagram->model);
         }
         painter->setOpacity(model()->isEnable() ? 1 : 0.4);
         painter->drawPixmap(rect.topLeft(), m_picture);
