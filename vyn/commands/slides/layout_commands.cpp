@@ -6,6 +6,7 @@
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/model/design/grounds_for_now.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -47,6 +48,7 @@ ISlideBase *commonLayout()
 void applyLayoutToSelection(ISlideLayout *layout)
 {
     CommandCall::here(CmdApplySelectSlides).change(kLayoutStep, [layout] {
+        const GroundsForNow grounds;
         for (ISlide *slide : selection::slides())
             changeSlideLayout(slide, layout);
         return S_OK;
@@ -69,6 +71,7 @@ class KCommand_ApplyLayout final : public CommandHandler {
         if (call.id == CmdApplySelectSlides && commonLayout() == layout)
             return S_FALSE;
         return call.change(kLayoutStep, [&] {
+            const GroundsForNow grounds;
             for (ISlide *slide : slides) {
                 changeSlideLayout(slide, layout);
                 if (call.id == CmdReapplyLayout)

@@ -23,6 +23,7 @@
 #include "core/text/text_layout.h"
 #include "core/text/text_services.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/grounds_for_now.h"
 #include "vyn/model/design/lent_looks.h"
 #include "vyn/model/design/page_ground.h"
 #include "vyn/model/design/slide_fonts.h"
@@ -796,6 +797,8 @@ static void keepWordsSeen(ISlideBase *slide, const drawing::SchemeColorInterpret
     const QImage &groundNow, int pastedFrom = -1, const std::function<bool(const drawing::AbstractShape *)> &counts = {}, ISlideBase *source = nullptr,
     double enoughOfDesign = Legible)
 {
+    if (groundBefore.isNull() || groundNow.isNull())
+        return; // nobody knows
     const drawing::SchemeColorInterpreter colorsNow = slide->getShapeTree()->colorScheme();
     const QSizeF sizeNow = slideSize(slide->getPresentation()) * EmuPerTwip;
     std::vector<std::pair<const drawing::AbstractShape *, QRectF>> below;
@@ -1175,6 +1178,7 @@ bool hasLentWords(const drawing::AbstractShape *shape)
 
 void keepLentSeen(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes)
 {
+    const GroundsForNow grounds;
     const VisualsForNow measured(page->getSlideLayer());
     const drawing::SchemeColorInterpreter colors = page->getShapeTree()->colorScheme();
     const QRectF whole({}, slideSize(page->getPresentation()));
@@ -1294,6 +1298,8 @@ static void keepLevelsSeen(IMaster *master, const drawing::SchemeColorInterprete
     const drawing::SchemeColorInterpreter now = master->getShapeTree()->colorScheme();
     const QRectF page({}, slideSize(master->getPresentation()) * EmuPerTwip);
     const QImage groundNow = paintGround(master);
+    if (groundBefore.isNull() || groundNow.isNull())
+        return;
     bool isChanged = false;
     for (const auto &[type, kind] : { std::pair(TextTypeTitle, PlaceholderTitle), std::pair(TextTypeBody, PlaceholderBody) }) {
         const VynIndividualShape *place = GetPlaceholderShape(master, kind);
@@ -1327,6 +1333,7 @@ static void keepLevelsSeen(IMaster *master, const drawing::SchemeColorInterprete
 SlideGrounds::SlideGrounds(IPresentation *presentation)
     : SlideGrounds(slidesOf(presentation))
 {
+    const GroundsForNow grounds;
     for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
         if (const drawing::SchemeColorMapping *mapping = master->getEffectiveSchemeColorMapping())
             m_masters.push_back({ master, themeLook(master).colors, *mapping, paintGround(master) });
@@ -1335,6 +1342,7 @@ SlideGrounds::SlideGrounds(IPresentation *presentation)
 
 SlideGrounds::SlideGrounds(const std::vector<ISlide *> &slides)
 {
+    const GroundsForNow grounds;
     for (ISlide *slide : slides) {
         if (const drawing::SchemeColorMapping *mapping = slide->getEffectiveSchemeColorMapping())
             m_before.push_back({ slide, slide->getFollowedSlide(), masterOf(slide), themeLook(slide).colors, *mapping, paintGround(slide) });
@@ -1343,6 +1351,7 @@ SlideGrounds::SlideGrounds(const std::vector<ISlide *> &slides)
 
 void SlideGrounds::keepWordsSeen() const
 {
+    const GroundsForNow grounds;
     for (const MasterBefore &before : m_masters) {
         const drawing::SchemeColorMapping *mapping = before.master->getEffectiveSchemeColorMapping();
         if (mapping && (!(*mapping == before.mapping) || !(themeLook(before.master).colors == before.colors) || paintGround(before.master) != before.ground))

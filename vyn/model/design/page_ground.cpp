@@ -1,10 +1,12 @@
 #include "vyn/model/design/page_ground.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/look_image.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
+#include "vyn/model/design/grounds_for_now.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -13,9 +15,11 @@
 
 #include <QPainter>
 
+#include <algorithm>
+
 static void paintShape(QPainter *painter, const VynIndividualShape *shape)
 {
-    if (shape->isPlaceholder() || shape->isHidden() || shape->hasGraphicData())
+    if (shape->isPlaceholder() || shape->isHidden() || shape->hasGraphicData() || !Budget::takeTime())
         return;
     const QSizeF size = drawing::placeOf(*shape).size();
     drawing::FillArea area;
@@ -42,29 +46,38 @@ static void paintShape(QPainter *painter, const VynIndividualShape *shape)
     painter->restore();
 }
 
-QImage paintGround(ISlideBase *page, ISlideBase *followed)
+static QImage paintBackground(ISlideBase *page, ISlideBase *followed)
 {
     constexpr int Side = 96;
     const QRectF whole(QPointF(), slideSize(page->getPresentation()));
     QImage image(Side, Side, QImage::Format_RGB32);
     image.fill(Qt::white); // designs from other programs may have no background
+    ISlideBase *colored = followed == page->getFollowedSlide() ? page : followed;
+    const VynBackground *ground = page->getBackground(0) ? page->getEffectiveBackground() : colored->getEffectiveBackground();
+    if (!ground)
+        return image;
     QPainter painter(&image);
     painter.scale(Side / whole.width(), Side / whole.height());
+    const drawing::SchemeColorInterpreter colors = colored->getShapeTree()->colorScheme();
+    const int index = int(ground->style().fillIndex().value_or(0));
+    const drawing::Fill designed = index ? colored->getThemeAgent()->fillAt(index) : drawing::Fill();
+    drawing::FillArea area;
+    area.rect = whole;
+    QPainterPath path;
+    path.addRect(whole);
+    drawing::fillPath(&painter, path, { colors, ground->fill(), drawing::FillFetcher(colors.withPhColor(ground->style().fillRefColor()), designed) }, area);
+    return image;
+}
 
-    ISlideBase *colored = followed == page->getFollowedSlide() ? page : followed;
-    if (const VynBackground *ground = page->getBackground(0) ? page->getEffectiveBackground() : colored->getEffectiveBackground()) {
-        const drawing::SchemeColorInterpreter colors = colored->getShapeTree()->colorScheme();
-        const int index = int(ground->style().fillIndex().value_or(0));
-        const drawing::Fill designed = index ? colored->getThemeAgent()->fillAt(index) : drawing::Fill();
-        drawing::FillArea area;
-        area.rect = whole;
-        QPainterPath path;
-        path.addRect(whole);
-        drawing::fillPath(&painter, path, { colors, ground->fill(), drawing::FillFetcher(colors.withPhColor(ground->style().fillRefColor()), designed) }, area);
-    }
+/// On the background: what a page shows of the one that it follows.
+static void paintFollowed(QImage *image, ISlideBase *followed)
+{
+    const QSizeF size = slideSize(followed->getPresentation());
+    QPainter painter(image);
+    painter.scale(image->width() / size.width(), image->height() / size.height());
     painter.setRenderHint(QPainter::Antialiasing);
     std::vector<ISlideBase *> below;
-    for (ISlideBase *shown = page->displayMasterShapes() ? followed : nullptr; shown; shown = shown->displayMasterShapes() ? shown->getFollowedSlide() : nullptr)
+    for (ISlideBase *shown = followed; shown; shown = shown->displayMasterShapes() ? shown->getFollowedSlide() : nullptr)
         below.insert(below.begin(), shown);
     for (ISlideBase *shown : below) {
         visitShapes(shown->getShapeTree(), [&](const drawing::AbstractShape *shape) {
@@ -72,7 +85,50 @@ QImage paintGround(ISlideBase *page, ISlideBase *followed)
                 paintShape(&painter, single);
         });
     }
-    return image;
+}
+
+static thread_local GroundsForNow *s_grounds = nullptr;
+
+GroundsForNow::GroundsForNow()
+{
+    if (!s_grounds)
+        s_grounds = this;
+}
+
+GroundsForNow::~GroundsForNow()
+{
+    if (s_grounds == this)
+        s_grounds = nullptr;
+}
+
+QImage GroundsForNow::paint(ISlideBase *page, ISlideBase *followed)
+{
+    constexpr double StepsOfSecond = 1e6;
+    Budget budget(int64_t(StepsOfSecond * Seconds), Budget::worked() + m_left);
+    const Budget::Use measured(&budget);
+    const QImage background = paintBackground(page, followed);
+    if (budget.isSpent())
+        return {};
+    ISlideBase *shown = page->displayMasterShapes() ? followed : nullptr;
+    const auto same = std::find_if(m_painted.begin(), m_painted.end(), [&](const Painted &other) { return other.followed == shown && other.background == background; });
+    if (same != m_painted.end())
+        return same->ground;
+    QImage ground = background;
+    if (shown)
+        paintFollowed(&ground, shown);
+    m_painted.push_back({ shown, background, budget.isSpent() ? QImage() : ground });
+    return m_painted.back().ground;
+}
+
+QImage paintGround(ISlideBase *page, ISlideBase *followed)
+{
+    const GroundsForNow alone;
+    if (s_grounds->m_left <= 0)
+        return {};
+    const double begin = Budget::worked();
+    const QImage ground = s_grounds->paint(page, followed);
+    s_grounds->m_left -= Budget::worked() - begin;
+    return ground;
 }
 
 QImage paintGround(ISlideBase *page) { return paintGround(page, page->getFollowedSlide()); }

@@ -9,7 +9,7 @@
 struct ISlideBase;
 
 /// Small, and as wide as high whatever the page's form. Without words, lines and placeholders. followed: what the page follows,
-/// or did before.
+/// or did before. Null when it isn't known in time, see GroundsForNow.
 QImage paintGround(ISlideBase *page, ISlideBase *followed);
 QImage paintGround(ISlideBase *page);
 /// A part of an image whose sides count as 1; all of it for places beside it.

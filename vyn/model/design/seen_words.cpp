@@ -8,6 +8,7 @@
 #include "core/text/text_ids.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/grounds_for_now.h"
 #include "vyn/model/design/shapes_below.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
@@ -92,6 +93,7 @@ static QColor groundOfText(KTextStreamBase *text)
     constexpr int Parts = 4; // in a row: bands may end below the words
     const QRectF place = within({ {}, slideSize(page->getPresentation()) * EmuPerTwip }, coveredBy(*shape));
     const QSizeF part = place.size() / Parts;
+    const GroundsForNow grounds;
     ShapesBelow below(page);
     QColor ground;
     for (int i = 0; i < Parts * Parts; ++i) {
@@ -238,6 +240,7 @@ std::set<const drawing::AbstractShape *> seenAmong(ISlideBase *page, const std::
     std::set<const drawing::AbstractShape *> seen;
     if (shapes.empty() || shapes.size() > Most)
         return seen;
+    const GroundsForNow grounds;
     ShapesBelow below(page);
     std::copy_if(shapes.begin(), shapes.end(), std::inserter(seen, seen.end()),
         [&, size = slideSize(page->getPresentation()) * EmuPerTwip](const drawing::AbstractShape *shape) { return isSeen(shape, &below, size, page->isMasterKind()); });

@@ -211,7 +211,9 @@ Ground ShapesBelow::groundOf(const drawing::AbstractShape *above, const QRectF &
             return { color, color };
     }
     if (m_ground.isNull())
-        m_ground = paintGround(m_page, m_page->getFollowedSlide());
+        m_ground = paintGround(m_page);
+    if (m_ground.isNull())
+        return {};
     const QImage behind = partOf(m_ground, place);
     return { meanColor(behind), meanColor(behind), true, outline.isEmpty() ? spotsOf(behind) : QImage() };
 }

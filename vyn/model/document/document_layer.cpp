@@ -7,6 +7,7 @@
 #include "core/layer/document.h"
 #include "core/store/data_layer.h"
 #include "core/text/font_table.h"
+#include "vyn/model/design/grounds_for_now.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_host.h"
@@ -215,6 +216,7 @@ void VynDocumentLayer::setTransactionState(int state)
         for (int i = 0; i < count; ++i)
             m_slidesBefore.push_back(getSlide(CategorySlide, i)->getSlideId());
     }
+    const GroundsForNow grounds; // thousands of slides may follow a layout
     AbstractRootModel::setTransactionState(state);
 }
 

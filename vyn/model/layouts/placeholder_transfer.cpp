@@ -12,6 +12,7 @@
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/design/grounds_for_now.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/design/word_places.h"
@@ -957,6 +958,7 @@ HRESULT changeSlideDesign(const std::vector<ISlide *> &slides, IMaster *master)
             matches[layout] = layout ? layoutLike(master, layout) : layoutOfType(master, vyLayoutObject);
     }
     const OrderOfFigures figures(slides);
+    const GroundsForNow grounds;
     HRESULT result = S_FALSE;
     for (ISlide *slide : slides) {
         Budget::rest();
