@@ -122,7 +122,7 @@ public:
             if (SUCCEEDED(hr))
                 show(*picture);
             else if (hr != IoStoppedByUser)
-                tellFailure();
+                tellFailure(hr);
         });
     }
 
@@ -138,12 +138,13 @@ private:
     }
 
     /// Once for each file: people save often, and hundreds of objects may show it.
-    void tellFailure() const
+    void tellFailure(HRESULT why) const
     {
         static const NamedText old { "“%1” was changed, but no program here can show it anew. The slide keeps its old picture." };
         static std::set<QString> told;
         if (m_presentation->coreDocument() && told.insert(m_presentation->coreDocument()->identity() + m_request.file.name).second)
-            m_presentation->application()->showMessageBox(withFile(old.text(), m_request.file.name), BoxWarning);
+            m_presentation->application()->showMessageBox(
+                why == LinkedPartMissing && m_request.shape.get() ? KVynOleLinks::explain(why, m_request.shape.get()) : withFile(old.text(), m_request.file.name), BoxWarning);
     }
 
     KVPresentation *const m_presentation;
@@ -169,9 +170,12 @@ HRESULT pictureOfFile(const QString &path, IBreakIO *work, QImage *picture, cons
         QStringLiteral("csv") };
     const TemporaryFolder folder, copies;
     const bool isWorkbook = workbooks.contains(QFileInfo(path).suffix().toLower()) && copies.isValid();
-    QString made, source = isWorkbook ? copyOfShownSheet(path, copies.path(), shown) : path;
-    if (source.isEmpty() && SUCCEEDED(runOdfConverter(path, "xlsx", folder.path(), work, &made)))
-        source = copyOfShownSheet(made, copies.path(), shown);
+    bool lacksPart = false;
+    QString made, source = isWorkbook ? copyOfShownSheet(path, copies.path(), shown, &lacksPart) : path;
+    if (source.isEmpty() && !lacksPart && SUCCEEDED(runOdfConverter(path, "xlsx", folder.path(), work, &made)))
+        source = copyOfShownSheet(made, copies.path(), shown, &lacksPart);
+    if (lacksPart)
+        return LinkedPartMissing; // no other one in its place
     const HRESULT hr = runOdfConverter(source.isEmpty() ? path : source, "png", folder.path(), work, &made);
     if (FAILED(hr))
         return hr;

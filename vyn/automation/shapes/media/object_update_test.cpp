@@ -880,6 +880,10 @@ TEST_F(ObjectUpdate, otherProgramsPaintOnlyWhatAWorkbookShows)
         { "hidden ones never", "b.xlsx", { { "xl/workbook.xml", QByteArray(head + sheets + "</workbook>").replace("r:id=\"a\"", "r:id=\"a\" state=\"veryHidden\"") } }, {}, { "Bob's" }, {} },
         { "a part of it", "c.xlsx", { { "xl/workbook.xml", second + area + "<oleSize ref=\"B2:D5\"/></workbook>" }, { "xl/worksheets/sheet2.xml", cells } }, {}, { "Bob's" }, "'Bob''s'!$B$2:$D$5" },
         { "linked cells", "d.xlsx", { { "xl/workbook.xml", second + "</workbook>" }, { "xl/worksheets/sheet1.xml", cells } }, "Secret!Z1S1:Z2S3", { "Secret" }, "Secret!$A$1:$C$2" },
+        { "the same, as others write it", "g.xlsx", { { "xl/workbook.xml", second + "</workbook>" }, { "xl/worksheets/sheet1.xml", cells } }, "Sec%72et!R1C1", { "Secret" }, "Secret!$A$1" },
+        { "cells of a name", "h.xlsx", { { "xl/workbook.xml", second + "<definedNames><definedName name=\"Sum\">Secret!$B$2</definedName></definedNames></workbook>" }, { "xl/worksheets/sheet1.xml", cells } },
+            "Secret!Sum", { "Secret" }, "Secret!$B$2" },
+        { "what people print of it", "i.xlsx", { { "xl/workbook.xml", second + area + "</workbook>" }, { "xl/worksheets/sheet2.xml", cells } }, {}, { "Bob's" }, "'Bob''s'!$A$1" },
         { "a chart, not its numbers", "e.xlsx", { { "xl/workbook.xml", second + "<oleSize ref=\"A1\"/></workbook>" }, { "xl/worksheets/sheet1.xml", chart } }, {}, { "Secret" }, {} },
         { "open documents", "f.ods", { { "content.xml", tables }, { "styles.xml", "<style:page-layout-properties fo:page-width=\"21cm\"/>" },
                                          { "settings.xml", "<config:config-item config:name=\"ActiveTable\" config:type=\"string\">Bob's</config:config-item>" } }, {}, { "Bob's" }, {} },
@@ -909,7 +913,21 @@ TEST_F(ObjectUpdate, otherProgramsPaintOnlyWhatAWorkbookShows)
         EXPECT_EQ(c.seen, seen) << c.what;
         EXPECT_EQ(c.area, print.match(all).captured(1)) << c.what;
         EXPECT_FALSE(all.contains("rowBreaks") || all.contains("21cm") || all.contains("Secret.A1")) << c.what;
+        EXPECT_TRUE(!all.contains("activeTab") || all.contains(c.seen.contains("Secret") ? "activeTab=\"0\"" : "activeTab=\"1\"")) << c.what << ": the other program paints that";
     }
+    for (const char *gone : { "Prices!R1C1:R2C3", "Secret![d.xlsx]Secret Chart 1", "Total" }) {
+        bool lacksPart = false;
+        EXPECT_EQ(QString(), copyOfShownSheet(program.file("d.xlsx"), program.file("copies"), { gone, {} }, &lacksPart)) << gone;
+        EXPECT_TRUE(lacksPart) << gone;
+    }
+
+    QFile whole(program.file("d.xlsx")), part(program.file("c.xlsx"));
+    ASSERT_TRUE(whole.open(QIODevice::ReadOnly) && part.open(QIODevice::ReadOnly));
+    const QByteArray saved = whole.readAll(), earlier = part.readAll();
+    const auto again = opc::ZipArchive::open(opc::RandomAccess::memory(withPartShownBefore(saved, earlier)));
+    ASSERT_TRUE(again);
+    EXPECT_TRUE(again->read(again->entries().front(), 1 << 20).contains("</sheets><oleSize ref=\"B2:D5\"/>"));
+    EXPECT_EQ(earlier, withPartShownBefore(earlier, saved));
 }
 
 TEST_F(ObjectUpdate, openedAgainTheyAreWhatThePresentationHolds)

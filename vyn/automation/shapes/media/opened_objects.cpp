@@ -89,7 +89,7 @@ bool KAxVynOleObjectSite::write(const QByteArray &present)
 {
     if (FAILED(writeWholeFile(path, present)))
         return false;
-    bytes = present;
+    bytes = held = present;
     saved = QFileInfo(path).lastModified();
     return true;
 }
@@ -114,7 +114,7 @@ KVPresentation *KAxVynOleObjectSite::container()
     KVPresentation *found = object.container();
     for (auto copy = copies.rbegin(); !found && findPresentation(object.presentation) && copy != copies.rend(); ++copy) {
         KVPresentation *own = copy->container();
-        if (!own || (!copy->wasOpen && KVynOleCoreObject(copy->shape.get()).file().bytes != bytes)) // something else was written there
+        if (!own || (!copy->wasOpen && KVynOleCoreObject(copy->shape.get()).file().bytes != held)) // something else was written there
             continue;
         std::swap(object, *copy);
         object.wasOpen = true;
@@ -138,11 +138,13 @@ void KAxVynOleObjectSite::takeBack()
     }
     if (!container || !mayDo(container, RightEdit))
         return;
+    const QByteArray before = KVynOleCoreObject(object.shape.get()).file().bytes;
     bytes = present;
+    held = withPartShownBefore(present, before);
     saved = now;
     // Saved as it was, it still counts when the presentation has gone back to another version.
-    if (present != KVynOleCoreObject(object.shape.get()).file().bytes)
-        updateObject(container, object.shape.get(), { QFileInfo(path).fileName(), present }, ObjectPicture::Later);
+    if (held != before)
+        updateObject(container, object.shape.get(), { QFileInfo(path).fileName(), held }, ObjectPicture::Later);
 }
 
 // ---- All
@@ -158,7 +160,7 @@ KAxVynOleObjectSite *OpenedObjects::siteOf(KVPresentation *presentation, drawing
         if (site.object.shape.get() != shape || !QFile::exists(site.path))
             continue;
         // Undo and others change it, too. What is saved from an old copy would take the place of the present one.
-        return site.bytes == file.bytes || site.isInUse() || site.write(file.bytes) ? &site : nullptr;
+        return site.held == file.bytes || site.isInUse() || site.write(file.bytes) ? &site : nullptr;
     }
     const auto isIt = [shape](const KAxVynOleObjectSite::Place &copy) { return copy.shape.get() == shape; };
     for (KAxVynOleObjectSite &other : m_sites) // from now on it gets what is written in itself

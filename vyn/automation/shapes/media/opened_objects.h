@@ -33,6 +33,7 @@ struct KAxVynOleObjectSite {
     Place object;
     std::vector<Place> copies; ///< that were pasted meanwhile, the newest last
     QByteArray bytes; ///< as its file was last seen
+    QByteArray held; ///< what the presentation got of that
     QDateTime saved;
 
     bool write(const QByteArray &present);

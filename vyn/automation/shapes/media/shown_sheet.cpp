@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/media/shown_sheet.h"
 
+#include "core/base/byte_source.h"
 #include "core/chart/markup_node.h"
 #include "core/chart/workbook.h"
 #include "core/markup/zip_archive.h"
@@ -8,6 +9,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QUrl>
 
 using chart::Node;
 
@@ -26,6 +28,8 @@ QByteArray partOf(const opc::ZipArchive &archive, const QString &name)
 
 // ---- Workbooks
 
+const QString kBook = QStringLiteral("xl/workbook.xml");
+
 /// "Prices!R1C1:R5C3", whose letters are others in other languages.
 chart::Range linkedCells(const QString &item)
 {
@@ -39,11 +43,29 @@ chart::Range linkedCells(const QString &item)
 struct Book {
     std::unique_ptr<Node> markup; ///< null when there is nothing to show
     bool isChart = false; ///< without cells around it
+    bool lacksPart = false; ///< what is linked isn't there any more
 };
+
+/// Cells, a name of some, or a sheet. Without one of them for charts among cells.
+chart::Range linkedPart(const Node &book, const QString &item)
+{
+    chart::Range cells = linkedCells(item);
+    if (!cells.isEmpty())
+        return cells;
+    const QString part = item.section(QLatin1Char('!'), 1);
+    const Node *names = book.find("definedNames");
+    for (const Node *name : names ? names->all("definedName") : std::vector<Node *>()) {
+        if (!name->attribute("name").compare(part.isEmpty() ? item : part, Qt::CaseInsensitive))
+            cells = chart::Range::parse(name->text());
+    }
+    if (cells.isEmpty())
+        cells.sheet = item.section(QLatin1Char('!'), 0, 0);
+    return cells;
+}
 
 Book withShownAlone(const opc::ZipArchive &archive, const QString &item)
 {
-    Book book { Node::parse(partOf(archive, QStringLiteral("xl/workbook.xml"))) };
+    Book book { Node::parse(partOf(archive, kBook)) };
     const auto relations = Node::parse(partOf(archive, QStringLiteral("xl/_rels/workbook.xml.rels")));
     const Node *list = book.markup && relations ? book.markup->find("sheets") : nullptr;
     const std::vector<Node *> sheets = list ? list->all("sheet") : std::vector<Node *>();
@@ -61,9 +83,20 @@ Book withShownAlone(const opc::ZipArchive &archive, const QString &item)
     };
     const auto isHidden = [](const Node *sheet) { return sheet->attribute("state").endsWith(QLatin1String("idden")); }; // or "veryHidden"
 
-    chart::Range cells = linkedCells(item);
-    auto shown = std::find_if(sheets.begin(), sheets.end(), [&cells](const Node *sheet) { return sheet->attribute("name") == cells.sheet; });
-    if (shown == sheets.end()) {
+    chart::Range cells;
+    auto shown = sheets.end();
+    for (const QString &part : { item, QUrl::fromPercentEncoding(item.toUtf8()) }) { // as some programs write it
+        if (!list || item.isEmpty() || shown != sheets.end())
+            break;
+        cells = linkedPart(*book.markup, part);
+        shown = std::find_if(sheets.begin(), sheets.end(), [&cells](const Node *sheet) { return !sheet->attribute("name").compare(cells.sheet, Qt::CaseInsensitive); });
+        if (shown != sheets.end() && cells.isEmpty() && part.contains(QLatin1Char('!')) && !isChart(*shown))
+            shown = sheets.end();
+    }
+    book.lacksPart = list && !item.isEmpty() && shown == sheets.end();
+    if (book.lacksPart)
+        return book;
+    if (item.isEmpty()) {
         const Node *view = list ? book.markup->find("bookViews/workbookView") : nullptr, *size = list ? book.markup->find("oleSize") : nullptr;
         // Whoever changes the numbers of a chart, which lie on the sheet behind it, saves with these in front.
         const bool isChartWithNumbers = sheets.size() == 2 && isChart(sheets[0]) && !isHidden(sheets[0]);
@@ -76,8 +109,17 @@ Book withShownAlone(const opc::ZipArchive &archive, const QString &item)
     for (Node *sheet : sheets)
         sheet->setAttribute("state", sheet == *shown ? "visible" : "hidden");
     book.isChart = isChart(*shown);
+    const QString place = QString::number(shown - sheets.begin());
+    if (Node *view = book.markup->find("bookViews/workbookView")) { // which would be painted, hidden or not
+        view->setAttribute("activeTab", place);
+        view->setAttribute("firstSheet", place);
+    }
     if (Node *names = book.markup->find("definedNames")) { // of hidden sheets, too, which would be painted instead
-        names->removeIf([](const Node &name) { return name.attribute("name").startsWith(QLatin1String("_xlnm.Print_")); });
+        const bool hasArea = !cells.isEmpty() || book.isChart;
+        names->removeIf([&](const Node &name) {
+            const bool isOwnArea = name.attribute("name") == QLatin1String("_xlnm.Print_Area") && name.attribute("localSheetId") == place;
+            return name.attribute("name").startsWith(QLatin1String("_xlnm.Print_")) && (hasArea || !isOwnArea);
+        });
         if (names->children().empty())
             book.markup->remove("definedNames");
     }
@@ -85,7 +127,7 @@ Book withShownAlone(const opc::ZipArchive &archive, const QString &item)
         cells.sheet = (*shown)->attribute("name");
         Node *area = book.markup->make("definedNames")->add("definedName");
         area->setAttribute("name", "_xlnm.Print_Area");
-        area->setAttribute("localSheetId", QString::number(shown - sheets.begin()));
+        area->setAttribute("localSheetId", place);
         area->setText(cells.toFormula());
     }
     return book;
@@ -162,19 +204,53 @@ QByteArray withLargePaper(const QByteArray &styles)
 
 }
 
-QString copyOfShownSheet(const QString &path, const QString &folder, const ShownPart &shown)
+QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &earlier)
+{
+    static const QRegularExpression before(QStringLiteral("(<calcPr\\b[^>]*/>|</calcPr>|</definedNames>|</externalReferences>|</sheets>)(?!.*(?:<calcPr\\b[^>]*/>|</calcPr>|</definedNames>|</externalReferences>))"),
+        QRegularExpression::DotMatchesEverythingOption);
+    const auto now = opc::ZipArchive::open(opc::RandomAccess::memory(workbook)), then = opc::ZipArchive::open(opc::RandomAccess::memory(earlier));
+    if (!now || !then || now->isBomb())
+        return workbook;
+    const auto book = Node::parse(partOf(*now, kBook)), old = Node::parse(partOf(*then, kBook));
+    const auto front = [](const Node &all) {
+        const Node *list = all.find("sheets"), *view = all.find("bookViews/workbookView");
+        const std::vector<Node *> sheets = list ? list->all("sheet") : std::vector<Node *>();
+        const size_t place = view ? view->attribute("activeTab").toUInt() : 0;
+        return place < sheets.size() ? sheets[place]->attribute("name") : QString();
+    };
+    const Node *part = old ? old->find("oleSize") : nullptr;
+    if (!book || !part || book->find("oleSize") || front(*book) != front(*old))
+        return workbook;
+    QString markup = QString::fromUtf8(partOf(*now, kBook));
+    const QRegularExpressionMatch place = before.match(markup);
+    if (!place.hasMatch())
+        return workbook;
+    markup.insert(place.capturedEnd(1), QStringLiteral("<oleSize ref=\"%1\"/>").arg(part->attribute("ref").toHtmlEscaped()));
+    QBuffer changed;
+    changed.open(QIODevice::WriteOnly);
+    opc::KZipWriter writer(&changed);
+    for (const opc::ZipEntry &entry : now->entries())
+        entry.name == kBook ? writer.store(entry.name, *zbase::byteSource(markup.toUtf8())) : writer.copy(entry, entry.name, *now);
+    return writer.finish() ? changed.data() : workbook;
+}
+
+QString copyOfShownSheet(const QString &path, const QString &folder, const ShownPart &shown, bool *lacksPart)
 {
     const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(path));
     QFile copy(folder + QLatin1Char('/') + QFileInfo(path).fileName());
     if (!archive || archive->isBomb() || !copy.open(QIODevice::WriteOnly))
         return {};
     const Book book = withShownAlone(*archive, shown.item);
+    if (lacksPart)
+        *lacksPart = book.lacksPart;
+    if (book.lacksPart)
+        return {};
     const QByteArray content = partOf(*archive, QStringLiteral("content.xml"));
     if (!book.markup && content.isEmpty())
         return {};
     const auto changed = [&](const opc::ZipEntry &entry) {
         const auto isIn = [&entry](const char *folder) { return entry.name.startsWith(QLatin1String(folder)) && entry.unpacked <= kLongest; };
-        return book.markup && entry.name == QLatin1String("xl/workbook.xml") ? book.markup->toMarkup()
+        return book.markup && entry.name == kBook ? book.markup->toMarkup()
             : isIn("xl/worksheets/sheet")                                     ? onLargePaper(archive->read(entry, kLongest))
             : isIn("xl/drawings/drawing") && book.isChart                   ? withSize(archive->read(entry, kLongest), shown.size)
             : entry.name == QLatin1String("content.xml")                      ? withTableAlone(content, partOf(*archive, QStringLiteral("settings.xml")))

@@ -9,5 +9,8 @@ struct ShownPart {
 };
 
 /// A copy for another program to paint: only the linked cells, or else of the sheet in front those that the file names for objects, or else all. They
-/// lie on one large sheet of paper without headers and footers. Empty for what can't be read here.
-QString copyOfShownSheet(const QString &path, const QString &folder, const ShownPart &shown);
+/// lie on one large sheet of paper without headers and footers. Empty for what can't be read here, and where the linked part is gone.
+QString copyOfShownSheet(const QString &path, const QString &folder, const ShownPart &shown, bool *lacksPart = nullptr);
+
+/// Some programs forget which cells of an embedded workbook its object shows when they save it.
+QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &earlier);
