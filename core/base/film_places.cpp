@@ -93,7 +93,8 @@ ByteSourcePtr withoutPlaces(const ByteSourcePtr &film)
         return film;
     static const QRegularExpression place(QStringLiteral("[+-]\\d{2}\\.\\d{2,}[+-]\\d{3}\\.\\d{2,}(?:[+-]\\d+(?:\\.\\d+)?)?"));
     std::vector<Range> found;
-    auto places = place.globalMatch(QString::fromLatin1(film->readFrom(description.place, description.size)));
+    const QByteArray bytes = film->readFrom(description.place, description.size);
+    auto places = place.globalMatch(QString::fromLatin1(bytes.constData(), bytes.size())); // with all zeros
     while (places.hasNext()) {
         const QRegularExpressionMatch match = places.next();
         found.push_back({ description.place + match.capturedStart(), int(match.capturedLength()) });

@@ -1,5 +1,13 @@
 #include "core/paint/common_area.h"
 
+#include "core/paint/smooth_edges.h"
+
+#include <QTransform>
+
+#include <cmath>
+#include <optional>
+#include <utility>
+
 namespace zpt {
 
 /// Of five points, as the last one is the first.
@@ -35,12 +43,41 @@ static QPainterPath cutTo(QPainterPath path, const QRectF &rect)
     return path;
 }
 
+/// Another rectangle, turned or slanted: there the way to places in which it is none. Nothing for all others.
+static std::optional<QTransform> wayToTurned(const QPainterPath &path, QRectF *straight)
+{
+    constexpr int Points = 5;
+    if (path.elementCount() != Points)
+        return std::nullopt;
+    const QPointF corner = path.elementAt(0), across = QPointF(path.elementAt(1)) - corner, down = QPointF(path.elementAt(3)) - corner;
+    const double width = std::hypot(across.x(), across.y()), height = std::hypot(down.x(), down.y()), close = (width + height) * 1e-6;
+    const QPointF other = corner + across + down - path.elementAt(2), end = QPointF(path.elementAt(4)) - corner;
+    const QTransform way(across.x() / width, across.y() / width, down.x() / height, down.y() / height, corner.x(), corner.y());
+    *straight = QRectF(0, 0, width, height);
+    const bool isIt = width > 0 && height > 0 && std::abs(other.x()) + std::abs(other.y()) + std::abs(end.x()) + std::abs(end.y()) < close;
+    return isIt && way.isInvertible() ? std::optional(way) : std::nullopt;
+}
+
+/// As scribbles do: to work out what lies within them takes as long as there are crossings, which is the square of their lines.
+static bool isScribble(const QPainterPath &path)
+{
+    constexpr int Few = 200, TimesAcross = 50;
+    const QSizeF size = path.controlPointRect().size();
+    return path.elementCount() > Few && SmoothEdges(path, {}, size).length() > TimesAcross * (size.width() + size.height());
+}
+
 QPainterPath commonArea(const QPainterPath &a, const QPainterPath &b)
 {
-    constexpr double MostPairs = 250000; // lines of scribbles all cross each other
-    if (isRectangle(b) || (!isRectangle(a) && double(a.elementCount()) * b.elementCount() > MostPairs))
+    if (isRectangle(b))
         return cutTo(a, b.boundingRect());
-    return isRectangle(a) ? cutTo(b, a.boundingRect()) : a.intersected(b);
+    if (isRectangle(a))
+        return cutTo(b, a.boundingRect());
+    for (const auto &[cut, limit] : { std::pair(&a, &b), std::pair(&b, &a) }) {
+        QRectF straight;
+        if (const std::optional<QTransform> way = wayToTurned(*limit, &straight))
+            return way->map(cutTo(way->inverted().map(*cut), straight));
+    }
+    return isScribble(a) || isScribble(b) ? cutTo(a, b.boundingRect()) : a.intersected(b);
 }
 
 }

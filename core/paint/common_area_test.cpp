@@ -1,6 +1,9 @@
 #include "core/paint/common_area.h"
 
+#include <QTransform>
 #include <gtest/gtest.h>
+
+#include <ctime>
 
 TEST(CommonArea, isThatOfBothWhateverIsLeftAfterACut)
 {
@@ -19,4 +22,27 @@ TEST(CommonArea, isThatOfBothWhateverIsLeftAfterACut)
         EXPECT_TRUE(both.contains(QPointF(30, 40)) && !both.contains(QPointF(60, 70)));
     }
     EXPECT_EQ(QRectF(50, 50, 10, 10), zpt::commonArea(few, square).boundingRect());
+}
+
+// A small shape with a picture that doesn't turn with it stopped the window for good.
+TEST(CommonArea, scribblesAreCutInTime)
+{
+    QPainterPath scribble, turned, star;
+    for (int i = 0; i < 3000; ++i)
+        scribble.lineTo(i * 7919 % 1000, i * 6857 % 997);
+    QTransform way;
+    way.translate(500, 100);
+    way.rotate(30);
+    turned.addPolygon(way.map(QPolygonF(QRectF(0, 0, 300, 200))));
+    star.addPolygon(QVector<QPointF> { { 500, 100 }, { 600, 600 }, { 100, 300 }, { 900, 300 }, { 400, 600 }, { 500, 100 } });
+    const clock_t begin = clock();
+    for (const QPainterPath &limit : { turned, star }) {
+        const QRectF both = zpt::commonArea(scribble, limit).boundingRect();
+        EXPECT_TRUE(limit.boundingRect().adjusted(-1, -1, 1, 1).contains(both) && both.width() > 100);
+    }
+    EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 5);
+    QPainterPath square;
+    square.addRect(0, 0, 1000, 1000);
+    EXPECT_EQ(turned.boundingRect(), zpt::commonArea(square, turned).boundingRect());
+    EXPECT_FALSE(zpt::commonArea(square, turned).contains(QPointF(480, 110)));
 }

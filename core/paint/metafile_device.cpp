@@ -2,6 +2,7 @@
 
 #include "core/base/units.h"
 #include "core/paint/common_area.h"
+#include "core/paint/painter_ext.h"
 #include "core/paint/path_engine.h"
 #include "core/paint/vector_file.h"
 
@@ -441,8 +442,13 @@ private:
         if (!bounds.intersects(QRectF(m_page)) && !bounds.isEmpty())
             return;
         const bool isPlain = brush.style() == Qt::SolidPattern && brush.color().alpha() == 255 && painter()->opacity() >= 1;
-        if (!isPlain || !m_rest.isNull())
-            return pixels(bounds, paint);
+        if (!isPlain || !m_rest.isNull()) {
+            return pixels(bounds, [&](QPainter &p) {
+                const EdgesInTime edges(&p, outline);
+                if (!edges.isTooMuch())
+                    paint(p);
+            });
+        }
         if (painter()->hasClipping()) {
             const QPainterPath &area = clip();
             if (!area.contains(bounds)) {

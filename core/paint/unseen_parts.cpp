@@ -230,7 +230,7 @@ static QByteArray seenPartsOfPng(const QByteArray &png)
 static QByteArray withoutFolders(const QByteArray &svg)
 {
     static const QRegularExpression note(QStringLiteral("\\s(?:inkscape:export-filename|sodipodi:(?:absref|docbase))\\s*=\\s*(?:\"[^\"]*\"|'[^']*')"));
-    const QString text = QString::fromLatin1(svg); // byte by byte, whatever its letters are
+    const QString text = QString::fromLatin1(svg.constData(), svg.size()); // byte by byte, whatever its letters are
     return text.contains(note) ? QString(text).remove(note).toLatin1() : svg;
 }
 
