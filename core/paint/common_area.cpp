@@ -1,12 +1,12 @@
 #include "core/paint/common_area.h"
 
-#include "core/paint/smooth_edges.h"
-
 #include <QTransform>
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <utility>
+#include <vector>
 
 namespace zpt {
 
@@ -49,6 +49,10 @@ static std::optional<QTransform> wayToTurned(const QPainterPath &path, QRectF *s
     constexpr int Points = 5;
     if (path.elementCount() != Points)
         return std::nullopt;
+    for (int i = 1; i < Points; ++i) {
+        if (!path.elementAt(i).isLineTo())
+            return std::nullopt;
+    }
     const QPointF corner = path.elementAt(0), across = QPointF(path.elementAt(1)) - corner, down = QPointF(path.elementAt(3)) - corner;
     const double width = std::hypot(across.x(), across.y()), height = std::hypot(down.x(), down.y()), close = (width + height) * 1e-6;
     const QPointF other = corner + across + down - path.elementAt(2), end = QPointF(path.elementAt(4)) - corner;
@@ -58,12 +62,32 @@ static std::optional<QTransform> wayToTurned(const QPainterPath &path, QRectF *s
     return isIt && way.isInvertible() ? std::optional(way) : std::nullopt;
 }
 
-/// As scribbles do: to work out what lies within them takes as long as there are crossings, which is the square of their lines.
+/// To work out what lies within lines takes as long as they cross, and those of a scribble all cross each other. Words and maps have as many lines, which
+/// hardly meet.
 static bool isScribble(const QPainterPath &path)
 {
-    constexpr int Few = 200, TimesAcross = 50;
-    const QSizeF size = path.controlPointRect().size();
-    return path.elementCount() > Few && SmoothEdges(path, {}, size).length() > TimesAcross * (size.width() + size.height());
+    constexpr int Few = 200, MostMeetings = 200000, MostLooks = 20000000;
+    if (path.elementCount() <= Few)
+        return false;
+    struct Box {
+        double left, right, top, bottom;
+    };
+    std::vector<Box> lines;
+    for (int i = 1; i < path.elementCount(); ++i) {
+        const QPainterPath::Element from = path.elementAt(i - 1), to = path.elementAt(i);
+        if (!to.isMoveTo())
+            lines.push_back({ std::min(from.x, to.x), std::max(from.x, to.x), std::min(from.y, to.y), std::max(from.y, to.y) });
+    }
+    std::sort(lines.begin(), lines.end(), [](const Box &a, const Box &b) { return a.left < b.left; });
+    int meetings = 0, looks = 0;
+    for (auto line = lines.begin(); line != lines.end(); ++line) {
+        for (auto other = line + 1; other != lines.end() && other->left <= line->right; ++other) {
+            meetings += other->top <= line->bottom && line->top <= other->bottom;
+            if (meetings > MostMeetings || ++looks > MostLooks)
+                return true;
+        }
+    }
+    return false;
 }
 
 QPainterPath commonArea(const QPainterPath &a, const QPainterPath &b)
@@ -77,7 +101,7 @@ QPainterPath commonArea(const QPainterPath &a, const QPainterPath &b)
         if (const std::optional<QTransform> way = wayToTurned(*limit, &straight))
             return way->map(cutTo(way->inverted().map(*cut), straight));
     }
-    return isScribble(a) || isScribble(b) ? cutTo(a, b.boundingRect()) : a.intersected(b);
+    return isScribble(b) ? cutTo(b, a.boundingRect()) : isScribble(a) ? cutTo(a, b.boundingRect()) : a.intersected(b);
 }
 
 }

@@ -46,3 +46,23 @@ TEST(CommonArea, scribblesAreCutInTime)
     EXPECT_EQ(turned.boundingRect(), zpt::commonArea(square, turned).boundingRect());
     EXPECT_FALSE(zpt::commonArea(square, turned).contains(QPointF(480, 110)));
 }
+
+TEST(CommonArea, wordsAreCutExactly)
+{
+    QPainterPath words, star, tongue;
+    constexpr int Side = 100, Letters = 70; // in a row
+    for (int i = 0; i < Letters * Letters; ++i)
+        words.addRect(i % Letters * Side, i / Letters * Side, Side / 2, Side / 2);
+    star.addPolygon(QVector<QPointF> { { 3500, 0 }, { 5000, 7000 }, { 0, 2500 }, { 7000, 2500 }, { 2000, 7000 }, { 3500, 0 } });
+    for (const QPainterPath &both : { zpt::commonArea(words, star), zpt::commonArea(star, words) }) {
+        EXPECT_TRUE(both.contains(QPointF(3525, 1025)));
+        EXPECT_FALSE(both.contains(QPointF(3575, 1075))) << "beside the letters";
+        EXPECT_FALSE(both.contains(QPointF(25, 25))) << "beside the star";
+    }
+    tongue.lineTo(200, 0);
+    tongue.cubicTo(200, 100, 0, 100, 0, 0);
+    QPainterPath square;
+    square.addRect(0, 0, 200, 100);
+    EXPECT_FALSE(zpt::commonArea(star.translated(-3000, -1000), tongue).contains(QPointF(5, 95)));
+    EXPECT_FALSE(zpt::commonArea(tongue, square).contains(QPointF(5, 95)));
+}

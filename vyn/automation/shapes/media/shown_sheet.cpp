@@ -37,6 +37,13 @@ chart::Range linkedCells(const QString &item)
     const QRegularExpressionMatch match = cells.match(item);
     const auto number = [&match](int group) { return match.captured(group).toInt() - 1; };
     const bool isBlock = !match.captured(4).isEmpty();
+    // Whole columns, by the letters that most languages have for them.
+    static const QRegularExpression columns(QStringLiteral("^(.+)!([CSKO])(\\d+)(?::\\2(\\d+))?$"));
+    constexpr int Long = 1000; // only the beginning is painted
+    if (const QRegularExpressionMatch whole = columns.match(item); whole.hasMatch()) {
+        const int first = whole.captured(3).toInt() - 1, last = whole.captured(4).isEmpty() ? first : whole.captured(4).toInt() - 1;
+        return { whole.captured(1), 0, first, Long - 1, last };
+    }
     return match.hasMatch() ? chart::Range { match.captured(1), number(2), number(3), number(isBlock ? 4 : 2), number(isBlock ? 5 : 3) } : chart::Range();
 }
 
@@ -46,20 +53,25 @@ struct Book {
     bool lacksPart = false; ///< what is linked isn't there any more
 };
 
-/// Cells, a name of some, or a sheet. Without one of them for charts among cells.
+/// Cells, a name of some, or a sheet. Only the sheet where nobody can tell the cells.
 chart::Range linkedPart(const Node &book, const QString &item)
 {
     chart::Range cells = linkedCells(item);
+    const QString part = item.section(QLatin1Char('!'), 1);
     if (!cells.isEmpty())
         return cells;
-    const QString part = item.section(QLatin1Char('!'), 1);
     const Node *names = book.find("definedNames");
     for (const Node *name : names ? names->all("definedName") : std::vector<Node *>()) {
-        if (!name->attribute("name").compare(part.isEmpty() ? item : part, Qt::CaseInsensitive))
-            cells = chart::Range::parse(name->text());
+        if (name->attribute("name").compare(part.isEmpty() ? item : part, Qt::CaseInsensitive))
+            continue;
+        static const QRegularExpression sheet(QStringLiteral("(?:'((?:[^']|'')+)'|([\\p{L}\\p{N}_.]+))!"));
+        const QRegularExpressionMatch named = sheet.match(name->text());
+        cells = chart::Range::parse(name->text());
+        if (cells.isEmpty()) // it grows
+            cells.sheet = named.captured(1).replace(QLatin1String("''"), QLatin1String("'")) + named.captured(2);
+        return cells;
     }
-    if (cells.isEmpty())
-        cells.sheet = item.section(QLatin1Char('!'), 0, 0);
+    cells.sheet = item.section(QLatin1Char('!'), 0, 0);
     return cells;
 }
 
@@ -89,8 +101,10 @@ Book withShownAlone(const opc::ZipArchive &archive, const QString &item)
         if (!list || item.isEmpty() || shown != sheets.end())
             break;
         cells = linkedPart(*book.markup, part);
+        if (cells.sheet.startsWith(QLatin1Char('\'')))
+            cells.sheet = cells.sheet.mid(1, cells.sheet.size() - 2).replace(QLatin1String("''"), QLatin1String("'"));
         shown = std::find_if(sheets.begin(), sheets.end(), [&cells](const Node *sheet) { return !sheet->attribute("name").compare(cells.sheet, Qt::CaseInsensitive); });
-        if (shown != sheets.end() && cells.isEmpty() && part.contains(QLatin1Char('!')) && !isChart(*shown))
+        if (shown != sheets.end() && part.contains(QLatin1String("![")) && !isChart(*shown)) // a chart among cells, which nobody may want to show
             shown = sheets.end();
     }
     book.lacksPart = list && !item.isEmpty() && shown == sheets.end();
