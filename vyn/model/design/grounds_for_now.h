@@ -9,7 +9,8 @@ struct ISlideBase;
 /// painted have a moment together, as those of strangers could take minutes. Within another one, that one counts.
 class GroundsForNow {
 public:
-    static constexpr double Seconds = 3; ///< people's decks take a tenth at most
+    static constexpr double Seconds = 3; ///< for what lies on masters and layouts: people's decks take a tenth at most
+    static constexpr double ForBackgrounds = 12; ///< some hundred photos
     GroundsForNow();
     ~GroundsForNow();
     GroundsForNow(const GroundsForNow &) = delete;
@@ -23,6 +24,5 @@ private:
     QImage paint(ISlideBase *page, ISlideBase *followed);
 
     std::vector<Painted> m_painted;
-    double m_left = Seconds;
+    double m_left = Seconds, m_leftForBackgrounds = ForBackgrounds;
 };
-

@@ -16,6 +16,7 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <functional>
 
 static void paintShape(QPainter *painter, const VynIndividualShape *shape)
 {
@@ -103,32 +104,33 @@ GroundsForNow::~GroundsForNow()
 
 QImage GroundsForNow::paint(ISlideBase *page, ISlideBase *followed)
 {
-    constexpr double StepsOfSecond = 1e6;
-    Budget budget(int64_t(StepsOfSecond * Seconds), Budget::worked() + m_left);
-    const Budget::Use measured(&budget);
-    const QImage background = paintBackground(page, followed);
-    if (budget.isSpent())
+    const auto inTime = [](double *left, const std::function<void()> &paint) {
+        constexpr double StepsOfSecond = 1e6;
+        const double begin = Budget::worked();
+        Budget budget(int64_t(StepsOfSecond * std::max(0.0, *left)), begin + *left);
+        const Budget::Use measured(&budget);
+        if (*left > 0)
+            paint();
+        *left -= Budget::worked() - begin;
+        return *left > 0 && !budget.isSpent();
+    };
+    QImage background;
+    if (!inTime(&m_leftForBackgrounds, [&] { background = paintBackground(page, followed); }))
         return {};
     ISlideBase *shown = page->displayMasterShapes() ? followed : nullptr;
     const auto same = std::find_if(m_painted.begin(), m_painted.end(), [&](const Painted &other) { return other.followed == shown && other.background == background; });
     if (same != m_painted.end())
         return same->ground;
     QImage ground = background;
-    if (shown)
-        paintFollowed(&ground, shown);
-    m_painted.push_back({ shown, background, budget.isSpent() ? QImage() : ground });
+    const bool isKnown = !shown || inTime(&m_left, [&] { paintFollowed(&ground, shown); });
+    m_painted.push_back({ shown, background, isKnown ? ground : QImage() });
     return m_painted.back().ground;
 }
 
 QImage paintGround(ISlideBase *page, ISlideBase *followed)
 {
     const GroundsForNow alone;
-    if (s_grounds->m_left <= 0)
-        return {};
-    const double begin = Budget::worked();
-    const QImage ground = s_grounds->paint(page, followed);
-    s_grounds->m_left -= Budget::worked() - begin;
-    return ground;
+    return s_grounds->paint(page, followed);
 }
 
 QImage paintGround(ISlideBase *page) { return paintGround(page, page->getFollowedSlide()); }
