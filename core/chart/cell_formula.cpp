@@ -60,7 +60,8 @@ public:
     bool isKnown() const
     {
         static const QRegularExpression amount(QStringLiteral("^[-+\\d\\s./:,%]*\\d[-+\\d\\s./:,%]*$"));
-        return m_isNumber || !(m_value.text.contains(QLatin1Char('~')) || amount.match(m_value.text).hasMatch());
+        const bool isOrdered = m_sign.contains(QLatin1Char('<')) != m_sign.contains(QLatin1Char('>')); // age groups like "18-25" are words
+        return m_isNumber || !(m_value.text.contains(QLatin1Char('~')) || ((isOrdered || m_value.text.endsWith(QLatin1Char('%'))) && amount.match(m_value.text).hasMatch()));
     }
 
 private:

@@ -282,7 +282,8 @@ QBrush pathBrush(const QPainter *painter, const GradientFillFetcher &fill, const
         image = byOutline ? outlineGradient(fill, *area.outline, rect, focusBox(fill, area).center(), size)
                           : boxGradient(fill, focus, size, mode);
         image = framed(image);
-        VisualImageCacheManager::insert(key.bytes(), image);
+        if (Budget::take(0)) // else it may lack something
+            VisualImageCacheManager::insert(key.bytes(), image);
     }
     return stretchedBrush(image, rect, area.transform, Frame);
 }

@@ -98,7 +98,7 @@ void LookImage::paintOnce(const QByteArray &what, const std::function<void(QPain
         return;
     }
     paint(look);
-    if (m_isWhole && m_image.sizeInBytes() <= MostKept)
+    if (m_isWhole && m_image.sizeInBytes() <= MostKept && Budget::take(0)) // else it may lack something
         s_last = { wanted, m_image };
 }
 

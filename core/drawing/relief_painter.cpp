@@ -1,5 +1,6 @@
 #include "core/drawing/relief_painter.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/drawing/camera.h"
 #include "core/drawing/fill_painter.h"
@@ -128,7 +129,8 @@ void paintBevel(QPainter *painter, const PathItemList &items, const Shape3D &sha
     QImage image = VisualImageCacheManager::find(key.bytes());
     if (image.isNull()) {
         image = bevelImage(area, place, size, width, strength, light, shine, isClipped);
-        VisualImageCacheManager::insert(key.bytes(), image);
+        if (Budget::take(0)) // else it may lack something
+            VisualImageCacheManager::insert(key.bytes(), image);
     }
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
     const zpt::GraphicsStorer state(painter);

@@ -2,6 +2,7 @@
 #include "core/markup/dml_names.h"
 
 #include <cmath>
+#include <cstring>
 
 namespace dml {
 
@@ -11,7 +12,16 @@ namespace {
 
 constexpr const char *kFillModes[] = { "none", "none", "norm", "lighten", "lightenLess", "darken", "darkenLess" };
 
-QByteArray bytes(std::string_view text) { return QByteArray(text.data(), int(text.size())); }
+/// Names and formulas are written as they were read. What would be markup there becomes another sign, for whoever names it, too.
+QByteArray bytes(std::string_view text)
+{
+    QByteArray plain(text.data(), int(text.size()));
+    for (char &letter : plain) {
+        if (uchar(letter) < ' ' || std::strchr("\"'<>&", letter))
+            letter = '_';
+    }
+    return plain;
+}
 AdjArgument argument(const xml::Reader &xml, uint64_t attribute) { return AdjArgument(bytes(xml.raw(attribute))); }
 
 GeometryGuide readGuide(const xml::Reader &xml)

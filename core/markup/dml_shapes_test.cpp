@@ -613,6 +613,16 @@ TEST(DmlShapes, wordsAreTheSameForProgramsThatKnowMoreFields)
     }
 }
 
+// People's answers on such a slide couldn't be read again once the form was saved.
+TEST(DmlShapes, namesInOutlinesAreNoMarkup)
+{
+    Drawing drawing;
+    drawing.read("<p:cSld xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main'>"
+                 "<p:spTree><p:nvGrpSpPr/><p:grpSpPr/><p:sp><p:nvSpPr><p:cNvPr id='2' name='a'/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:custGeom><a:gdLst><a:gd name='g\"/>&lt;&#1;' fmla='val 2'/></a:gdLst>"
+                 "<a:pathLst><a:path w='9' h='9'><a:moveTo><a:pt x='0' y='0'/></a:moveTo><a:lnTo><a:pt x='g\"/>&lt;&#1;' y='9'/></a:lnTo></a:path></a:pathLst></a:custGeom></p:spPr></p:sp></p:spTree></p:cSld>");
+    EXPECT_TRUE(xml::isReadable(drawing.write())) << drawing.write().constData();
+}
+
 /// A few kilobytes must not become millions of cells or functions.
 TEST(DmlShapes, absurdEquationsAreCut)
 {

@@ -920,7 +920,8 @@ void PackageWriter::keepFromCopies(const QStringList &beginnings) { m_data->fixe
 
 bool PackageWriter::reserve(const QString &part)
 {
-    if (has(part))
+    const bool isOfPackage = part.endsWith(QLatin1String(".rels"), Qt::CaseInsensitive) || !part.compare(kContentTypes, Qt::CaseInsensitive);
+    if (isOfPackage || has(part))
         return false;
     m_data->reserved.insert(part.toLower());
     return true;

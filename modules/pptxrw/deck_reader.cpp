@@ -158,7 +158,8 @@ void DeckReader::eachPart(xml::Reader &list, const QString &owner,
 
 HRESULT DeckReader::readDocument(double seconds)
 {
-    constexpr int Slide = 100;
+    // What a stranger's slide takes isn't missing to people's own behind it: each has room for some hundred shapes.
+    constexpr int Slide = 100, RoomOfSlide = 20000, MostWithOwnRoom = 2000;
     QElapsedTimer time;
     time.start();
     const TransactionLockGuard lock(m_presentation, true);
@@ -166,6 +167,9 @@ HRESULT DeckReader::readDocument(double seconds)
     const Budget::Use measured(&m_budget);
     const HRESULT result = std::exchange(m_hasBegun, true) ? S_OK : readAllButSlides();
     while (!m_slides.empty()) {
+        Budget own(RoomOfSlide);
+        const bool hasOwn = m_budget.taken() > kMostSteps - RoomOfSlide && m_slidesWithOwnRoom++ < MostWithOwnRoom;
+        const Budget::Use room(hasOwn ? &own : &m_budget);
         if (!Budget::take(Slide)) {
             m_damage.append(QCoreApplication::translate("zav_markup", "It holds more than can be shown. The last %1 slides are missing.").arg(m_slides.size()));
             m_slides.clear();
@@ -728,7 +732,7 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     if (layout)
         slide->applyLayout(layout);
     m_cache.hasGaps = false;
-    if (FAILED(readPage(markupOf(part), part, slide.get())) || m_cache.hasGaps || m_budget.isSpent()) {
+    if (FAILED(readPage(markupOf(part), part, slide.get())) || m_cache.hasGaps || !Budget::take(0)) {
         int index = 0;
         m_presentation->slides()->indexOf(slide.get(), &index);
         m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.")

@@ -143,7 +143,9 @@ private:
     QHash<QByteArray, std::vector<IMaster *>> m_copies; ///< designs that LibreOffice wrote, by their theme
     std::deque<std::pair<QString, unsigned>> m_slides; ///< that readDocument has still to read: part and id
     bool m_hasBegun = false;
-    Budget m_budget { 5000000 }; ///< a hundred and fifty thousand shapes
+    static constexpr int64_t kMostSteps = 5000000; ///< a hundred and fifty thousand shapes
+    Budget m_budget { kMostSteps };
+    int m_slidesWithOwnRoom = 0;
     QStringList m_damage;
 };
 

@@ -214,6 +214,7 @@ void DeckWriter::nameParts()
     if (IHandoutMaster *master = m_presentation->handoutMaster(); master && m_isWhole)
         pages.push_back(master);
 
+    m_package.reserve(QLatin1String(kMainPart)); // strangers may call a layout so
     if (m_shapesPage)
         m_package.reserve(QLatin1String(kShapesPart));
     std::vector<PageNames::Page> places(pages.size());
@@ -355,8 +356,7 @@ void DeckWriter::writePresentation(const char *mainType)
     const QByteArray viewProperties = m_isWhole ? updateViewProperties(raw, m_presentation) : QByteArray();
     nameParts();
     xml::Writer &out = m_main->out;
-    dml::WriteContext &c = m_main->context.emplace(context(out, QStringLiteral("ppt/presentation.xml"), &raw));
-    m_package.reserve(c.part);
+    dml::WriteContext &c = m_main->context.emplace(context(out, QLatin1String(kMainPart), &raw));
     m_host.tableStyles.take(raw, c);
     int tableStyle = -1;
     m_presentation->getDefaultTableStyle(&tableStyle);

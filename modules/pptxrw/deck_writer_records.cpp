@@ -523,7 +523,7 @@ void DeckWriter::writePackageRelationships()
     removeSignatures(&raw);
     dml::WriteContext c = context(none, QString(), &raw);
     dml::writeKeptParts(c, "package");
-    c.relate("officeDocument", QStringLiteral("ppt/presentation.xml"));
+    c.relate("officeDocument", QLatin1String(kMainPart));
     if (m_isWhole)
         writeDocumentProperties(c, m_presentation);
     m_package.setRelationships({}, c.relationships);

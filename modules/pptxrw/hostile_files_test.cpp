@@ -491,6 +491,22 @@ TEST(HostileFiles, canBeSavedWithoutASlideThatTheyLack)
     EXPECT_TRUE(saved->has("ppt/slides/slide1.xml"));
 }
 
+// People's own slides behind that of a stranger were missing once their talk was saved.
+TEST(HostileFiles, takeNothingFromTheSlidesBehind)
+{
+    const QString slides = QStringLiteral("<p:sldId id=\"256\" r:id=\"rId2\"/><p:sldId id=\"257\" r:id=\"rId3\"/>");
+    const auto words = [](const QString &text) { return shape({}, QStringLiteral("<a:r><a:t>") + text + QStringLiteral("</a:t></a:r>")); };
+    Around own;
+    own.part = page("sld", words(QStringLiteral("Agenda")));
+    own.way = "slide";
+    TestPresentation presentation;
+    readBytes(presentation, deck(words(QString(6000000, QLatin1Char('a'))), slides, {}, {}, {}, own));
+    ISlide *second = presentation.document->slides()->item(1);
+    ASSERT_TRUE(second && second->getShapeTree()->childCount() == 1);
+    const auto *box = dynamic_cast<const drawing::AbstractShape *>(second->getShapeTree()->childAt(0));
+    EXPECT_EQ(7, box->textFrame()->textstream()->GetLength());
+}
+
 TEST(HostileFiles, largeOnesOfHonestPeopleStayWhole)
 {
     constexpr int Many = 50000;

@@ -25,6 +25,7 @@ constexpr const char *kSlideSizes[] = { "", "screen4x3", "letter", "A4", "35mm",
 
 /// Tells in a package of copied pages which presentation they are from.
 constexpr char kSourceExtension[] = "{5B2A7C1E-0D3F-4C60-9E55-1D2E5C0F7A31}";
+constexpr char kMainPart[] = "ppt/presentation.xml";
 /// The slide that copied shapes are written on.
 constexpr char kShapesPart[] = "ppt/slides/slide1.xml";
 

@@ -10,7 +10,7 @@ struct ISlideBase;
 class GroundsForNow {
 public:
     static constexpr double Seconds = 3; ///< for what lies on masters and layouts: people's decks take a tenth at most
-    static constexpr double ForBackgrounds = 12; ///< some hundred photos
+    static constexpr double ForBackgrounds = 20; ///< a hundred large photos, some hundred others
     GroundsForNow();
     ~GroundsForNow();
     GroundsForNow(const GroundsForNow &) = delete;

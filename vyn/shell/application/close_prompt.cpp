@@ -93,7 +93,8 @@ bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
     // What is saved there is a change here.
     if (!OpenedObjects::get().closeOwn(presentation) || !mayLeaveObjects(presentation))
         return false;
-    presentation->saving().takeExpected();
+    if (!presentation->isSaved()) // linked files alone ask for nothing
+        presentation->saving().takeExpected();
     // Servers may be silent, and were asked in the last seconds.
     const bool isForNewer = dynamic_cast<const NewerFileQuestion *>(&query);
     if (!isForNewer && (!isNetworkPath(presentation->fullPath()) || presentation->notices().all().count(KPresentationNotices::Outdated)))

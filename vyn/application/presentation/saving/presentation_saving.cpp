@@ -634,8 +634,12 @@ void KPresentationSaving::takeExpected()
     if (!mayRunEvents())
         return;
     const tv_stdptr<KVPresentation> held(m_presentation);
-    while (!m_expected.empty())
-        m_expected.front()->wait();
+    while (!m_expected.empty()) {
+        if (m_expected.front()->wait() != IoStoppedByUser)
+            continue;
+        for (KIOScheduler *work : m_expected) // one Escape is enough
+            work->cancel();
+    }
 }
 
 QString KPresentationSaving::target() const

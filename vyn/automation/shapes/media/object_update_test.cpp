@@ -886,6 +886,9 @@ TEST_F(ObjectUpdate, otherProgramsPaintOnlyWhatAWorkbookShows)
         { "whole columns", "j.xlsx", { { "xl/workbook.xml", second + "</workbook>" }, { "xl/worksheets/sheet2.xml", cells } }, "'Bob''s'!C1:C2", { "Bob's" }, "'Bob''s'!$A$1:$B$1000" },
         { "a name that grows", "k.xlsx", { { "xl/workbook.xml", second + "<definedNames><definedName name=\"List\">OFFSET(Secret!$A$1,0,0,9,1)</definedName></definedNames></workbook>" },
             { "xl/worksheets/sheet1.xml", cells } }, "List", { "Secret" }, {} },
+        { "a name of each sheet", "l.xlsx", { { "xl/workbook.xml", second + "<definedNames><definedName name=\"Sum\" localSheetId=\"0\">Secret!$B$2</definedName><definedName name=\"Sum\" "
+            "localSheetId=\"1\">'Bob''s'!$C$3</definedName></definedNames></workbook>" }, { "xl/worksheets/sheet2.xml", cells } }, "Bob's!Sum", { "Bob's" }, "'Bob''s'!$C$3" },
+        { "linked cells of open documents", "m.ods", { { "content.xml", QByteArray(tables).replace("Secret.A1", "") }, { "styles.xml", "<x/>" } }, "Bob's!R1C1", { "Bob's" }, {} },
         { "what people print of it", "i.xlsx", { { "xl/workbook.xml", second + area + "</workbook>" }, { "xl/worksheets/sheet2.xml", cells } }, {}, { "Bob's" }, "'Bob''s'!$A$1" },
         { "a chart, not its numbers", "e.xlsx", { { "xl/workbook.xml", second + "<oleSize ref=\"A1\"/></workbook>" }, { "xl/worksheets/sheet1.xml", chart } }, {}, { "Secret" }, {} },
         { "open documents", "f.ods", { { "content.xml", tables }, { "styles.xml", "<style:page-layout-properties fo:page-width=\"21cm\"/>" },

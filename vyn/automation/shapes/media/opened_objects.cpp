@@ -89,7 +89,7 @@ bool KAxVynOleObjectSite::write(const QByteArray &present)
 {
     if (FAILED(writeWholeFile(path, present)))
         return false;
-    bytes = held = present;
+    bytes = held = first = present;
     saved = QFileInfo(path).lastModified();
     return true;
 }
@@ -140,7 +140,7 @@ void KAxVynOleObjectSite::takeBack()
         return;
     const QByteArray before = KVynOleCoreObject(object.shape.get()).file().bytes;
     bytes = present;
-    held = withPartShownBefore(present, before);
+    held = withPartShownBefore(withPartShownBefore(present, before), first);
     saved = now;
     // Saved as it was, it still counts when the presentation has gone back to another version.
     if (held != before)

@@ -34,6 +34,7 @@ struct KAxVynOleObjectSite {
     std::vector<Place> copies; ///< that were pasted meanwhile, the newest last
     QByteArray bytes; ///< as its file was last seen
     QByteArray held; ///< what the presentation got of that
+    QByteArray first; ///< as it was opened
     QDateTime saved;
 
     bool write(const QByteArray &present);

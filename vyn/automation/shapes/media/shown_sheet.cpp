@@ -60,9 +60,14 @@ chart::Range linkedPart(const Node &book, const QString &item)
     const QString part = item.section(QLatin1Char('!'), 1);
     if (!cells.isEmpty())
         return cells;
-    const Node *names = book.find("definedNames");
+    const Node *names = book.find("definedNames"), *list = book.find("sheets");
+    const std::vector<Node *> sheets = list ? list->all("sheet") : std::vector<Node *>();
+    const auto isOfOther = [&](const Node *name) { // each sheet may have a name for other cells
+        const QString own = name->attribute("localSheetId");
+        return !own.isEmpty() && own.toUInt() < sheets.size() && sheets[own.toUInt()]->attribute("name").compare(item.section(QLatin1Char('!'), 0, 0), Qt::CaseInsensitive);
+    };
     for (const Node *name : names ? names->all("definedName") : std::vector<Node *>()) {
-        if (name->attribute("name").compare(part.isEmpty() ? item : part, Qt::CaseInsensitive))
+        if (name->attribute("name").compare(part.isEmpty() ? item : part, Qt::CaseInsensitive) || isOfOther(name))
             continue;
         static const QRegularExpression sheet(QStringLiteral("(?:'((?:[^']|'')+)'|([\\p{L}\\p{N}_.]+))!"));
         const QRegularExpressionMatch named = sheet.match(name->text());
@@ -124,10 +129,9 @@ Book withShownAlone(const opc::ZipArchive &archive, const QString &item)
         sheet->setAttribute("state", sheet == *shown ? "visible" : "hidden");
     book.isChart = isChart(*shown);
     const QString place = QString::number(shown - sheets.begin());
-    if (Node *view = book.markup->find("bookViews/workbookView")) { // which would be painted, hidden or not
-        view->setAttribute("activeTab", place);
-        view->setAttribute("firstSheet", place);
-    }
+    Node *view = book.markup->make("bookViews/workbookView"); // what is in front would be painted, hidden or not
+    view->setAttribute("activeTab", place);
+    view->setAttribute("firstSheet", place);
     if (Node *names = book.markup->find("definedNames")) { // of hidden sheets, too, which would be painted instead
         const bool hasArea = !cells.isEmpty() || book.isChart;
         names->removeIf([&](const Node &name) {
@@ -186,10 +190,12 @@ QByteArray onLargePaper(const QByteArray &sheet)
 
 QString plainText(QString markup) { return markup.replace(QLatin1String("&apos;"), QLatin1String("'")).replace(QLatin1String("&quot;"), QLatin1String("\"")); }
 
-QByteArray withTableAlone(const QByteArray &content, const QByteArray &settings)
+/// Null where the linked one isn't there any more.
+QByteArray withTableAlone(const QByteArray &content, const QByteArray &settings, const QString &item)
 {
     static const QRegularExpression active(QStringLiteral("config:name=\"ActiveTable\"[^>]*>([^<]*)<")), table(QStringLiteral("<table:table [^>]*(table:name=\"([^\"]*)\")[^>]*>"));
-    const QString front = plainText(active.match(QString::fromUtf8(settings)).captured(1)), old = QString::fromUtf8(content);
+    const QString linked = linkedCells(QUrl::fromPercentEncoding(item.toUtf8())).sheet, old = QString::fromUtf8(content);
+    const QString front = linked.isEmpty() ? plainText(active.match(QString::fromUtf8(settings)).captured(1)) : linked;
     QString changed;
     int copied = 0;
     bool isFound = false;
@@ -202,6 +208,8 @@ QByteArray withTableAlone(const QByteArray &content, const QByteArray &settings)
         copied = match.capturedEnd();
     }
     changed += old.midRef(copied);
+    if (!isFound && !linked.isEmpty())
+        return {};
     return (isFound ? changed : old).toUtf8().replace("fo:break-before=\"page\"", "fo:break-before=\"auto\"");
 }
 
@@ -230,10 +238,10 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
         const Node *list = all.find("sheets"), *view = all.find("bookViews/workbookView");
         const std::vector<Node *> sheets = list ? list->all("sheet") : std::vector<Node *>();
         const size_t place = view ? view->attribute("activeTab").toUInt() : 0;
-        return place < sheets.size() ? sheets[place]->attribute("name") : QString();
+        return std::pair(place, place < sheets.size() ? sheets[place]->attribute("name") : QString());
     };
     const Node *part = old ? old->find("oleSize") : nullptr;
-    if (!book || !part || book->find("oleSize") || front(*book) != front(*old))
+    if (!book || !part || book->find("oleSize") || (front(*book).first != front(*old).first && front(*book).second != front(*old).second))
         return workbook;
     QString markup = QString::fromUtf8(partOf(*now, kBook));
     const QRegularExpressionMatch place = before.match(markup);
@@ -255,19 +263,19 @@ QString copyOfShownSheet(const QString &path, const QString &folder, const Shown
     if (!archive || archive->isBomb() || !copy.open(QIODevice::WriteOnly))
         return {};
     const Book book = withShownAlone(*archive, shown.item);
-    if (lacksPart)
-        *lacksPart = book.lacksPart;
-    if (book.lacksPart)
-        return {};
     const QByteArray content = partOf(*archive, QStringLiteral("content.xml"));
-    if (!book.markup && content.isEmpty())
+    const QByteArray tables = content.isEmpty() ? content : withTableAlone(content, partOf(*archive, QStringLiteral("settings.xml")), shown.item);
+    const bool isGone = book.lacksPart || (!content.isEmpty() && tables.isEmpty());
+    if (lacksPart)
+        *lacksPart = isGone;
+    if (isGone || (!book.markup && content.isEmpty()))
         return {};
     const auto changed = [&](const opc::ZipEntry &entry) {
         const auto isIn = [&entry](const char *folder) { return entry.name.startsWith(QLatin1String(folder)) && entry.unpacked <= kLongest; };
         return book.markup && entry.name == kBook ? book.markup->toMarkup()
             : isIn("xl/worksheets/sheet")                                     ? onLargePaper(archive->read(entry, kLongest))
             : isIn("xl/drawings/drawing") && book.isChart                   ? withSize(archive->read(entry, kLongest), shown.size)
-            : entry.name == QLatin1String("content.xml")                      ? withTableAlone(content, partOf(*archive, QStringLiteral("settings.xml")))
+            : entry.name == QLatin1String("content.xml")                      ? tables
             : entry.name == QLatin1String("styles.xml")                       ? withLargePaper(archive->read(entry, kLongest))
                                                                               : QByteArray();
     };
