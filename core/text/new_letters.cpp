@@ -309,7 +309,9 @@ static void followJapanese(AbstractTextStream *text, const TxBeanGCPRange &added
 /// Words in other letters than those of their language are in another one.
 static void followLanguages(AbstractTextStream *text, const TxBeanGCPRange &added, const QString &all)
 {
-    const auto isAlone = [&all](const TxBeanGCPRange &part) { return !hasLetters(QStringView(all).left(part.start)) && !hasLetters(QStringView(all).mid(part.end())); };
+    const auto isLetter = [](QChar c) { return c.isLetter(); };
+    const int firstLetter = int(std::find_if(all.begin(), all.end(), isLetter) - all.begin()), endOfLetters = int(std::find_if(all.rbegin(), all.rend(), isLetter).base() - all.begin());
+    const auto isAlone = [=](const TxBeanGCPRange &part) { return part.start <= firstLetter && part.end() >= endOfLetters; };
     std::optional<int> above;
     const auto before = [&] { return above ? *above : above.emplace(languagesOf(textBefore(text)).now); };
     // Glossaries change their letters in each line, so all of them are read once for each script.

@@ -285,7 +285,7 @@ std::shared_ptr<ZavRenderCache> TxLayout::arrange(std::vector<std::shared_ptr<co
             left = qMin(left, columnX() + layout->bulletX());
         para.x = columnX();
         y += para.spaceAfter;
-        stream += layout->source().streamLength();
+        stream += layout->streamLength();
         display += para.displayLength;
         cache->m_naturalWidth = qMax(cache->m_naturalWidth, layout->naturalWidth());
         cache->m_paragraphs.push_back(std::move(para));
@@ -348,7 +348,7 @@ HRESULT ZavRenderCache::locate(int position, int flags, TxLocation &out, bool is
         index = paragraphAt(position);
         const Paragraph &para = m_paragraphs[size_t(index)];
         local = para.layout->toDisplay(position - para.streamStart);
-        if (index + 1 == int(m_paragraphs.size()) && position > para.streamStart + para.layout->source().streamLength())
+        if (index + 1 == int(m_paragraphs.size()) && position > para.streamStart + para.layout->streamLength())
             return IndexPastEnd;
     }
     const Paragraph &para = m_paragraphs[size_t(index)];
@@ -447,7 +447,7 @@ QVector<QRectF> ZavRenderCache::rangeRects(const TxBeanGCPRange &range, bool who
         if (para.streamStart >= range.end())
             break;
         int from = para.layout->toDisplay(qMax(0, range.start - para.streamStart));
-        const int to = para.layout->toDisplay(qMin(range.end() - para.streamStart, para.layout->source().streamLength()));
+        const int to = para.layout->toDisplay(qMin(range.end() - para.streamStart, para.layout->streamLength()));
         if (para.layout->source().hasMath) {
             addMathRects(rects, i, range);
             // What begins inside an equation goes on behind it.
@@ -557,7 +557,7 @@ int ZavRenderCache::clusterEnd(int position) const
         return next < 0 ? math.range.end() : next;
     }
     if (local + 1 >= para.displayLength)
-        return para.streamStart + para.layout->source().streamLength();
+        return para.streamStart + para.layout->streamLength();
     // A field is one step, however long it shows.
     return qMax(position + 1, para.streamStart + para.layout->toStream(para.layout->nextCluster(local)));
 }

@@ -128,7 +128,6 @@ struct TxParaSource {
     bool isUnbroken = false; ///< more lines come before it than anybody sees: those that follow would only take time and memory
 
     bool isEqual(const TxParaSource &other) const;
-    int streamLength() const;
 };
 
 /// A paragraph in lines, from y = 0. Never changes, so layouts of several versions of a text share it.
@@ -184,6 +183,7 @@ public:
     int previousCluster(int pos) const;
     bool isBidirectional() const { return m_bidirectional; }
 
+    int streamLength() const { return m_mapEnds.empty() ? 0 : m_mapEnds.back().stream; }
     int toDisplay(int streamPos) const;
     int toStream(int displayPos, bool *insideField = nullptr) const;
     /// What the displayed character stands for, counted from the paragraph's start.
@@ -197,6 +197,8 @@ private:
 
     /// That of the line in which a letter stands.
     const Part *partWith(int pos) const;
+    /// The map's entry with a position of one side, null behind all; and where it begins.
+    std::pair<const TxMapEntry *, TxMapEntry> entryAt(int TxMapEntry::*side, int pos) const;
     QFont fontOf(const TxCharFormat &format, const QString &family, bool heavy, double share = 1) const;
     QFont segmentFont(const TxSegment &segment, const QString &letter, bool plain, double letterSpacing) const;
     int layoutEnd(int from, int length) const;
@@ -212,6 +214,7 @@ private:
         const QVector<TxSegment> &segments) const;
 
     TxParaSource m_source;
+    std::vector<TxMapEntry> m_mapEnds; ///< where each entry of the map ends: with many symbols it is long, and each letter asks
     std::vector<Part> m_parts;
     std::unique_ptr<QTextLayout> m_bullet;
     std::vector<Line> m_lines;

@@ -557,12 +557,35 @@ TEST(TextLayout, missingSymbolFontsShowNoLetters)
         source.formats[0].capitals = one.capitals;
         TxSourceReader::replaceText(source, QLatin1String(one.written), TxUpright::None);
         EXPECT_EQ(one.shown, source.text.toStdString());
-        EXPECT_EQ(int(strlen(one.written)) + 1, source.streamLength()) << "places of the caret";
-        int shown = 0;
-        for (const TxMapEntry &entry : source.map)
+        int stored = 0, shown = 0;
+        for (const TxMapEntry &entry : source.map) {
+            stored += entry.stream;
             shown += entry.display;
+        }
+        EXPECT_EQ(int(strlen(one.written)) + 1, stored) << "places of the caret";
         EXPECT_EQ(source.text.size() + 1, shown);
     }
+}
+
+// Files of a few kilobytes held the window for ever.
+TEST(TextLayout, rowsOfOddSignsAreReadSoon)
+{
+    const std::clock_t start = std::clock();
+    const QString accents = QStringLiteral("\u0301\u0316");
+    for (const QString &row : { QString(300000, QChar(0x2026)), QString(300000, QChar(0x2019)), 'a' + accents.repeated(100000), QString(300000, QChar(0xF048)) }) {
+        TxParaSource source;
+        source.formats.resize(1);
+        source.formats[0].symbolFont = QStringLiteral("Webdings");
+        TxSourceReader::replaceText(source, row, TxUpright::None);
+        EXPECT_FALSE(source.segments.isEmpty());
+    }
+    Text chinese(QStringLiteral("骨角").repeated(20000));
+    for (int i = 0; i < 20000; ++i)
+        chinese.format(2 * i, 1, { { Chp::Language, 0x409 }, { Chp::Bold, 1 } });
+    TxSourceReader reader(chinese.stream.get(), nullptr, 1, TxUpright::None);
+    TxParaSource source;
+    EXPECT_TRUE(reader.next(source));
+    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 5);
 }
 
 TEST(TextLayout, signsAmongKanaAreJapanese)

@@ -350,7 +350,7 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
         if (visible.isValid()
             && (line.top + 2 * box.height < visible.top() || line.top - box.height > visible.bottom()))
             continue;
-        if (!isOrdered(para.streamStart, para.streamStart + para.layout->source().streamLength()))
+        if (!isOrdered(para.streamStart, para.streamStart + para.layout->streamLength()))
             continue;
         Item item;
         item.lineIndex = i;

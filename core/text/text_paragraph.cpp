@@ -16,6 +16,7 @@
 #include <QTextCharFormat>
 #include <QTextLayout>
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 
@@ -74,6 +75,9 @@ double startOf(const TxParaSource &source)
 TxParagraph::TxParagraph(TxParaSource source)
     : m_source(std::move(source))
 {
+    TxMapEntry end;
+    for (const TxMapEntry &entry : m_source.map)
+        m_mapEnds.push_back(end = { end.stream + entry.stream, end.display + entry.display });
     double largest = 0, withBullet = 0;
     for (int i = 0; i < m_source.formats.size(); ++i) {
         withBullet = qMax(withBullet, m_source.formats[i].size);
@@ -962,46 +966,34 @@ int TxParagraph::previousCluster(int pos) const
     return part && pos - part->start <= part->layout->text().size() ? part->start + part->layout->previousCursorPosition(pos - part->start) : qMax(0, pos - 1);
 }
 
+std::pair<const TxMapEntry *, TxMapEntry> TxParagraph::entryAt(int TxMapEntry::*side, int pos) const
+{
+    const auto end = std::upper_bound(m_mapEnds.begin(), m_mapEnds.end(), pos, [side](int at, const TxMapEntry &entry) { return at < entry.*side; });
+    return { end == m_mapEnds.end() ? nullptr : &m_source.map.at(int(end - m_mapEnds.begin())), end == m_mapEnds.begin() ? TxMapEntry() : *std::prev(end) };
+}
+
 int TxParagraph::toDisplay(int streamPos) const
 {
-    int stream = 0, display = 0;
-    for (const TxMapEntry &entry : m_source.map) {
-        if (streamPos < stream + entry.stream)
-            return entry.whole ? display : display + streamPos - stream;
-        stream += entry.stream;
-        display += entry.display;
-    }
-    return display;
+    const auto [entry, start] = entryAt(&TxMapEntry::stream, streamPos);
+    return start.display + (entry && !entry->whole ? streamPos - start.stream : 0);
 }
 
 int TxParagraph::toStream(int displayPos, bool *insideField) const
 {
-    int stream = 0, display = 0;
-    for (const TxMapEntry &entry : m_source.map) {
-        if (displayPos < display + entry.display) {
-            const int inside = displayPos - display;
-            if (!entry.whole)
-                return stream + inside;
-            if (insideField)
-                *insideField = inside > 0;
-            // The nearer end of the field.
-            return stream + (inside * 2 > entry.display ? entry.stream : 0);
-        }
-        stream += entry.stream;
-        display += entry.display;
-    }
-    return stream;
+    const auto [entry, start] = entryAt(&TxMapEntry::display, displayPos);
+    const int inside = displayPos - start.display;
+    if (!entry || !entry->whole)
+        return start.stream + (entry ? inside : 0);
+    if (insideField)
+        *insideField = inside > 0;
+    // The nearer end of the field.
+    return start.stream + (inside * 2 > entry->display ? entry->stream : 0);
 }
 
 TxBeanGCPRange TxParagraph::storedAt(int displayPos) const
 {
-    int stream = 0, display = 0;
-    for (const TxMapEntry &entry : m_source.map) {
-        if (displayPos < display + entry.display)
-            return entry.whole ? TxBeanGCPRange { stream, entry.stream }
-                               : TxBeanGCPRange { stream + displayPos - display, 1 };
-        stream += entry.stream;
-        display += entry.display;
-    }
-    return { stream, 0 };
+    const auto [entry, start] = entryAt(&TxMapEntry::display, displayPos);
+    return !entry      ? TxBeanGCPRange { start.stream, 0 }
+        : entry->whole ? TxBeanGCPRange { start.stream, entry->stream }
+                       : TxBeanGCPRange { start.stream + displayPos - start.display, 1 };
 }

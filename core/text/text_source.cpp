@@ -21,7 +21,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
+#include <vector>
 
 using drawing::Color;
 
@@ -114,14 +116,6 @@ bool TxParaSource::isEqual(const TxParaSource &o) const
             })
         && std::equal(formats.begin(), formats.end(), o.formats.begin(),
             [](const TxCharFormat &a, const TxCharFormat &b) { return a.isEqual(b); });
-}
-
-int TxParaSource::streamLength() const
-{
-    int length = 0;
-    for (const TxMapEntry &entry : map)
-        length += entry.stream;
-    return length;
 }
 
 // ------------------------------------------------------------------------------------------------------------ spacing
@@ -544,40 +538,13 @@ static bool writeVertically(QChar &c)
     return !along.contains(c) && !isHalfWide;
 }
 
-/// Which fonts show quotes, dashes and dots, which Chinese and Latin texts have in common: wide ones where Chinese letters
-/// stand on either side. after: the paragraph's text behind the one that is known yet.
-static TxFonts::Script scriptOfSharedSign(const QString &text, int at, const QStringRef &after, bool cjk)
-{
-    const auto isLetter = [](QChar c) { return c.isLetter() || TxFonts::scriptOf(c.unicode()) == TxFonts::Asian; };
-    const auto isAsian = [](QChar c) { return TxFonts::scriptOf(c.unicode()) == TxFonts::Asian; };
-    const QChar sign = text.at(at);
-    if (sign == QChar(0x2019) || sign == QChar(0x201D)) {
-        // A closing quote looks like the one that opened.
-        const int opening = text.lastIndexOf(QChar(sign.unicode() - 1), at);
-        if (opening >= 0 && text.indexOf(sign, opening) == at)
-            at = opening;
-    }
-    int before = at - 1, behind = at + 1;
-    while (before >= 0 && !isLetter(text.at(before)))
-        --before;
-    if (before >= 0 && isAsian(text.at(before)))
-        return TxFonts::Asian;
-    while (behind < text.size() && !isLetter(text.at(behind)))
-        ++behind;
-    if (behind < text.size())
-        return isAsian(text.at(behind)) ? TxFonts::Asian : TxFonts::Latin;
-    const auto next = std::find_if(after.begin(), after.end(), isLetter);
-    if (next != after.end())
-        return isAsian(*next) ? TxFonts::Asian : TxFonts::Latin;
-    return before < 0 && cjk ? TxFonts::Asian : TxFonts::Latin;
-}
+constexpr int MostMarks = 4; // that any whole sign has
 
 /// Many fonts have letters with accents but no accents alone, which would come from another font and stand beside their
 /// letter, or can't put two above each other. The letter becomes the whole sign, and the accent's place stays, since
 /// positions count.
 static void composeAccents(QString &text, int from, int last, const QString &family)
 {
-    constexpr int MostMarks = 4; // that any whole sign has
     const QChar joiner(0x200D);
     int letter = last;
     QString marks;
@@ -605,7 +572,8 @@ static QString familyWithAccents(const QString &text, int letter, int from, cons
         ++end;
     if (end == from)
         return family;
-    const QString sign = text.mid(letter, end - letter), whole = sign.normalized(QString::NormalizationForm_C);
+    // Normalizing sorts marks by the square of their number.
+    const QString sign = text.mid(letter, end - letter), whole = end - from > MostMarks ? sign : sign.normalized(QString::NormalizationForm_C);
     const auto canWrite = [](const QString &font, const QString &signs) {
         return std::all_of(signs.begin(), signs.end(), [&](QChar c) { return TxFonts::hasCharacter(font, c.unicode()); });
     };
@@ -617,28 +585,47 @@ static QString familyWithAccents(const QString &text, int letter, int from, cons
     return canWrite(lender, sign) ? lender : family;
 }
 
-/// Shows a sign in place of the letter there. One that takes two characters still stands for one stored letter.
-static void showSign(TxParaSource &out, int at, uint32_t sign)
+/// Codes of a missing symbol font become the Unicode characters that look like them. Returns the codes, each where its sign is now,
+/// and 0 for letters.
+static std::vector<ushort> showSigns(TxParaSource &out, int from, const TxCharFormat &f)
 {
-    out.text.replace(at, 1, QString::fromUcs4(&sign, 1));
-    if (!QChar::requiresSurrogates(sign))
-        return;
-    for (int i = 0, from = 0; i < out.map.size(); from += out.map.at(i++).display) {
-        TxMapEntry entry = out.map.at(i);
-        if (at >= from + entry.display)
-            continue;
-        if (entry.whole) {
-            ++out.map[i].display;
-            return;
-        }
-        const int before = at - from, behind = entry.display - before - 1;
-        out.map[i] = { 1, 2, true };
-        if (behind)
-            out.map.insert(i + 1, { behind, behind });
-        if (before)
-            out.map.insert(i, { before, before });
-        return;
+    const QString typed = out.text.mid(from);
+    std::vector<ushort> codes(size_t(typed.size()));
+    const auto isCode = [&f](QChar c) { return (f.symbolText && c.unicode() >= 0x20 && c.unicode() <= 0xFF) || isSymbolCode(c); };
+    if (std::none_of(typed.begin(), typed.end(), isCode))
+        return codes;
+    codes.clear();
+    out.text.truncate(from);
+    for (const QChar c : typed) {
+        const uint32_t sign = isCode(c) ? TxFonts::symbolCharacter(f.symbolFont, c.unicode() & 0xFF) : 0;
+        out.text += sign ? QString::fromUcs4(&sign, 1) : QString(c);
+        codes.resize(size_t(out.text.size() - from), isCode(c) ? c.unicode() : 0);
     }
+    if (out.text.size() == from + typed.size())
+        return codes;
+    // One that takes two characters still stands for one stored letter.
+    std::vector<TxMapEntry> entries;
+    for (int left = typed.size(); left > 0 && !out.map.isEmpty(); left -= entries.back().display) {
+        TxMapEntry entry = out.map.takeLast();
+        if (const int before = entry.display - left; before > 0) {
+            out.map.append({ before, before });
+            entry = { left, left };
+        }
+        entries.push_back(entry);
+    }
+    for (int at = from; !entries.empty(); entries.pop_back()) {
+        const TxMapEntry entry = entries.back();
+        const int start = at;
+        for (int i = 0; i < entry.display; ++i) {
+            const int length = codes[size_t(at - from)] && out.text.at(at).isHighSurrogate() ? 2 : 1;
+            if (!entry.whole)
+                addMap(out, 1, length);
+            at += length;
+        }
+        if (entry.whole)
+            out.map.append({ entry.stream, at - start, true });
+    }
+    return codes;
 }
 
 /// Some fonts draw these bare beside other capitals of the same piece, but "Ή" is "or", "Η" an article.
@@ -659,8 +646,82 @@ static int languageOfAsianLetters(QString text, int stated)
     return language ? language : Chinese;
 }
 
+namespace {
+
+/// A paragraph for its runs: each of them asks about all others, which are read once.
+class WholeText {
+public:
+    QStringRef after; ///< behind the part that is known yet
+
+    const QString &typed() const { return m_typed; } ///< signs in place of codes, but no capitals in place of letters
+    void add(const QString &text) { m_typed += text.midRef(m_typed.size()); }
+
+    int asianLanguage(int stated)
+    {
+        int &language = m_languages[__IsCjk(stated) ? stated : 0];
+        if (!language)
+            language = languageOfAsianLetters(m_typed + after, stated);
+        return language;
+    }
+
+    /// Which fonts show quotes, dashes and dots, which Chinese and Latin texts have in common: wide ones where Chinese letters stand
+    /// on either side. Asked from the first sign to the last.
+    TxFonts::Script scriptOfSharedSign(int at, bool cjk)
+    {
+        TxFonts::Script script = TxFonts::Latin;
+        for (; m_read <= at; ++m_read) {
+            const QChar c = m_typed.at(m_read);
+            const int opens = QStringLiteral("‘“").indexOf(c), closes = QStringLiteral("’”").indexOf(c);
+            if (closes >= 0 && m_opened[closes]) {
+                script = *m_opened[closes]; // looks like the one that opened
+                m_opened[closes].reset();
+            } else if (opens >= 0 || m_read == at) {
+                script = scriptAround(m_read, cjk);
+            }
+            if (opens >= 0)
+                m_opened[opens] = script;
+            if (isLetter(c))
+                m_before = c;
+        }
+        return script;
+    }
+
+private:
+    static bool isAsian(QChar c) { return TxFonts::scriptOf(c.unicode()) == TxFonts::Asian; }
+    static bool isLetter(QChar c) { return c.isLetter() || isAsian(c); }
+
+    /// The first letter from a position on, which moves there.
+    static QChar letterIn(const QString &text, int end, int *at)
+    {
+        while (*at < end && !isLetter(text.at(*at)))
+            ++*at;
+        return *at < end ? text.at(*at) : QChar();
+    }
+
+    TxFonts::Script scriptAround(int at, bool cjk)
+    {
+        if (isAsian(m_before))
+            return TxFonts::Asian;
+        m_next = std::max(m_next, at + 1);
+        QChar letter = letterIn(m_typed, m_typed.size(), &m_next);
+        if (letter.isNull() && !after.isEmpty()) {
+            m_nextAfter = std::max(m_nextAfter, after.position());
+            letter = letterIn(*after.string(), after.position() + after.size(), &m_nextAfter);
+        }
+        return isAsian(letter) || (letter.isNull() && m_before.isNull() && cjk) ? TxFonts::Asian : TxFonts::Latin;
+    }
+
+    QString m_typed;
+    std::map<int, int> m_languages;
+    std::optional<TxFonts::Script> m_opened[2]; ///< of single and double quotes
+    int m_read = 0, m_next = 0, m_nextAfter = 0;
+    QChar m_before; ///< the last letter that was read
+};
+
+}
+
 /// Splits what was added to the text from a position on into pieces of one font.
-static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, const QStringRef &after = {})
+static void addSegments(TxParaSource &out, int from, int format, TxUpright upright, WholeText &whole)
 {
     constexpr double SmallCapital = 0.8;
     static const QString sharedSigns = QStringLiteral("‘’“”—…");
@@ -670,14 +731,10 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
     const bool hasLatin = TxFonts::hasCharacter(f.latin, 'a');
     constexpr int Japanese = 0x411;
     // Foreign programs often call texts English: then their letters tell whose signs these are.
-    int told = 0;
-    const auto asianLanguage = [&] {
-        if (!told)
-            told = cjk ? f.language : languageOfAsianLetters(out.text + after, f.otherLanguage);
-        return told;
-    };
+    const auto asianLanguage = [&] { return cjk ? f.language : whole.asianLanguage(f.otherLanguage); };
     TxFonts::Script previous = cjk ? TxFonts::Asian : TxFonts::Latin;
-    QString typed = out.text; // signs in place of letters
+    const std::vector<ushort> codes = showSigns(out, from, f);
+    whole.add(out.text);
     double capital = 1; ///< the size of the last letter, which signs behind it have, too
     TxSegment piece;
     piece.start = from;
@@ -699,17 +756,11 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         TxSegment now;
         now.format = format;
         now.start = piece.start;
-        TxFonts::Script script = TxFonts::scriptOf(c);
+        const ushort code = codes[size_t(i - from)];
+        TxFonts::Script script = TxFonts::scriptOf(code ? code : c);
         bool follows = false;
-        const bool joins = QChar::isMark(c) || c == 0x200C || c == 0x200D || c == 0xFE0F || (c >= 0x1F3FB && c <= 0x1F3FF);
-        if ((f.symbolText && c >= 0x20 && c <= 0xFF) || isSymbolCode(first)) {
-            // Codes of a missing symbol font become the Unicode characters that look like them.
-            if (const uint32_t sign = TxFonts::symbolCharacter(f.symbolFont, c & 0xFF)) {
-                showSign(out, i, sign);
-                typed = out.text;
-                c = sign;
-                length = QChar::requiresSurrogates(sign) ? 2 : 1;
-            }
+        const bool joins = !code && (QChar::isMark(c) || c == 0x200C || c == 0x200D || c == 0xFE0F || (c >= 0x1F3FB && c <= 0x1F3FF));
+        if (code) {
             // Squares and discs of symbol fonts stand on the line; in many text fonts they hang below it.
             now.family = TxFonts::familyFor(c, isGeometricShape(out.text.at(i)) ? TxFonts::substitute(QStringLiteral("Arial")) : f.latin);
         } else if (joins && i > from) {
@@ -732,7 +783,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
                 script = TxFonts::Emoji;
             const bool isShared = script == TxFonts::Shared && sharedSigns.contains(first);
             if (isShared)
-                script = scriptOfSharedSign(out.text, i, after, cjk);
+                script = whole.scriptOfSharedSign(i, cjk);
             else if (script == TxFonts::Shared)
                 script = previous == TxFonts::Emoji ? (cjk ? TxFonts::Asian : TxFonts::Latin) : previous;
             const bool blank = c == ' ' && i > from && previous != TxFonts::Emoji;
@@ -771,7 +822,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
             if (isShared && script == TxFonts::Asian && !TxFonts::hasCharacter(now.family, AnyHan))
                 now.family = TxFonts::familyFor(AnyHan, now.family, asianLanguage());
             const QString own = now.family;
-            const uint32_t shown = f.capitals && length == 1 ? shownCapital(typed, i, f.language).unicode() : c;
+            const uint32_t shown = f.capitals && length == 1 ? shownCapital(whole.typed(), i, f.language).unicode() : c;
             const bool bold = f.bold || now.heavy;
             if (script != TxFonts::Emoji)
                 now.family = familyWithAccents(out.text, i, i + length, own);
@@ -789,7 +840,7 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         }
         // Capitals are written here: Qt knows them for a whole layout only.
         if (f.capitals && length == 1 && (out.text.at(i).isLower() || f.capitals != 1)) {
-            out.text[i] = shownCapital(typed, i, f.language);
+            out.text[i] = shownCapital(whole.typed(), i, f.language);
             capital = f.capitals == 1 && !out.text.at(i).isLower() ? SmallCapital : 1;
         } else if (out.text.at(i).isLetter()) {
             capital = 1;
@@ -809,6 +860,12 @@ static void addSegments(TxParaSource &out, int from, int format, TxUpright uprig
         i += length;
     }
     close(out.text.size());
+}
+
+static void addSegments(TxParaSource &out, int from, int format, TxUpright upright)
+{
+    WholeText whole;
+    addSegments(out, from, format, upright, whole);
 }
 
 // ------------------------------------------------------------------------------------------------------------ bullets
@@ -982,6 +1039,7 @@ bool TxSourceReader::next(TxParaSource &out)
     };
     findField(range.start);
 
+    WholeText whole;
     for (int pos = range.start; pos < end;) {
         if (!d->moveTo(pos))
             break;
@@ -1012,7 +1070,8 @@ bool TxSourceReader::next(TxParaSource &out)
         if (out.text.size() == from)
             continue;
         const int known = out.segments.size();
-        addSegments(out, from, d->addFormat(out), d->upright, stored.midRef(pos - range.start, end - pos));
+        whole.after = stored.midRef(pos - range.start, end - pos);
+        addSegments(out, from, d->addFormat(out), d->upright, whole);
         if (d->spanFormat.spacing != 0 && out.segments.size() > known)
             closeUpThinSigns(out, known);
     }
@@ -1051,8 +1110,9 @@ void TxSourceReader::replaceText(TxParaSource &source, const QString &text, TxUp
     source.text.replace(QChar(TxLineBreak), QChar(QChar::LineSeparator));
     source.text.replace(QChar(TxParagraphMark), QChar(QChar::LineSeparator));
     source.segments.clear();
-    source.map = { { text.size() + 1, text.size() + 1 } };
+    source.map = { { text.size(), text.size() } };
     addSegments(source, 0, 0, upright);
+    addMap(source, 1, 1); // the mark
 }
 
 void TxSourceReader::append(TxParaSource &source, const TxCharFormat &format, const QString &text)
@@ -1060,6 +1120,7 @@ void TxSourceReader::append(TxParaSource &source, const TxCharFormat &format, co
     const int from = source.text.size();
     source.text += text;
     source.formats.append(format);
+    source.map.clear();
     addSegments(source, from, source.formats.size() - 1, TxUpright::None);
     source.map = { { source.text.size() + 1, source.text.size() + 1 } };
 }

@@ -133,7 +133,7 @@ int KSpellingCheckingIterator::changeAll(const QString &text)
                 if (mistake.word == word)
                     places.push_back(mistake.range);
             }
-            const int changed = goOnChanging() ? replaceEach(frame, places, text) : -1;
+            const int changed = goOnChanging() ? replaceEach(frame, places, [&text](const TxBeanGCPRange &) { return text; }) : -1;
             if (changed < 0)
                 return E_ABORT;
             count += changed;

@@ -804,7 +804,7 @@ int changeUnseenTexts(IPresentation *presentation, const std::function<int(QStri
     return count;
 }
 
-int replaceEach(AbstractTextFrame *frame, const std::vector<TxBeanGCPRange> &places, const QString &text)
+int replaceEach(AbstractTextFrame *frame, const std::vector<TxBeanGCPRange> &places, const std::function<QString(const TxBeanGCPRange &)> &text)
 {
     int count = 0;
     // The last one first, so that the others stay where they are.
@@ -812,7 +812,7 @@ int replaceEach(AbstractTextFrame *frame, const std::vector<TxBeanGCPRange> &pla
         if (!goOnChanging())
             return -1;
         const BreaksAllowed whole(false);
-        count += SUCCEEDED(replaceIn({ frame, *place }, text));
+        count += SUCCEEDED(replaceIn({ frame, *place }, text(*place)));
     }
     if (count) {
         const VisualsForNow measured(frame);
@@ -825,7 +825,7 @@ int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, c
 {
     int count = changeUnseenTexts(presentation, [&](QString &unseen) { return replaceIn(unseen, what, text); });
     for (AbstractTextFrame *frame : textsOf(presentation)) {
-        const int found = replaceEach(frame, what.matchesIn(frame), text);
+        const int found = replaceEach(frame, what.matchesIn(frame), [&text](const TxBeanGCPRange &) { return text; });
         if (found < 0)
             return found;
         count += found;

@@ -62,7 +62,7 @@ HRESULT replaceText(const KFoundText &found, const QString &text);
 /// change answers how often it changed the text, the whole how often all were.
 int changeUnseenTexts(IPresentation *presentation, const std::function<int(QString &)> &change);
 /// Each of these places, in their order. Negative: people stopped it. See goOnChanging().
-int replaceEach(drawing::AbstractTextFrame *frame, const std::vector<TxBeanGCPRange> &places, const QString &text);
+int replaceEach(drawing::AbstractTextFrame *frame, const std::vector<TxBeanGCPRange> &places, const std::function<QString(const TxBeanGCPRange &)> &text);
 /// Answers how many, with those that nobody sees; -1 when people stopped it. There are breaks between any two.
 int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text);
 /// Where no search can stop: in alternative texts, tips of links, names of sections and the data of charts. A section's page is its first one.
