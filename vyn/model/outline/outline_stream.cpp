@@ -294,6 +294,7 @@ HRESULT KVynOutlineTextStream::write(
     const bool isMath = shown && inner && shown->IsEditingMath();
     if (isMath)
         inner->EnterEdit(own + replaced);
+    const uint32_t revision = text->revision();
     m_isWriting = true;
     const HRESULT hr = asWrittenHere(text, [&] { return change(text, own); });
     m_isWriting = false;
@@ -303,22 +304,58 @@ HRESULT KVynOutlineTextStream::write(
     if (SUCCEEDED(hr))
         onReplaced(unit.start + own, replaced, added, m_units.back().end());
     unit.letters = text->text(); // ranges are right already
-    sync();
+    if (unit.text == text)
+        followText(unit, revision);
+    else
+        sync();
     return hr;
+}
+
+void KVynOutlineTextStream::followText(KVynObjUnit &unit, uint32_t revision)
+{
+    const auto isLeft = [&unit](const KVynObjUnit &other) { return &other != &unit && !other.isTitle && other.length == 1; };
+    if (std::any_of(m_units.begin(), m_units.end(), isLeft)) // an empty text was only shown while people were there
+        return sync();
+    const bool isLast = &unit == &m_units.back();
+    const int length = unit.text->GetLength() - unit.length;
+    const int paras = unit.text->GetParaCount() - (isLast ? m_paras : (&unit)[1].firstPara) + unit.firstPara;
+    const int spans = unit.text->GetSpanCount() - (isLast ? m_spans : (&unit)[1].firstSpan) + unit.firstSpan;
+    const int fields = unit.text->GetPlaceholderCount() - (isLast ? m_fields : (&unit)[1].firstField) + unit.firstField;
+    unit.revision += unit.text->revision() - revision;
+    unit.length += length;
+    for (KVynObjUnit *next = &unit + 1; next < m_units.data() + m_units.size(); ++next) {
+        next->start += length;
+        next->firstPara += paras;
+        next->firstSpan += spans;
+        next->firstField += fields;
+    }
+    m_length += length;
+    m_paras += paras;
+    m_spans += spans;
+    m_fields += fields;
+    m_changeNumber = m_presentation->documentLayer()->changeNumber();
+    m_joined.clear();
+    tellChanged();
 }
 
 HRESULT KVynOutlineTextStream::forUnits(
     const TxBeanGCPRange &range, const std::function<HRESULT(AbstractTextStream *, const TxBeanGCPRange &own)> &change)
 {
     const std::vector<TxPart> parts = partsOf(range);
-    if (const KVynObjUnit *unit = locateUnit(range.start))
-        m_shown = { unit->shape };
+    const KVynObjUnit *first = locateUnit(range.start);
+    if (first)
+        m_shown = { first->shape };
+    const bool isSingle = parts.size() == 1 && first->text == parts.front().text;
+    const uint32_t revision = isSingle ? first->text->revision() : 0;
     m_isWriting = true;
     HRESULT hr = S_OK;
     for (auto part = parts.rbegin(); part != parts.rend() && SUCCEEDED(hr); ++part)
         hr = asWrittenHere(part->text, [&] { return change(part->text, part->range); });
     m_isWriting = false;
-    sync();
+    if (isSingle && first->text->GetLength() == first->length) // only its formats are new
+        followText(m_units[size_t(first - m_units.data())], revision);
+    else
+        sync();
     return hr;
 }
 

@@ -120,6 +120,9 @@ private:
     /// Writes into the text at a position, and moves ranges exactly.
     HRESULT write(int pos, int replaced, const std::function<HRESULT(AbstractTextStream *, int own)> &change);
     HRESULT asWrittenHere(AbstractTextStream *text, const std::function<HRESULT()> &change) const;
+    /// Instead of sync() when only this text was changed, and ranges are right: to ask all slides after each word of many would take
+    /// minutes. revision: of the text before.
+    void followText(KVynObjUnit &unit, uint32_t revision);
 
     IPresentation *m_presentation = nullptr;
     std::vector<KVynObjUnit> m_units;
