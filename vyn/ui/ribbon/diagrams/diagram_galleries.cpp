@@ -321,7 +321,7 @@ public:
     {
         drawing::AbstractShape *shape = m_picture.isNull() ? selection::singleShape() : nullptr;
         if (drawing::AbstractTextFrame *text = shape ? shape->textFrame() : nullptr) {
-            constexpr int MostLetters = 5000; // a longer text is but dots in so small a picture, and each of them takes its time
+            constexpr int MostLetters = 2000; // a longer text is but dots in so small a picture, and each of them takes its time
             const bool isShown = !text->textstream() || text->textstream()->GetLength() <= MostLetters;
             DataModel points = isShown ? pointsOf(text) : DataModel();
             constexpr size_t Fewest = 3; // one point looks alike in most layouts
