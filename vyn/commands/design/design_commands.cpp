@@ -74,21 +74,17 @@ static std::vector<ISlideBase *> meantPages()
     return pages;
 }
 
-/// What people see of a design that they only try.
-static std::vector<ISlideBase *> slidesNearby(const DesignUse &use, const std::vector<ISlideBase *> &pages)
+static std::vector<ISlideBase *> meantNearby(const DesignUse &use, const std::vector<ISlideBase *> &pages)
 {
-    constexpr int Near = 10;
-    const std::vector<ISlide *> all = slidesOf(presentation());
     std::set<IMaster *> masters;
     for (ISlideBase *page : pages)
         masters.insert(masterOf(page));
-    const int at = int(std::find(all.begin(), all.end(), selection::slide()) - all.begin());
     std::vector<ISlideBase *> near;
-    for (int i = qMax(0, at - Near); i < qMin(at + Near, int(all.size())); ++i) {
-        const bool isMeant = use.slides == DesignUse::Given ? std::find(pages.begin(), pages.end(), all[size_t(i)]) != pages.end()
-                                                            : use.slides == DesignUse::All || masters.count(masterOf(all[size_t(i)]));
+    for (ISlide *slide : slidesNearby()) {
+        const bool isMeant = use.slides == DesignUse::Given ? std::find(pages.begin(), pages.end(), slide) != pages.end()
+                                                            : use.slides == DesignUse::All || masters.count(masterOf(slide));
         if (isMeant)
-            near.push_back(all[size_t(i)]);
+            near.push_back(slide);
     }
     return near;
 }
@@ -106,7 +102,7 @@ static HRESULT applyAndShow(IMaster *design, const DesignUse &use, const std::ve
     IMaster *used = nullptr;
     const bool isAmongMasters = selection::isAmongMasters();
     if (KTransPreview::isApplying() && !isAmongMasters)
-        return applyDesign(presentation(), design, { DesignUse::Given, use.also }, slidesNearby(use, pages));
+        return applyDesign(presentation(), design, { DesignUse::Given, use.also }, meantNearby(use, pages));
     LongStep step(KVApplication::getInstance()->activePresentation(), kStep);
     if (use.slides == DesignUse::All)
         step.origin = QStringLiteral("design");

@@ -4,6 +4,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_order.h"
 
 #include <algorithm>
 
@@ -23,4 +24,12 @@ std::vector<ISlideBase *> selectedMasters()
     else if (IMaster *behind = found.empty() ? masterOf(shown.get()) : nullptr)
         found.push_back(behind);
     return found;
+}
+
+std::vector<ISlide *> slidesNearby()
+{
+    constexpr std::ptrdiff_t Near = 10;
+    const std::vector<ISlide *> all = slidesOf(selection::presentation());
+    const auto shown = std::find(all.begin(), all.end(), selection::slide());
+    return { shown - std::min(Near, shown - all.begin()), shown + std::min(Near, all.end() - shown) };
 }

@@ -1,8 +1,11 @@
 #include "vyn/commands/design/theme_commands.h"
 
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/gallery/preview.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -10,6 +13,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/design/legibility.h"
+#include "vyn/model/design/slide_fonts.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/master.h"
@@ -98,10 +102,8 @@ HRESULT applyTo(Target target, const ThemeSet &set)
     return result;
 }
 
-HRESULT apply(const ThemeSet &set, Target target)
+HRESULT applyLegibly(Target target, const ThemeSet &set)
 {
-    if (target == OfClick)
-        target = targetOfClick(set.colors != nullptr);
     if (!set.colors || !selection::presentation())
         return applyTo(target, set);
     const SlideGrounds grounds(selection::presentation());
@@ -109,6 +111,20 @@ HRESULT apply(const ThemeSet &set, Target target)
     if (SUCCEEDED(hr))
         grounds.keepWordsSeen();
     return hr;
+}
+
+HRESULT apply(const ThemeSet &set, Target target)
+{
+    if (target == OfClick)
+        target = targetOfClick(set.colors != nullptr);
+    if (KTransPreview::isApplying()) {
+        const TriedTheme tried(slidesNearby());
+        return applyLegibly(target, set);
+    }
+    LongStep step(KVApplication::getInstance()->activePresentation(), set.colors ? kColors : kFonts);
+    const HRESULT hr = applyLegibly(target, set);
+    step.done = SUCCEEDED(hr);
+    return step.isStopped() ? S_FALSE : hr;
 }
 
 /// The commands that name who gets a set of colours.

@@ -2,11 +2,11 @@
 
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
+#include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/command_handler.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
-#include "vyn/model/design/grounds_for_now.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -47,11 +47,9 @@ ISlideBase *commonLayout()
 
 void applyLayoutToSelection(ISlideLayout *layout)
 {
+    const LongCommand breaks(KVApplication::getInstance()->activePresentation());
     CommandCall::here(CmdApplySelectSlides).change(kLayoutStep, [layout] {
-        const GroundsForNow grounds;
-        for (ISlide *slide : selection::slides())
-            changeSlideLayout(slide, layout);
-        return S_OK;
+        return changeEach(selection::slides(), [layout](ISlide *slide) { changeSlideLayout(slide, layout); });
     });
 }
 
@@ -71,13 +69,11 @@ class KCommand_ApplyLayout final : public CommandHandler {
         if (call.id == CmdApplySelectSlides && commonLayout() == layout)
             return S_FALSE;
         return call.change(kLayoutStep, [&] {
-            const GroundsForNow grounds;
-            for (ISlide *slide : slides) {
+            return changeEach(slides, [&](ISlide *slide) {
                 changeSlideLayout(slide, layout);
                 if (call.id == CmdReapplyLayout)
                     resetSlide(slide);
-            }
-            return S_OK;
+            });
         });
     }
 };

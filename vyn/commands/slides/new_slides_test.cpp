@@ -4,6 +4,8 @@
 #include "core/drawing/data_mgr.h"
 #include "core/layer/command_ids.h"
 #include "core/layer/selection.h"
+#include "core/runtime/texts.h"
+#include "core/store/long_change.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/presentation.h"
@@ -14,6 +16,8 @@
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/application/windows/document/selection.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/slides/slides.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
@@ -24,6 +28,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <QApplication>
@@ -118,6 +123,21 @@ TEST_F(NewSlidesTest, goOnInTheLayoutBeforeUnlessThatIsForTitles)
         ASSERT_TRUE(chosen);
         EXPECT_EQ(chosen->slideLayoutType(), c.next) << c.before << " " << c.content;
     }
+}
+
+TEST_F(NewSlidesTest, layoutsOfManyCanBeStoppedBetweenAnyTwo)
+{
+    ISlideLayout *blank = layoutOfType(second->coreDocument()->designs()->masterItem(0), 12);
+    for (int i = 0; i < 3; ++i)
+        ASSERT_EQ(S_OK, run(CmdNewSlide));
+    const std::vector<ISlide *> all = slidesOf(second->coreDocument());
+    const ISlideBase *before = all[0]->getFollowedSlide();
+    ASSERT_NE(before, blank);
+    int breaks = 0;
+    const ChangeBreaks stop([&breaks] { return ++breaks < 3; });
+    EXPECT_EQ(E_ABORT, selection::change("Slide Layout", [&] { return changeEach(all, [=](ISlide *slide) { changeSlideLayout(slide, blank); }); }));
+    EXPECT_EQ(3, breaks);
+    EXPECT_EQ(before, all[0]->getFollowedSlide());
 }
 
 TEST_F(NewSlidesTest, formatsWithoutASelectionAreThoseOfTextsToCome)

@@ -5,6 +5,7 @@
 #include "core/layer/input.h"
 #include "core/layer/share_info.h"
 #include "core/runtime/texts.h"
+#include "core/store/long_change.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
@@ -20,6 +21,7 @@
 #include "vyn/commands/registration.h"
 #include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/design/grounds_for_now.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -145,12 +147,7 @@ class KCommand_DeleteSlide final : public SlidesCommand {
 
 class KCommand_ResetSlide final : public SlidesCommand {
     using SlidesCommand::SlidesCommand;
-    HRESULT run(const CommandCall &) override
-    {
-        for (ISlide *slide : selection::slides())
-            resetSlide(slide);
-        return S_OK;
-    }
+    HRESULT run(const CommandCall &) override { return changeEach(selection::slides(), resetSlide); }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
         SlidesCommand::tell(call, item);
@@ -362,6 +359,19 @@ void insertPresetSlide(const QString &name)
     insertBehindSelection(newSlideStep, [&name](IPresentation *presentation, int position) {
         return KPresetCustomLayoutHelper::newPresetSlide(presentation, name, position);
     });
+}
+
+HRESULT changeEach(const std::vector<ISlide *> &slides, const std::function<void(ISlide *)> &change)
+{
+    const BreaksAllowed betweenSlides(true);
+    const GroundsForNow grounds;
+    for (ISlide *slide : slides) {
+        if (!goOnChanging())
+            return E_ABORT;
+        const BreaksAllowed whole(false);
+        change(slide);
+    }
+    return S_OK;
 }
 
 static KCommand_NewSlide addSlide({ "NewSlide" });

@@ -3,6 +3,7 @@
 #include "vyn/commands/dispatch/command_handler.h"
 
 #include <functional>
+#include <vector>
 
 class QString;
 struct IPresentation;
@@ -33,6 +34,9 @@ void joinActiveSection(IPresentation *presentation, int position, int count);
 void showSectionOf(ISlide *slide);
 /// One undo step, in which `insert` makes slides at a position (0: before all); the first of them is shown then.
 HRESULT insertBehindSelection(const NamedText &name, const std::function<HRESULT(IPresentation *, int position)> &insert);
+
+/// Each of these slides, inside the caller's step. E_ABORT: people stopped it. See goOnChanging().
+HRESULT changeEach(const std::vector<ISlide *> &slides, const std::function<void(ISlide *)> &change);
 
 /// Asks first where they lie in a closed section. The slide behind them is shown then.
 HRESULT deleteSelectedSlides(const CommandCall &call);

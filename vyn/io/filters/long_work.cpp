@@ -155,6 +155,8 @@ struct ShownBox {
         : early([this] { return window && window->isSeen(); })
         , window(new WaitBox(title, cancel))
     {
+        while (QWidget *gallery = QApplication::activePopupWidget()) // where people chose it; it would take the clicks on Cancel
+            gallery->hide();
         window->show();
     }
     ~ShownBox() { delete window; }

@@ -39,7 +39,7 @@ HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts)
 {
     const ThemeFormatScheme *shown = page->getThemeAgent()->formatScheme();
     IMasterBase *master = themeOwner(page);
-    const SlideLooks looks(parts.fonts || parts.colors ? page->getPresentation() : nullptr);
+    const SlideLooks looks(parts.fonts || parts.colors ? page : nullptr);
     tv_stdptr<ITheme> now, changed;
     HRESULT hr = S_OK;
     if (static_cast<ISlideBase *>(master) == page && SUCCEEDED(master->getTheme(now.put())) && now) {
@@ -54,8 +54,7 @@ HRESULT setThemeParts(ISlideBase *page, const ThemeParts &parts)
     if (FAILED(hr))
         return hr;
     announceThemeChange(page);
-    looks.follow();
-    return hr;
+    return looks.follow();
 }
 
 HRESULT dropOwnTheme(ISlideBase *page, bool colors)
@@ -63,7 +62,7 @@ HRESULT dropOwnTheme(ISlideBase *page, bool colors)
     const ThemeBaseStyles *own = page->getThemeOverride();
     if (!own || !(colors ? own->colorScheme() != nullptr : own->fontScheme() != nullptr))
         return S_FALSE;
-    const SlideLooks looks(page->getPresentation());
+    const SlideLooks looks(page);
     auto rest = std::make_unique<ThemeBaseStyles>(*own);
     if (colors)
         rest->setColorScheme(nullptr);
@@ -74,8 +73,7 @@ HRESULT dropOwnTheme(ISlideBase *page, bool colors)
     if (FAILED(hr))
         return hr;
     announceThemeChange(page);
-    looks.follow();
-    return hr;
+    return looks.follow();
 }
 
 void announceThemeChange(ISlideBase *page)

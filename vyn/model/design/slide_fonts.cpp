@@ -1,5 +1,6 @@
 #include "vyn/model/design/slide_fonts.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/connector.h"
@@ -15,14 +16,13 @@
 #include "core/text/text_stream.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/document/presentation_collections.h"
-#include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/release_placeholder.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_order.h"
 #include "vyn/model/slides/slide_resize.h"
 
 #include <QLineF>
@@ -38,6 +38,10 @@ QString bodyFont(ISlideBase *page)
     return fonts ? fonts->minorFont().latinFont().typeface : QString();
 }
 
+static thread_local const TriedTheme *s_tried = nullptr;
+/// Texts stay as large as they are then, but of what people choose no diagram is left out.
+static bool isTriedLongEnough() { return s_tried && MomentToFit::isOver(); }
+
 static void fitContent(drawing::AbstractShape *shape)
 {
     if (auto *content = dynamic_cast<ILetteredContent *>(shape->getGraphicData()))
@@ -51,7 +55,7 @@ void followFont(drawing::AbstractShape *shape, const QString &before, const QStr
     // Other programs measure letters a little otherwise. What they found stays as long as it would do here, too.
     constexpr double Alike = 0.1;
     auto *group = dynamic_cast<GroupShape *>(shape);
-    if (before == now)
+    if (before == now || isTriedLongEnough())
         return;
     if (!group)
         return fitContent(shape);
@@ -181,6 +185,9 @@ static void evenTitle(ISlideBase *slide, int sizeBefore)
     text->SetTextProp({ 0, text->GetLength() }, size.get(), TxRemoveIds, 0, 0, nullptr);
 }
 
+/// For work that is seen whole or not at all: diagrams would rest with half of their shapes.
+static bool goOn() { return true; }
+
 /// Diagrams may have colours between those of the theme, and words that can be read on them: both are found anew.
 static void recolorDiagrams(ISlideBase *slide, const drawing::ThemeColorScheme &before)
 {
@@ -192,8 +199,13 @@ static void recolorDiagrams(ISlideBase *slide, const drawing::ThemeColorScheme &
     if (diagrams.empty())
         return;
     const VisualsForNow measured(slide->getSlideLayer());
-    for (GroupShape *group : diagrams)
+    for (GroupShape *group : diagrams) {
+        Budget::rest();
+        if (isTriedLongEnough() || !Budget::take(1))
+            return;
+        const Budget::Rests whole(goOn);
         drawing::smartart::Diagram(group).apply(&before);
+    }
 }
 
 void takePageTheme(drawing::AbstractShape *shape)
@@ -210,6 +222,7 @@ static void followTheme(ISlideBase *slide, const ThemeLook &before)
 {
     const ThemeLook now = themeLook(slide);
     if (now.font != before.font) {
+        const Budget::Rests whole(goOn);
         const VisualsForNow measured(slide->getSlideLayer());
         followFont(slide->getShapeTree(), before.font, now.font);
     }
@@ -353,14 +366,32 @@ void TextRooms::keep() const
     }
 }
 
-SlideLooks::SlideLooks(IPresentation *presentation)
+TriedTheme::TriedTheme(std::vector<ISlide *> seen)
+    : m_seen(std::move(seen))
 {
-    for (int i = 0; ISlide *slide = presentation ? presentation->slides()->item(i) : nullptr; ++i)
-        m_before.emplace_back(slide, themeLook(slide));
+    s_tried = this;
 }
 
-void SlideLooks::follow() const
+TriedTheme::~TriedTheme() { s_tried = nullptr; }
+
+SlideLooks::SlideLooks(ISlideBase *page)
 {
-    for (const auto &[slide, look] : m_before)
+    for (ISlide *slide : !page ? std::vector<ISlide *>() : s_tried ? s_tried->m_seen : slidesOf(page->getPresentation())) {
+        ISlideBase *followed = slide;
+        while (followed && followed != page)
+            followed = followed->getFollowedSlide();
+        if (followed)
+            m_before.emplace_back(slide, themeLook(slide));
+    }
+}
+
+HRESULT SlideLooks::follow() const
+{
+    for (const auto &[slide, look] : m_before) {
+        Budget::rest();
         followTheme(slide, look);
+        if (!Budget::take(1))
+            return E_ABORT;
+    }
+    return S_OK;
 }

@@ -1,6 +1,8 @@
 #pragma once
+#include "core/base/types.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/theme.h"
+#include "vyn/model/shapes/fit_text.h"
 
 #include <QString>
 
@@ -68,13 +70,27 @@ private:
     std::vector<Room> m_rooms;
 };
 
-/// Slides whose fonts and colours a change of themes may exchange.
+/// While it lives, people only try other themes: no slides but those that they see follow these, and have a moment for it.
+class TriedTheme {
+public:
+    explicit TriedTheme(std::vector<ISlide *> seen);
+    ~TriedTheme();
+    TriedTheme(const TriedTheme &) = delete;
+
+private:
+    friend class SlideLooks;
+    const std::vector<ISlide *> m_seen;
+    double m_timeToFit = MomentToFit::Seconds;
+    const MomentToFit m_moment { &m_timeToFit };
+};
+
+/// Slides whose fonts and colours a change of the theme of a page may exchange.
 class SlideLooks {
 public:
-    /// Remembers those that the slides have now.
-    explicit SlideLooks(IPresentation *presentation);
-    /// After the change, in its step.
-    void follow() const;
+    /// Remembers those that the slides have now. Null: of none.
+    explicit SlideLooks(ISlideBase *page);
+    /// After the change, in its step. E_ABORT: people stopped it. See Budget::rest().
+    HRESULT follow() const;
 
 private:
     std::vector<std::pair<ISlide *, ThemeLook>> m_before;

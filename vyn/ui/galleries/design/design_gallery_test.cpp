@@ -25,6 +25,7 @@
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 #include "vyn/api/framework/api_call_record.h"
+#include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application.h"
 #include "vyn/application/designs/apply_design.h"
@@ -40,6 +41,7 @@
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/commands/design/design_commands.h"
 #include "vyn/commands/design/theme_commands.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/layout_commands.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/design/legibility.h"
@@ -385,7 +387,7 @@ TEST_F(PreviewTest, diagramsFitTheirWordsAgainInOtherFonts)
 {
     ISlide *slide = second->coreDocument()->slides()->item(0);
     const ThemeSet shown = fontsOf(slide);
-    const auto change = [&](const char *family) {
+    const auto with = [&](const char *family) {
         ThemeSet set = shown;
         auto fonts = std::make_shared<drawing::ThemeFontScheme>(*shown.fonts);
         drawing::FontCollection minor = fonts->minorFont();
@@ -394,8 +396,11 @@ TEST_F(PreviewTest, diagramsFitTheirWordsAgainInOtherFonts)
         minor.setLatinFont(latin);
         fonts->setMinorFont(minor);
         set.fonts = fonts;
+        return set;
+    };
+    const auto change = [&](const char *family) {
         KTransToolGuard step(&second->undo(), u"fonts");
-        EXPECT_EQ(S_OK, set.applyTo(slide));
+        EXPECT_EQ(S_OK, with(family).applyTo(slide));
         step.done = 1;
     };
     drawing::GroupShape *diagram = nullptr;
@@ -418,6 +423,19 @@ TEST_F(PreviewTest, diagramsFitTheirWordsAgainInOtherFonts)
     EXPECT_LT(size(), narrow);
     second->undo().Undo(0, 1);
     EXPECT_EQ(size(), narrow);
+
+    constexpr int Far = 30;
+    for (int i = 0; i < Far; ++i)
+        ASSERT_EQ(S_OK, insertSlide(second->coreDocument(), 0, tv_stdptr<ISlide>().put()));
+    selection::info()->SelectSlide(second->coreDocument()->slides()->item(0), 0);
+    KTransPreviewEx preview(nullptr);
+    QObject::connect(&preview, &KTransPreview::doPreview, [&] { EXPECT_EQ(S_OK, chooseThemeSet(with("DejaVu Sans Mono"))); });
+    preview.beginPreviewEx("Try", {});
+    EXPECT_EQ(size(), narrow) << "nobody sees it while people only try";
+    preview.endPreview(false);
+    KTransToolGuard step(&second->undo(), u"fonts");
+    EXPECT_EQ(S_OK, chooseThemeSet(with("DejaVu Sans Mono")));
+    EXPECT_LT(size(), narrow);
 }
 
 TEST_F(PreviewTest, reusedSlidesBringTheirDesignOnce)

@@ -35,6 +35,7 @@ class KxVynThemeSetCommand : public KxVynThemePartCommand {
 protected:
     KxVynThemeSetCommand(QObject *host, QObject *parent, bool forColors);
     void refill() override;
+    bool isPreviewWhole() const override { return false; }
     void apply(int index) override;
     bool isIn(ISlideBase *page, int index) const override;
 

@@ -11,6 +11,8 @@
 #include "core/runtime/texts.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide_base.h"
@@ -318,12 +320,14 @@ public:
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         drawing::AbstractShape *shape = m_picture.isNull() ? selection::singleShape() : nullptr;
-        if (shape && shape->textFrame()) {
-            DataModel points = pointsOf(shape->textFrame());
+        if (drawing::AbstractTextFrame *text = shape ? shape->textFrame() : nullptr) {
+            constexpr int MostLetters = 2000; // a longer text is but dots in so small a picture, and each of them takes its time
+            const bool isShown = !text->textstream() || text->textstream()->GetLength() <= MostLetters;
+            DataModel points = isShown ? pointsOf(text) : DataModel();
             constexpr size_t Fewest = 3; // one point looks alike in most layouts
             while (points.root.children.size() < Fewest)
                 points.root.children.push_back(Item::create());
-            m_picture = diagramSample(m_entry.definition, rect.size(), nullptr, nullptr, &points);
+            m_picture = diagramSample(m_entry.definition, rect.size(), nullptr, nullptr, isShown ? &points : nullptr);
         }
         painter->drawPixmap(rect.topLeft(), m_picture);
     }
