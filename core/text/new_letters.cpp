@@ -108,30 +108,73 @@ static int wordsToLeft(const QString &line)
     return more;
 }
 
-static TxReading readingOfLines(AbstractTextStream *text, int first, int end)
-{
-    TxReading reading = TxReading::Unknown;
-    for (int i = end - 1; i >= first; --i) {
-        zbase::tv_stdptr<KTextParaBase> para;
-        TxBeanGCPRange where;
-        if (FAILED(text->GetCurTextPara(i, para.put(), &where)) || !hasLetters(text->text(where.start, where.length)))
-            continue;
-        if (txRunsToLeft(para.get()))
-            return TxReading::ToLeft;
-        reading = TxReading::ToRight;
-    }
-    return reading;
-}
-
-TxReading txReading(AbstractTextStream *text)
-{
-    return text ? readingOfLines(text, 0, text->GetParaCount()) : TxReading::Unknown;
-}
-
 static AbstractTextStream *textBefore(AbstractTextStream *text)
 {
     const auto *neighbours = dynamic_cast<ITextsBefore *>(text->GetTextEnv());
     return neighbours ? neighbours->textBefore(text) : nullptr;
+}
+
+namespace {
+
+/// How the lines around one are read. Each number of a list asks, the first one first.
+class LinesAround {
+public:
+    explicit LinesAround(AbstractTextStream *text)
+        : m_text(text)
+    {
+    }
+
+    TxReading above(int paragraph)
+    {
+        for (; m_next < paragraph && m_above != TxReading::ToLeft; ++m_next) {
+            if (const TxReading reading = at(m_next); reading != TxReading::Unknown)
+                m_above = reading;
+        }
+        return m_above;
+    }
+
+    TxReading below(int paragraph)
+    {
+        for (int i = std::exchange(m_knowsEnd, true) ? 0 : m_text->GetParaCount() - 1; i > paragraph && !m_lastToLeft; --i) {
+            const TxReading reading = at(i);
+            if (reading != TxReading::Unknown && !m_lastWritten)
+                m_lastWritten = i;
+            if (reading == TxReading::ToLeft)
+                m_lastToLeft = i;
+        }
+        return m_lastToLeft > paragraph ? TxReading::ToLeft : m_lastWritten > paragraph ? TxReading::ToRight : TxReading::Unknown;
+    }
+
+    TxReading before()
+    {
+        if (!m_before)
+            m_before = txReading(textBefore(m_text));
+        return *m_before;
+    }
+
+private:
+    TxReading at(int paragraph) const
+    {
+        zbase::tv_stdptr<KTextParaBase> para;
+        TxBeanGCPRange where;
+        if (FAILED(m_text->GetCurTextPara(paragraph, para.put(), &where)) || !hasLetters(m_text->text(where.start, where.length)))
+            return TxReading::Unknown;
+        return txRunsToLeft(para.get()) ? TxReading::ToLeft : TxReading::ToRight;
+    }
+
+    AbstractTextStream *const m_text;
+    TxReading m_above = TxReading::Unknown; ///< of all lines before the next one
+    int m_next = 0;
+    bool m_knowsEnd = false;
+    int m_lastWritten = 0, m_lastToLeft = 0; ///< lines of the end; 0: none
+    std::optional<TxReading> m_before; ///< of the text before this one
+};
+
+}
+
+TxReading txReading(AbstractTextStream *text)
+{
+    return text ? LinesAround(text).above(text->GetParaCount()) : TxReading::Unknown;
 }
 
 bool txIsReadToLeft(const QString &line, const std::function<TxReading()> &above)
@@ -144,18 +187,18 @@ bool txIsReadToLeft(const QString &line, const std::function<TxReading()> &above
     return reading == TxReading::Unknown ? wordsToLeft(line) > 0 : reading == TxReading::ToLeft;
 }
 
-static void followDirection(AbstractTextStream *text, int paragraph, const TxBeanGCPRange &where, const QString &now, const QString &before)
+static void followDirection(AbstractTextStream *text, LinesAround &lines, int paragraph, const TxBeanGCPRange &where, const QString &now, const QString &before)
 {
     zbase::tv_stdptr<KTextParaBase> current;
     if (FAILED(text->GetCurTextPara(paragraph, current.put(), nullptr)))
         return;
     const auto *column = text->GetTextFrame() ? dynamic_cast<const ITextColumn *>(text->GetTextFrame()->getParent()) : nullptr;
     // Cells are for themselves: among names in Arabic there are figures.
-    const auto above = [=, isBegun = hasLetters(before)] {
-        TxReading lines = readingOfLines(text, 0, paragraph);
-        if (lines == TxReading::Unknown && isBegun) // the first of a list belongs to that before it does to the title
-            lines = readingOfLines(text, paragraph + 1, text->GetParaCount());
-        return lines == TxReading::Unknown && !column ? txReading(textBefore(text)) : lines;
+    const auto above = [&, isBegun = hasLetters(before)] {
+        TxReading reading = lines.above(paragraph);
+        if (reading == TxReading::Unknown && isBegun) // the first of a list belongs to that before it does to the title
+            reading = lines.below(paragraph);
+        return reading == TxReading::Unknown && !column ? lines.before() : reading;
     };
     const auto isReadToLeft = [&](const QString &line) { return isReadInColumn(line, column && column->beginsAtRight(), above); };
     const bool wasToLeft = txRunsToLeft(current.get()), toLeft = isReadToLeft(now);
@@ -396,6 +439,7 @@ static void followLetters(AbstractTextStream *text, const TxBeanGCPRange &added,
 {
     const auto *stored = dynamic_cast<const KTextStreamBase *>(text);
     const QString all = stored ? stored->data().text : text->text(); // a copy for each letter would slow long texts down
+    LinesAround lines(text);
     TxBeanGCPRange where;
     for (int at = added.start; at == added.start || at < added.end(); at = std::max(where.end(), at + 1)) {
         const int paragraph = text->LocateParaGCP(at);
@@ -403,7 +447,7 @@ static void followLetters(AbstractTextStream *text, const TxBeanGCPRange &added,
             return;
         const QString own = all.mid(where.start, where.length);
         const int from = std::max(0, added.start - where.start), to = std::min(own.size(), added.end() - where.start);
-        followDirection(text, paragraph, where, own, own.left(from) + gone + own.mid(to));
+        followDirection(text, lines, paragraph, where, own, own.left(from) + gone + own.mid(to));
     }
     followLanguages(text, added, all);
     followFirstWords(text, added, all);

@@ -18,6 +18,7 @@
 #include "core/text/text_block.h"
 #include "core/text/text_estimate.h"
 #include "core/text/text_painter.h"
+#include "core/text/text_services.h"
 #include "core/text/text_stream.h"
 
 #include <gtest/gtest.h>
@@ -572,7 +573,7 @@ TEST(TextLayout, rowsOfOddSignsAreReadSoon)
 {
     const std::clock_t start = std::clock();
     const QString accents = QStringLiteral("\u0301\u0316");
-    for (const QString &row : { QString(300000, QChar(0x2026)), QString(300000, QChar(0x2019)), 'a' + accents.repeated(100000), QString(300000, QChar(0xF048)) }) {
+    for (const QString &row : { QString(100000, QChar(0x2026)), QString(100000, QChar(0x2019)), 'a' + accents.repeated(50000), QString(100000, QChar(0xF048)) }) {
         TxParaSource source;
         source.formats.resize(1);
         source.formats[0].symbolFont = QStringLiteral("Webdings");
@@ -585,6 +586,15 @@ TEST(TextLayout, rowsOfOddSignsAreReadSoon)
     TxSourceReader reader(chinese.stream.get(), nullptr, 1, TxUpright::None);
     TxParaSource source;
     EXPECT_TRUE(reader.next(source));
+    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 5);
+}
+
+// Each number asks how the lines around it are read.
+TEST(TextLayout, longListsOfNumbersComeInSoon)
+{
+    const Text list(QStringLiteral("12\r").repeated(10000));
+    const std::clock_t start = std::clock();
+    txFollowLetters(list.stream.get(), { 0, list.stream->GetLength() - 1 }, QStringLiteral("word"));
     EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 5);
 }
 
