@@ -714,6 +714,17 @@ static bool hasNames(const Node &root, const Workbook &workbook, const QString &
     });
 }
 
+/// "Week 2" for "Week 1", "Prices 2027" for "Prices". The purchase prices beside them may have the same headings.
+static bool isAlikeName(const QString &one, const QString &other)
+{
+    const auto lettersOf = [](QString name) {
+        name.truncate(int(std::remove_if(name.begin(), name.end(), [](QChar c) { return !c.isLetter(); }) - name.begin()));
+        return name.toLower();
+    };
+    const QString a = lettersOf(one), b = lettersOf(other);
+    return a.startsWith(b) || b.startsWith(a);
+}
+
 bool followSheet(Node &root, const Workbook &workbook)
 {
     std::vector<Node *> formulas;
@@ -734,7 +745,8 @@ bool followSheet(Node &root, const Workbook &workbook)
     if (lost.isEmpty())
         return !isNameLost;
     if (all.size() > 1)
-        others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !hasNames(root, workbook, lost[0], name); }), others.end());
+        others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !isAlikeName(lost[0], name) || !hasNames(root, workbook, lost[0], name); }),
+            others.end());
     if (lost.size() > 1 || others.size() != 1)
         return false;
     for (Node *formula : formulas) {

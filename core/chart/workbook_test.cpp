@@ -922,7 +922,7 @@ TEST(ChartWorkbook, chartsFindTheirSheetUnderAnotherName)
     const struct {
         std::vector<std::pair<const char *, const char *>> sheets;
         int found; ///< from 1; 0: none
-    } cases[] = { { { { "Week 2", "Team" } }, 1 }, { { { "Notes", "x" }, { "Week 2", "Series" } }, 2 }, { { { "Week 2", "Series" }, { "Week 3", "Series" } }, 0 },
+    } cases[] = { { { { "Week 2", "Team" } }, 1 }, { { { "Notes", "x" }, { "Sheet 2", "Series" } }, 2 }, { { { "Sheet2", "Series" }, { "Sheet3", "Series" } }, 0 }, { { { "Purchase", "Series" }, { "Sheet2", "Others" } }, 0 },
         { { { "Notes", "x" }, { "Costs", "Team" } }, 0 }, { { { "Week 2", "Series" }, { "Sheet1", "Team" } }, 2 } };
     for (const auto &c : cases) {
         Workbook examples;

@@ -999,7 +999,7 @@ bool PackageWriter::finish()
                 continue;
             }
         }
-        const bool isDamaged = old && !old->isWhole(), isMedium = s_missing && !isMarkup(part.name);
+        const bool isDamaged = old && (old->entry.encrypted || !old->isWhole()), isMedium = s_missing && !isMarkup(part.name);
         const auto leaveOut = [&] {
             const Packed nothing = pack(part.name, {});
             zip.add(nothing.entry, nothing.bytes);
@@ -1009,7 +1009,7 @@ bool PackageWriter::finish()
             leaveOut();
             continue;
         }
-        if (old && !old->entry.encrypted && !isDamaged) {
+        if (old && !isDamaged) {
             zip.copy(old->entry, part.name, *old->archive);
             continue;
         }

@@ -190,7 +190,7 @@ HRESULT updateObject(KVPresentation *presentation, AbstractShape *shape, const E
 {
     if (!presentation || !KVynOleCoreObject::isObject(shape))
         return E_INVALIDARG;
-    const Request request { ObjectRef<AbstractShape>(shape), now, KVynOleCoreObject(shape).contentSize() };
+    Request request { ObjectRef<AbstractShape>(shape), now, KVynOleCoreObject(shape).contentSize() };
     const bool isIcon = KVynOleCoreObject(shape).isIcon(), isLater = when == ObjectPicture::Later && !isPaintedHere(now.name);
     QImage picture = known && !isIcon ? *known : QImage();
     const HRESULT painted = isIcon || isLater || !picture.isNull() ? S_FALSE : request.makePicture(nullptr, &picture);
@@ -205,6 +205,8 @@ HRESULT updateObject(KVPresentation *presentation, AbstractShape *shape, const E
             return hr;
         step.done = 1;
     }
+    if (!now.isLinked)
+        request.file.bytes = KVynOleCoreObject(shape).file().bytes; // files of old kinds get the object's class
     if (isLater && !isIcon)
         new PictureJob(presentation, request);
     return S_OK;

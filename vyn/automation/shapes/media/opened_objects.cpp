@@ -143,8 +143,10 @@ void KAxVynOleObjectSite::takeBack()
     held = withPartShownBefore(withPartShownBefore(present, before), first);
     saved = now;
     // Saved as it was, it still counts when the presentation has gone back to another version.
-    if (held != before)
-        updateObject(container, object.shape.get(), { QFileInfo(path).fileName(), held }, ObjectPicture::Later);
+    if (held == before)
+        return;
+    updateObject(container, object.shape.get(), { QFileInfo(path).fileName(), held }, ObjectPicture::Later);
+    held = KVynOleCoreObject(object.shape.get()).file().bytes; // old kinds of files get the object's class
 }
 
 // ---- All
