@@ -115,6 +115,12 @@ void KContentWriter::end()
     note(m_handler->EndElement(tag));
 }
 
+void KContentWriter::endAll()
+{
+    while (m_result == IoStoppedByUser && !m_open.empty())
+        end();
+}
+
 void KContentWriter::attributes(KAttributes &attributes)
 {
     if (isOk())

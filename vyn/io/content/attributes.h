@@ -59,6 +59,8 @@ public:
     bool isOk() const { return SUCCEEDED(m_result); }
     void start(uint32_t tag);
     void end();
+    /// Of work that was stopped.
+    void endAll();
     /// For the element that was opened last. Ends the life of all attributes inside them.
     void attributes(KAttributes &attributes);
     /// New ones that go inside others.

@@ -341,8 +341,9 @@ struct PresentationTeller::State {
     const tv_stdptr<IKContentHandler> handler;
     KVynExportEnv env;
     KContentWriter out;
-    KPageSource pages { env, out };
-    std::deque<TellingStep> steps;
+    TellingSteps steps;
+    KPageSource pages { env, out, steps };
+    KeptSlideMarks::Marks marks;
     HRESULT result = S_FALSE;
 };
 
@@ -401,14 +402,14 @@ PresentationTeller::PresentationTeller(KPresentation *presentation, IKContentHan
 {
     State *const all = m_state.get();
     const auto start = [all](uint32_t tag) { return [all, tag] { all->out.start(tag); }; };
-    const TellingStep end { [all] { all->out.end(); }, true };
-    all->steps.push_back({ start(content::Document) });
-    all->steps.push_back({ [all] { all->tellSettings(); } });
-    all->steps.push_back({ start(content::SlidesPart) });
-    all->pages.addSteps(all->steps);
-    all->steps.push_back(end);
-    all->steps.push_back({ [all] { all->tellWhatPagesReferTo(); } });
-    all->steps.push_back(end);
+    const auto end = [all] { all->out.end(); };
+    all->steps.add(start(content::Document));
+    all->steps.add([all] { all->tellSettings(); });
+    all->steps.add(start(content::SlidesPart));
+    all->pages.addSteps();
+    all->steps.add(end);
+    all->steps.add([all] { all->tellWhatPagesReferTo(); });
+    all->steps.add(end);
 }
 
 PresentationTeller::~PresentationTeller() = default;
@@ -416,6 +417,7 @@ PresentationTeller::~PresentationTeller() = default;
 HRESULT PresentationTeller::tell(double seconds)
 {
     State &all = *m_state;
+    const KeptSlideMarks marks(&all.marks);
     QElapsedTimer time;
     time.start();
     if (all.result == S_FALSE && !std::exchange(m_hasBegun, true)) {
@@ -423,15 +425,12 @@ HRESULT PresentationTeller::tell(double seconds)
         if (FAILED(begun))
             return all.result = begun;
     }
-    while (!all.steps.empty()) {
-        const TellingStep step = std::move(all.steps.front());
-        all.steps.pop_front();
-        if (all.out.isOk() || step.closes)
-            step.tell();
-        if (!all.steps.empty() && time.elapsed() >= seconds * 1000)
+    while (all.out.isOk() && all.steps.next()) {
+        if (time.elapsed() >= seconds * 1000)
             return S_FALSE;
     }
     if (all.result == S_FALSE) {
+        all.out.endAll();
         const HRESULT ended = all.handler->EndDocument(!all.out.isOk());
         all.result = all.out.isOk() ? ended : all.out.result();
     }

@@ -32,6 +32,7 @@
 #include "vyn/io/content/old_sound.h"
 #include "vyn/io/content/page_source.h"
 #include "vyn/io/content/table_picture.h"
+#include "vyn/io/content/telling_steps.h"
 #include "vyn/io/content/text_room.h"
 #include "vyn/io/content/told_form.h"
 #include "vyn/io/filters/presentation_module.h"
@@ -60,9 +61,10 @@
 using namespace drawing;
 using zbase::tv_stdptr;
 
-KExportClient::KExportClient(KVynExportEnv &env, KContentWriter &out, ISlideBase *page, Colors colors)
+KExportClient::KExportClient(KVynExportEnv &env, KContentWriter &out, TellingSteps &steps, ISlideBase *page, Colors colors)
     : m_env(env)
     , m_out(out)
+    , m_steps(steps)
     , m_page(page)
     , m_isRecolored(colors == Colors::OfCurrentSlide)
 {
@@ -80,19 +82,13 @@ void KExportClient::writeDrawing()
         shapes = shapesOfLayout();
     m_out.start(content::Drawing);
     writeBackground();
-    writeShapes(shapes);
-    m_out.end();
-}
-
-void KExportClient::writeShapes(const std::vector<AbstractShape *> &shapes)
-{
     m_out.start(content::ShapeList);
-    for (AbstractShape *shape : shapes) {
-        if (!m_out.isOk())
-            break;
-        writeShape(shape);
-    }
-    m_out.end();
+    for (AbstractShape *shape : shapes)
+        m_steps.add([=] { writeShape(shape); });
+    m_steps.add([this] {
+        m_out.end();
+        m_out.end();
+    });
 }
 
 /// Old formats know no layouts: a master of their own has the drawing of both, and the master's title and body instead of the
@@ -393,10 +389,12 @@ void KExportClient::writeGroup(GroupShape *group)
     list.addPointer(content::ChildSpace, inner);
     m_out.attributes(list);
     ++m_depth;
-    for (int i = 0; i < group->childCount() && m_out.isOk(); ++i)
-        writeShape(group->childAt(i));
-    --m_depth;
-    m_out.end();
+    for (int i = 0; i < group->childCount(); ++i)
+        m_steps.add([this, shape = group->childAt(i)] { writeShape(shape); });
+    m_steps.add([this] {
+        --m_depth;
+        m_out.end();
+    });
 }
 
 void KExportClient::WriteShapeAttributes(AbstractShape *shape, KAttributes &list)

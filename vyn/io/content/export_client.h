@@ -5,6 +5,7 @@
 
 #include <unordered_set>
 
+class TellingSteps;
 class VynIndividualShape;
 struct ToldForm;
 namespace drawing {
@@ -19,11 +20,12 @@ class TableGraphic;
 class KExportClient {
 public:
     enum class Colors { OfPage, OfCurrentSlide };
-    KExportClient(KVynExportEnv &env, KContentWriter &out, ISlideBase *page, Colors colors = Colors::OfPage);
+    KExportClient(KVynExportEnv &env, KContentWriter &out, TellingSteps &steps, ISlideBase *page, Colors colors);
+    KExportClient(const KExportClient &) = delete;
 
-    /// Background and shapes. Layouts come with the placeholders that they take from their master.
+    /// Background and shapes, each of these in a step that follows: pictures of hundreds may take minutes. Layouts come with the
+    /// placeholders that they take from their master.
     void writeDrawing();
-    void writeShapes(const std::vector<drawing::AbstractShape *> &shapes);
 
 private:
     void writeBackground();
@@ -45,6 +47,7 @@ private:
 
     KVynExportEnv &m_env;
     KContentWriter &m_out;
+    TellingSteps &m_steps;
     ISlideBase *const m_page;
     const bool m_isRecolored;
     int m_depth = 0; ///< groups around the shape

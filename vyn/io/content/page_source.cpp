@@ -34,10 +34,17 @@
 using namespace drawing;
 using zbase::tv_stdptr;
 
-KPageSource::KPageSource(KVynExportEnv &env, KContentWriter &out)
+KPageSource::KPageSource(KVynExportEnv &env, KContentWriter &out, TellingSteps &steps)
     : m_env(env)
     , m_out(out)
+    , m_steps(steps)
 {
+}
+
+void KPageSource::writeDrawing(ISlideBase *page, KExportClient::Colors colors)
+{
+    m_drawing.emplace(m_env, m_out, m_steps, page, colors);
+    m_drawing->writeDrawing();
 }
 
 void writeTags(KContentWriter &out, IKTags *tags, KAttributes &list)
@@ -176,49 +183,52 @@ static ISlideBase *followedInOldFiles(ISlide *slide)
     return layout && isCarriedByMaster(layout) ? static_cast<ISlideBase *>(layout->getFollowedSlide()) : layout;
 }
 
-void KPageSource::addSteps(std::deque<TellingStep> &steps)
+void KPageSource::addSteps()
 {
     IDesigns *designs = m_env.presentation()->designs();
     const auto end = [this] { m_out.end(); };
-    steps.push_back({ [this] { m_out.start(content::Masters); } });
+    m_steps.add([this] { m_out.start(content::Masters); });
     for (int i = 0; IMaster *master = designs->masterItem(i); ++i) {
         const WCHAR *name = nullptr;
         if (SUCCEEDED(master->design()->getName(&name)))
             m_names.append(toQString(name));
-        steps.push_back({ [=] {
+        m_steps.add([=] {
             if (m_out.step())
                 writeMaster(master, i + 1);
-        } });
+        });
     }
     for (int i = 0; IMaster *master = designs->masterItem(i); ++i) {
         for (int n = 0; n < master->followLayoutCount(); ++n) {
             ISlideLayout *layout = master->followLayout(n);
             if (!isCarriedByMaster(layout))
-                steps.push_back({ [=] { writeLayoutAsMaster(layout, i + 1, n + 1); } });
+                m_steps.add([=] { writeLayoutAsMaster(layout, i + 1, n + 1); });
         }
     }
-    steps.push_back({ end, true });
+    m_steps.add(end);
     findCopies();
-    steps.push_back({ [this] { m_out.start(content::MasterCopies); } });
+    m_steps.add([this] { m_out.start(content::MasterCopies); });
     for (size_t i = 0; i < m_copies.size(); ++i)
-        steps.push_back({ [=] { writeCopy(i); } });
-    steps.push_back({ end, true });
-    steps.push_back({ [this] { writePageMasters(); } });
+        m_steps.add([=] { writeCopy(i); });
+    m_steps.add(end);
+    for (ISlideBase *master : { static_cast<ISlideBase *>(m_env.presentation()->handoutMaster()), static_cast<ISlideBase *>(m_env.presentation()->notesMaster()) }) {
+        if (master)
+            m_steps.add([=] { writePageMaster(master); });
+    }
 
     ISlides *slides = m_env.presentation()->slides();
     int count = 0;
     slides->getCount(&count);
-    steps.push_back({ [=] {
+    m_steps.add([=] {
         m_out.expect(uint64_t(count));
         m_out.start(content::Slides);
-    } });
+    });
     for (int i = 0; ISlide *slide = slides->item(i); ++i) {
-        steps.push_back({ [=] {
+        m_steps.add([=] {
             if (m_out.step())
                 writeSlide(slide);
-        } });
+        });
     }
-    steps.push_back({ end, true });
+    m_steps.add(end);
 }
 
 void KPageSource::writeMaster(IMaster *master, int number)
@@ -238,16 +248,18 @@ void KPageSource::writeMaster(IMaster *master, int number)
     headerFooterAttributes(master, list);
     m_out.attributes(list);
     writeTextStyles(m_out, m_env.textStyles());
-    KExportClient(m_env, m_out, master).writeDrawing();
-    writeSlideTiming(m_env, m_out, master);
-    writeMacros(m_out, master->getRecord()->rawParts());
-    writeLaterTransition(master);
-    for (int i = 0; i < master->followLayoutCount(); ++i) {
-        if (isCarriedByMaster(master->followLayout(i)))
-            writePiece(m_out, content::KeptLayout, master->followLayout(i), PresentationPiece::Layout, i + 1);
-    }
-    writeDesign(master);
-    m_out.end();
+    writeDrawing(master);
+    m_steps.add([=] {
+        writeSlideTiming(m_env, m_out, master);
+        writeMacros(m_out, master->getRecord()->rawParts());
+        writeLaterTransition(master);
+        for (int i = 0; i < master->followLayoutCount(); ++i) {
+            if (isCarriedByMaster(master->followLayout(i)))
+                writePiece(m_out, content::KeptLayout, master->followLayout(i), PresentationPiece::Layout, i + 1);
+        }
+        writeDesign(master);
+        m_out.end();
+    });
 }
 
 QString KPageSource::uniqueMasterName(QString base)
@@ -275,14 +287,16 @@ void KPageSource::writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, in
     list.addInt(content::MasterNumber, masterNumber).addInt(content::LayoutNumber, layoutNumber);
     m_out.attributes(list);
     writeTextStyles(m_out, m_env.textStyles());
-    KExportClient(m_env, m_out, layout).writeDrawing();
-    writeSlideTiming(m_env, m_out, layout);
-    writeMacros(m_out, layout->getRecord()->rawParts());
-    writePiece(m_out, content::KeptLayout, layout, PresentationPiece::Layout, layoutNumber);
-    writePiece(m_out, content::KeptTheme, master, PresentationPiece::Theme);
-    ISlideBase *const mapped = layout->getSchemeColorMapping() ? static_cast<ISlideBase *>(layout) : master;
-    writePiece(m_out, content::KeptColorMapping, mapped, PresentationPiece::ColorMapping);
-    m_out.end();
+    writeDrawing(layout);
+    m_steps.add([=] {
+        writeSlideTiming(m_env, m_out, layout);
+        writeMacros(m_out, layout->getRecord()->rawParts());
+        writePiece(m_out, content::KeptLayout, layout, PresentationPiece::Layout, layoutNumber);
+        writePiece(m_out, content::KeptTheme, master, PresentationPiece::Theme);
+        ISlideBase *const mapped = layout->getSchemeColorMapping() ? static_cast<ISlideBase *>(layout) : master;
+        writePiece(m_out, content::KeptColorMapping, mapped, PresentationPiece::ColorMapping);
+        m_out.end();
+    });
 }
 
 static std::vector<QRgb> colorsOf(ISlideBase *page)
@@ -323,25 +337,22 @@ void KPageSource::writeCopy(size_t index)
     list.addInt(content::FollowedPage, idOf(copy.original)).addInt(content::CopyNumber, int(index) + 1);
     m_out.attributes(list);
     writeTextStyles(m_out, m_env.textStyles());
-    KExportClient(m_env, m_out, copy.original, KExportClient::Colors::OfCurrentSlide).writeDrawing();
-    m_out.end();
+    writeDrawing(copy.original, KExportClient::Colors::OfCurrentSlide);
+    m_steps.add([this] { m_out.end(); });
 }
 
-void KPageSource::writePageMasters()
+void KPageSource::writePageMaster(ISlideBase *master)
 {
-    ISlideBase *const masters[] = { m_env.presentation()->handoutMaster(), m_env.presentation()->notesMaster() };
-    for (ISlideBase *master : masters) {
-        if (!master)
-            continue;
-        m_out.start(master->getCategory() == CategoryNotesMaster ? content::NotesMaster : content::HandoutMaster);
-        KAttributes list;
-        writeSlideBaseAttributes(master, list);
-        headerFooterAttributes(master, list);
-        m_out.attributes(list);
-        KExportClient(m_env, m_out, master).writeDrawing();
+    m_out.start(master->getCategory() == CategoryNotesMaster ? content::NotesMaster : content::HandoutMaster);
+    KAttributes list;
+    writeSlideBaseAttributes(master, list);
+    headerFooterAttributes(master, list);
+    m_out.attributes(list);
+    writeDrawing(master);
+    m_steps.add([=] {
         writeDesign(master);
         m_out.end();
-    }
+    });
 }
 
 // ---- Slides ----
@@ -364,7 +375,6 @@ void KPageSource::writeOwnColors(ISlideBase *page)
 
 void KPageSource::writeSlide(ISlide *slide)
 {
-    const KeptSlideMarks marks;
     IDesigns *designs = m_env.presentation()->designs();
     auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
     ISlideBase *master = layout ? layout->getFollowedSlide() : nullptr;
@@ -396,13 +406,15 @@ void KPageSource::writeSlide(ISlide *slide)
     writeTags(m_out, tags.get(), list);
     writeComments(slide, list);
     m_out.attributes(list);
-    KExportClient(m_env, m_out, slide).writeDrawing();
-    writeSlideTiming(m_env, m_out, slide);
-    writeMacros(m_out, slide->getRecord()->rawParts());
-    writeLaterTransition(slide);
-    writeOwnColors(slide);
-    writeNotesSlide(slide);
-    m_out.end();
+    writeDrawing(slide);
+    m_steps.add([=] {
+        writeSlideTiming(m_env, m_out, slide);
+        writeMacros(m_out, slide->getRecord()->rawParts());
+        writeLaterTransition(slide);
+        writeOwnColors(slide);
+        writeNotesSlide(slide);
+        m_steps.add([this] { m_out.end(); });
+    });
 }
 
 void KPageSource::writeNotesSlide(ISlide *slide)
@@ -416,10 +428,12 @@ void KPageSource::writeNotesSlide(ISlide *slide)
     list.addBool(content::FollowsMasterShapes, true).addBool(content::FollowsMasterColors, !hasOwnColors(notes));
     list.addBool(content::FollowsMasterBackground, !notes->getBackground(0));
     m_out.attributes(list);
-    KExportClient(m_env, m_out, notes).writeDrawing();
-    writeOwnColors(notes);
-    m_out.end();
-    m_env.setCurrentSlide(slide);
+    writeDrawing(notes);
+    m_steps.add([=] {
+        writeOwnColors(notes);
+        m_out.end();
+        m_env.setCurrentSlide(slide);
+    });
 }
 
 void KPageSource::writeComments(ISlide *slide, KAttributes &list)

@@ -1,11 +1,11 @@
 #pragma once
-#include "vyn/io/content/export_env.h"
+#include "vyn/io/content/export_client.h"
+#include "vyn/io/content/telling_steps.h"
 #include "vyn/io/filters/presentation_module.h"
 
 #include <QColor>
 
-#include <deque>
-#include <functional>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -17,22 +17,18 @@ struct ISlide;
 struct ISlideLayout;
 struct IKTags;
 
-/// What is told at once. Once telling has failed, only those follow that close what is open.
-struct TellingStep {
-    std::function<void()> tell;
-    bool closes = false;
-};
-
 /// Tells the pages of a presentation.
 class KPageSource {
 public:
-    KPageSource(KVynExportEnv &env, KContentWriter &out);
+    KPageSource(KVynExportEnv &env, KContentWriter &out, TellingSteps &steps);
 
-    /// Masters, those of handouts and notes, and slides, each in a step of its own.
-    void addSteps(std::deque<TellingStep> &steps);
+    /// Masters, those of handouts and notes, and slides.
+    void addSteps();
 
 private:
-    void writePageMasters();
+    /// In steps that follow, as all that stands behind it on the page must.
+    void writeDrawing(ISlideBase *page, KExportClient::Colors colors = KExportClient::Colors::OfPage);
+    void writePageMaster(ISlideBase *master);
     void writeMaster(IMaster *master, int number);
     void writeLayoutAsMaster(ISlideLayout *layout, int masterNumber, int layoutNumber);
     QString uniqueMasterName(QString base);
@@ -49,6 +45,8 @@ private:
 
     KVynExportEnv &m_env;
     KContentWriter &m_out;
+    TellingSteps &m_steps;
+    std::optional<KExportClient> m_drawing; ///< of the page that is being told
     QStringList m_names; ///< of all masters
     struct Copy {
         ISlideBase *original;

@@ -126,13 +126,17 @@ struct KeptSize final : zbase::KUnknown<IKContentHandler> {
         }
         return S_OK;
     }
-    HRESULT StartElement(uint32_t) override { return S_OK; }
+    HRESULT StartElement(uint32_t tag) override
+    {
+        shapes += tag == content::Shape;
+        return S_OK;
+    }
     HRESULT AddValue(const VARIANT *) override { return S_OK; }
     HRESULT EndElement(uint32_t) override { return S_OK; }
     HRESULT StartDocument(ZVALUE) override { return S_OK; }
     HRESULT EndDocument(BOOL) override { return S_OK; }
 
-    int largest = 0;
+    int largest = 0, shapes = 0;
 };
 
 /// Numbers or texts as one value.
@@ -422,6 +426,24 @@ TEST_F(ShapesTest, photosArentPackedWhileTheWindowWaits)
     ASSERT_EQ(S_OK, PresentationTeller(presentation->coreDocument(), kept.get()).tell(AtOnce));
     EXPECT_GT(kept->largest, 0);
     EXPECT_LT(kept->largest, 10000);
+}
+
+TEST_F(ShapesTest, theWindowAnswersBetweenTwoShapes)
+{
+    for (int i = 0; i < 5; ++i)
+        box();
+    const auto all = zbase::adoptPtr<KeptSize>(new KeptSize), slow = zbase::adoptPtr<KeptSize>(new KeptSize);
+    ASSERT_EQ(S_OK, PresentationTeller(presentation->coreDocument(), all.get()).tell(AtOnce));
+    PresentationTeller teller(presentation->coreDocument(), slow.get());
+    int most = 0;
+    for (HRESULT told = S_FALSE; told == S_FALSE;) {
+        const int before = slow->shapes;
+        told = teller.tell(0);
+        ASSERT_TRUE(SUCCEEDED(told));
+        most = std::max(most, slow->shapes - before);
+    }
+    EXPECT_EQ(1, most);
+    EXPECT_EQ(all->shapes, slow->shapes);
 }
 
 TEST_F(ShapesTest, modulesBringFormatsByTellingElements)

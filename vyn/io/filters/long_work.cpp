@@ -155,7 +155,8 @@ struct ShownBox {
         : early([this] { return window && window->isSeen(); })
         , window(new WaitBox(title, cancel))
     {
-        while (QWidget *gallery = QApplication::activePopupWidget()) // where people chose it; it would take the clicks on Cancel
+        QWidget *gallery = QApplication::activePopupWidget(); // where people chose it; it would take the clicks on Cancel
+        for (; gallery && gallery->isVisible(); gallery = QApplication::activePopupWidget())
             gallery->hide();
         window->show();
     }

@@ -66,10 +66,15 @@ static QString markOfContent(ISlide *slide)
     return content.isEmpty() ? content : QString::fromLatin1(QCryptographicHash::hash(content.toUtf8(), QCryptographicHash::Md5).toHex());
 }
 
-static thread_local QHash<ISlide *, QString> *s_kept = nullptr;
+static thread_local KeptSlideMarks::Marks *s_kept = nullptr;
 
 KeptSlideMarks::KeptSlideMarks()
-    : m_outer(std::exchange(s_kept, &m_marks))
+    : KeptSlideMarks(&m_marks)
+{
+}
+
+KeptSlideMarks::KeptSlideMarks(Marks *known)
+    : m_outer(std::exchange(s_kept, known))
 {
 }
 

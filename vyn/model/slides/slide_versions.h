@@ -26,13 +26,16 @@ void setGuest(ISlide *copy, const SlideMark &there);
 /// While one lives, nobody changes slides: what tells each from the others is worked out once, however many links lead there.
 class KeptSlideMarks {
 public:
+    using Marks = QHash<ISlide *, QString>;
     KeptSlideMarks();
+    /// For work in several turns, which keeps them itself.
+    explicit KeptSlideMarks(Marks *known);
     ~KeptSlideMarks();
     KeptSlideMarks(const KeptSlideMarks &) = delete;
 
 private:
-    QHash<ISlide *, QString> m_marks;
-    QHash<ISlide *, QString> *const m_outer;
+    Marks m_marks;
+    Marks *const m_outer;
 };
 /// "slide:258,Title": how files name it where it isn't. Programs that don't know this keep it as an address that leads nowhere.
 QString awaitedAddress(const SlideMark &slide);
