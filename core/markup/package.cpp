@@ -40,7 +40,7 @@ int64_t mostOf(const ZipEntry &entry) { return std::min(MaxPart, mostUnpacked(en
 /// So were many parts that each stay below: this is what all that shrank so well may have together.
 constexpr int64_t DenseBudget = 256 << 20;
 /// Films are copied whole before they play, whatever a file calls them, and hardly shrink. All that shrank twenty times has this together.
-constexpr int64_t ShrunkBudget = int64_t(1) << 30;
+constexpr int64_t ShrunkBudget = int64_t(1) << 30, ShrunkPictures = int64_t(8) << 30; ///< which are read one by one: scans may have no packing of their own
 /// All markup of one file together: thousands of large parts would keep a reader busy for ever.
 constexpr int64_t MarkupBudget = int64_t(1) << 30;
 
@@ -381,7 +381,7 @@ void Package::Data::findBombs()
     std::stable_sort(entries.begin(), entries.end(), [&](const ZipEntry *a, const ZipEntry *b) { return rank(a) < rank(b); });
     for (const ZipEntry *each : entries) {
         const ZipEntry &entry = *each;
-        if (entry.unpacked / 20 > entry.packed && (shrunk += entry.unpacked) > ShrunkBudget)
+        if (entry.unpacked / 20 > entry.packed && (shrunk += entry.unpacked) > (isMarkup(entry.name) ? ShrunkBudget : ShrunkPictures))
             bombs.insert(&entry);
         if (entry.unpacked / 200 <= entry.packed)
             continue;

@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/class_table.h"
 #include "core/base/compound_file.h"
+#include "core/chart/workbook.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/link_folder.h"
@@ -934,6 +935,29 @@ TEST_F(ObjectUpdate, otherProgramsPaintOnlyWhatAWorkbookShows)
     ASSERT_TRUE(again);
     EXPECT_TRUE(again->read(again->entries().front(), 1 << 20).contains("</sheets><oleSize ref=\"B2:D5\"/>"));
     EXPECT_EQ(earlier, withPartShownBefore(earlier, saved));
+
+    // Rows that people add to a list belong to it, unless something else lay there.
+    for (const bool hasOthers : { false, true }) {
+        chart::Workbook list;
+        const QString sheet = list.sheetNames().first();
+        for (int row = 0; row < 3; ++row)
+            list.set(sheet, row, 0, row);
+        if (hasOthers)
+            list.set(sheet, 8, 3, 1);
+        const auto old = opc::ZipArchive::open(opc::RandomAccess::memory(list.write()));
+        QBuffer shown;
+        shown.open(QIODevice::WriteOnly);
+        opc::KZipWriter writer(&shown);
+        for (const opc::ZipEntry &entry : old->entries())
+            writer.store(entry.name, *zbase::byteSource(old->read(entry, 1 << 20).replace("</sheets>", "</sheets><oleSize ref=\"A1:A3\"/>")));
+        ASSERT_TRUE(writer.finish());
+        list.set(sheet, 3, 0, 3);
+        const auto now = opc::ZipArchive::open(opc::RandomAccess::memory(withPartShownBefore(list.write(), shown.data())));
+        QByteArray all;
+        for (const opc::ZipEntry &entry : now->entries())
+            all += now->read(entry, 1 << 20);
+        EXPECT_TRUE(all.contains(hasOthers ? "<oleSize ref=\"A1:A3\"/>" : "<oleSize ref=\"A1:A4\"/>")) << hasOthers;
+    }
 }
 
 TEST_F(ObjectUpdate, openedAgainTheyAreWhatThePresentationHolds)

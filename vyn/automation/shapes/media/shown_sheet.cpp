@@ -243,11 +243,23 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
     const Node *part = old ? old->find("oleSize") : nullptr;
     if (!book || !part || book->find("oleSize") || (front(*book).first != front(*old).first && front(*book).second != front(*old).second))
         return workbook;
+    // Where nothing lay beside the part, what was added there belongs to it.
+    chart::Workbook cells, oldCells;
+    chart::Range shown = chart::Range::parse(part->attribute("ref"));
+    if (shown.isEmpty())
+        return workbook;
+    if (cells.read(workbook) && oldCells.read(earlier)) {
+        const QString sheet = front(*book).second, oldSheet = front(*old).second;
+        if (oldCells.rowCount(oldSheet) <= shown.bottom + 1)
+            shown.bottom = std::max(shown.bottom, cells.rowCount(sheet) - 1);
+        if (oldCells.columnCount(oldSheet) <= shown.right + 1)
+            shown.right = std::max(shown.right, cells.columnCount(sheet) - 1);
+    }
     QString markup = QString::fromUtf8(partOf(*now, kBook));
     const QRegularExpressionMatch place = before.match(markup);
     if (!place.hasMatch())
         return workbook;
-    markup.insert(place.capturedEnd(1), QStringLiteral("<oleSize ref=\"%1\"/>").arg(part->attribute("ref").toHtmlEscaped()));
+    markup.insert(place.capturedEnd(1), QStringLiteral("<oleSize ref=\"%1\"/>").arg(shown.toFormula().section(QLatin1Char('!'), -1).remove(QLatin1Char('$'))));
     QBuffer changed;
     changed.open(QIODevice::WriteOnly);
     opc::KZipWriter writer(&changed);
