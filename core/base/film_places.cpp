@@ -95,7 +95,8 @@ ByteSourcePtr withoutPlaces(const ByteSourcePtr &film)
     std::vector<Range> found;
     const QByteArray bytes = film->readFrom(description.place, description.size);
     auto places = place.globalMatch(QString::fromLatin1(bytes.constData(), bytes.size())); // with all zeros
-    while (places.hasNext()) {
+    constexpr size_t Most = 1000; // a film says it in two or three ways
+    while (places.hasNext() && found.size() < Most) {
         const QRegularExpressionMatch match = places.next();
         found.push_back({ description.place + match.capturedStart(), int(match.capturedLength()) });
     }

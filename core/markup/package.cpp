@@ -381,7 +381,7 @@ void Package::Data::findBombs()
     std::stable_sort(entries.begin(), entries.end(), [&](const ZipEntry *a, const ZipEntry *b) { return rank(a) < rank(b); });
     for (const ZipEntry *each : entries) {
         const ZipEntry &entry = *each;
-        if (entry.unpacked / 20 > entry.packed && (shrunk += entry.unpacked) > (isMarkup(entry.name) ? ShrunkBudget : ShrunkPictures))
+        if (entry.unpacked / 20 > entry.packed && ((shrunk += entry.unpacked) > (isMarkup(entry.name) ? ShrunkBudget : ShrunkPictures) || entry.unpacked > ShrunkBudget))
             bombs.insert(&entry);
         if (entry.unpacked / 200 <= entry.packed)
             continue;

@@ -47,7 +47,7 @@ QPainterPath txAroundWords(const QPainterPath &letters)
     for (auto &[box, part] : parts)
         box = part.controlPointRect();
     std::stable_sort(parts.begin(), parts.end(), [](const auto &a, const auto &b) { return a.first.left() < b.first.left(); });
-    constexpr int Longest = 3000; // points of a word: those that lie on top of each other cross by the square of their number
+    constexpr int Longest = 8000; // points of a word: those that lie on top of each other cross by the square of their number
     QPainterPath all;
     all.setFillRule(letters.fillRule());
     for (auto first = parts.begin(); first != parts.end();) {
