@@ -47,8 +47,9 @@ public:
 private:
     QByteArray blanked(QByteArray bytes, int64_t begin) const
     {
-        for (const Range &range : m_ranges) {
-            const int64_t first = std::max(range.place - begin, int64_t(0)), end = std::min(range.place - begin + range.size, int64_t(bytes.size()));
+        auto range = std::lower_bound(m_ranges.begin(), m_ranges.end(), begin, [](const Range &each, int64_t place) { return each.place + each.size <= place; });
+        for (; range != m_ranges.end() && range->place < begin + bytes.size(); ++range) {
+            const int64_t first = std::max(range->place - begin, int64_t(0)), end = std::min(range->place - begin + range->size, int64_t(bytes.size()));
             for (int64_t at = first; at < end; ++at) {
                 if (bytes.at(int(at)) >= '0' && bytes.at(int(at)) <= '9')
                     bytes[int(at)] = '0';
@@ -95,8 +96,7 @@ ByteSourcePtr withoutPlaces(const ByteSourcePtr &film)
     std::vector<Range> found;
     const QByteArray bytes = film->readFrom(description.place, description.size);
     auto places = place.globalMatch(QString::fromLatin1(bytes.constData(), bytes.size())); // with all zeros
-    constexpr size_t Most = 1000; // a film says it in two or three ways
-    while (places.hasNext() && found.size() < Most) {
+    while (places.hasNext()) {
         const QRegularExpressionMatch match = places.next();
         found.push_back({ description.place + match.capturedStart(), int(match.capturedLength()) });
     }

@@ -56,12 +56,12 @@ public:
         return isAlike && cell.kind != Cell::Empty && ((order == 0 && m_sign.size() == 2) || (m_sign[0] == QLatin1Char('<') ? order < 0 : order > 0));
     }
 
-    /// Spreadsheets take words for dates and shares, and "~" before a star for that star.
-    bool isKnown() const
+    /// Spreadsheets take words for dates and shares where there are such, and "~" before a star for that star.
+    bool isKnownFor(const std::vector<Cell> &cells) const
     {
         static const QRegularExpression amount(QStringLiteral("^[-+\\d\\s./:,%]*\\d[-+\\d\\s./:,%]*$"));
-        const bool isOrdered = m_sign.contains(QLatin1Char('<')) != m_sign.contains(QLatin1Char('>')); // age groups like "18-25" are words
-        return m_isNumber || !(m_value.text.contains(QLatin1Char('~')) || ((isOrdered || m_value.text.endsWith(QLatin1Char('%'))) && amount.match(m_value.text).hasMatch()));
+        const bool mayBeAmount = !m_isNumber && amount.match(m_value.text).hasMatch();
+        return !m_value.text.contains(QLatin1Char('~')) && (!mayBeAmount || std::none_of(cells.begin(), cells.end(), [](const Cell &cell) { return cell.kind == Cell::Number; }));
     }
 
 private:
@@ -391,9 +391,9 @@ private:
             { "SUMIF", 2, 3, [](C &c, A a) { return c.number(sumOf(c.numbersWhere(a))); } },
             { "AVERAGEIF", 2, 3, [](C &c, A a) { return c.average(c.numbersWhere(a)); } },
             { "COUNTIF", 2, 2, [](C &c, A a) {
-                 const Wanted wanted = c.wanted(a[1]);
+                 const Wanted wanted(c.single(a[1]));
                  const std::vector<Cell> cells = c.cellsIn(a[0].cells);
-                 return c.number(double(std::count_if(cells.begin(), cells.end(), [&](const Cell &cell) { return wanted.isMeant(cell); })));
+                 return !wanted.isKnownFor(cells) ? c.fail() : c.number(double(std::count_if(cells.begin(), cells.end(), [&](const Cell &cell) { return wanted.isMeant(cell); })));
              } },
             { "MATCH", 2, 3, [](C &c, A a) {
                  const double way = a.size() > 2 ? c.amount(a[2]) : 1;
@@ -503,23 +503,18 @@ private:
         }
         return number(sumOf(products));
     }
-    Wanted wanted(const Operand &argument)
-    {
-        Wanted result(single(argument));
-        if (!result.isKnown())
-            fail();
-        return result;
-    }
     /// SUMIF and AVERAGEIF look at some cells, and may take the numbers from others that lie alike.
     std::vector<double> numbersWhere(const Operands &arguments)
     {
-        const Wanted wanted = this->wanted(arguments[1]);
+        const Wanted wanted(single(arguments[1]));
         const Range &from = arguments[0].cells;
         Range values = arguments.back().cells;
         if (arguments.size() == 2)
             values = from;
         values.bottom = values.top + from.rows() - 1, values.right = values.left + from.columns() - 1;
         const std::vector<Cell> cells = cellsIn(from), others = cellsIn(values);
+        if (!wanted.isKnownFor(cells))
+            fail();
         std::vector<double> numbers;
         for (size_t i = 0; i < std::min(cells.size(), others.size()); ++i) {
             if (wanted.isMeant(cells[i]) && sound(others[i]).kind == Cell::Number)

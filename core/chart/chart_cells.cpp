@@ -714,7 +714,7 @@ static bool hasNames(const Node &root, const Workbook &workbook, const QString &
     });
 }
 
-/// "Week 2" for "Week 1", "Prices 2027" for "Prices". The purchase prices beside them may have the same headings.
+/// "Prices 2027" for "Prices".
 static bool isAlikeName(const QString &one, const QString &other)
 {
     const auto lettersOf = [](QString name) {
@@ -722,7 +722,7 @@ static bool isAlikeName(const QString &one, const QString &other)
         return name.toLower();
     };
     const QString a = lettersOf(one), b = lettersOf(other);
-    return a.startsWith(b) || b.startsWith(a);
+    return !a.isEmpty() && !b.isEmpty() && (a.startsWith(b) || b.startsWith(a));
 }
 
 bool followSheet(Node &root, const Workbook &workbook)
@@ -745,8 +745,11 @@ bool followSheet(Node &root, const Workbook &workbook)
     if (lost.isEmpty())
         return !isNameLost;
     if (all.size() > 1)
-        others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !isAlikeName(lost[0], name) || !hasNames(root, workbook, lost[0], name); }),
-            others.end());
+        others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !hasNames(root, workbook, lost[0], name); }), others.end());
+    // Where the sheet has new headings as well, the purchase prices beside it may still have the old ones.
+    const auto isMeant = [&](const QString &name) { return isAlikeName(lost[0], name); };
+    if (others.size() == 1 && !isMeant(others[0]) && std::any_of(all.begin(), all.end(), isMeant))
+        return false;
     if (lost.size() > 1 || others.size() != 1)
         return false;
     for (Node *formula : formulas) {

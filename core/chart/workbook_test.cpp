@@ -771,11 +771,11 @@ TEST(ChartWorkbook, worksFormulasOut)
         { "Sheet1!A1&\" t\"", "10 t" }, { "B2+1", "1" },
         { "ROUNDUP(0.07*100,0)+ROUNDDOWN(-1.29,1)", "5.8" }, { "MOD(-7,3)+POWER(2,3)+SQRT(16)", "14" }, { "ROUND(PMT(0.01,12,1000),2)", "-88.85" },
         { "SUMPRODUCT(A1:A3,C1:C3)", "75" }, { "IFERROR(A1/0,-1)", "-1" }, { "IFERROR(B3,A2)", "20" }, { "IF(B2=\"\",0,1/B2)", "0" },
-        { "SUMIF(A1:A3,\">=20\",C1:C3)", "3" }, { "AVERAGEIF(A1:A3,\"<>20\")", "20" }, { "COUNTIF(B1:B3,\"X*\")", "1" }, { "COUNTIF(E1:E3,E2)", "1" }, { "COUNTIF(E1:E3,\"<>18-25\")", "2" }, { "MEDIAN(A1:A3,C1)", "15" },
+        { "SUMIF(A1:A3,\">=20\",C1:C3)", "3" }, { "AVERAGEIF(A1:A3,\"<>20\")", "20" }, { "COUNTIF(B1:B3,\"X*\")", "1" }, { "COUNTIF(E1:E3,E2)", "1" }, { "COUNTIF(E1:E2,\">18-25\")", "1" }, { "COUNTIF(E1:E3,\"<>18-25\")", "2" }, { "MEDIAN(A1:A3,C1)", "15" },
         { "IF(AND(A1=10,NOT(OR(A2=1,B1=2))),7,8)", "7" }, { "VLOOKUP(20,A1:C3,3,FALSE)", "4" }, { "VLOOKUP(29,A1:C3,3)", "4" },
         { "INDEX(C1:C3,MATCH(30,A1:A3,0))", "-1" }, { "STDEV.S(A1:A3)+LOG10(100)+COS(2*PI())", "13" }, { "IF(A1>10,NA(),A1)", "10" },
         // What isn't known, or can't be
-        { "VLOOKUP(1,A1:C3,2)", "" }, { "IFERROR(UNKNOWN(A1),1)", "" }, { "INDEX(A1:A3,4)", "" }, { "IF(A1=10,NA(),A1)", "" }, { "A1/0", "" }, { "B1*2", "" }, { "B3", "" }, { "Other!A1", "" }, { "[1]Sheet1!A1", "" }, { "SUMIF(A1:A3,\">=50%\")", "" }, { "SUMIF(A1:A3,\">1/1/2026\")", "" }, { "COUNTIF(B1:B3,\"x~*\")", "" }, { "SUM(A1:A3", "" }, { "SUM(", "" }, { "A1 A2", "" }, { "", "" } };
+        { "VLOOKUP(1,A1:C3,2)", "" }, { "IFERROR(UNKNOWN(A1),1)", "" }, { "INDEX(A1:A3,4)", "" }, { "IF(A1=10,NA(),A1)", "" }, { "A1/0", "" }, { "B1*2", "" }, { "B3", "" }, { "Other!A1", "" }, { "[1]Sheet1!A1", "" }, { "SUMIF(A1:A3,\">=50%\")", "" }, { "SUMIF(A1:A3,\">1/1/2026\")", "" }, { "COUNTIF(B1:B3,\"x~*\")", "" }, { "COUNTIF(A1:A3,\"1/5/2026\")", "" }, { "SUM(A1:A3", "" }, { "SUM(", "" }, { "A1 A2", "" }, { "", "" } };
     book.type(sheet, 0, 4, QStringLiteral("18-25"));
     book.type(sheet, 1, 4, QStringLiteral("26-35"));
     for (const auto &c : cases) {
@@ -922,7 +922,7 @@ TEST(ChartWorkbook, chartsFindTheirSheetUnderAnotherName)
     const struct {
         std::vector<std::pair<const char *, const char *>> sheets;
         int found; ///< from 1; 0: none
-    } cases[] = { { { { "Week 2", "Team" } }, 1 }, { { { "Notes", "x" }, { "Sheet 2", "Series" } }, 2 }, { { { "Sheet2", "Series" }, { "Sheet3", "Series" } }, 0 }, { { { "Purchase", "Series" }, { "Sheet2", "Others" } }, 0 },
+    } cases[] = { { { { "Week 2", "Team" } }, 1 }, { { { "Notes", "x" }, { "Week 2", "Series" } }, 2 }, { { { "Week 2", "Series" }, { "Week 3", "Series" } }, 0 }, { { { "Purchase", "Series" }, { "Sheet2", "Others" } }, 0 },
         { { { "Notes", "x" }, { "Costs", "Team" } }, 0 }, { { { "Week 2", "Series" }, { "Sheet1", "Team" } }, 2 } };
     for (const auto &c : cases) {
         Workbook examples;

@@ -62,32 +62,41 @@ static std::optional<QTransform> wayToTurned(const QPainterPath &path, QRectF *s
     return isIt && way.isInvertible() ? std::optional(way) : std::nullopt;
 }
 
-/// To work out what lies within lines takes as long as they cross, and those of a scribble all cross each other. Words and maps have as many lines, which
-/// hardly meet.
-static bool isScribble(const QPainterPath &path)
+/// To work out what two areas have in common takes as long as their lines cross, and those of scribbles and hatchings all do. Words and maps have as
+/// many lines, which hardly meet.
+static bool crossWithoutEnd(const QPainterPath &a, const QPainterPath &b)
 {
-    constexpr int Few = 200, MostMeetings = 200000, MostLooks = 20000000;
-    if (path.elementCount() <= Few)
+    constexpr int Few = 200, MostMeetings = 50000, UsualOfLine = 20, MostLooks = 20000000;
+    if (a.elementCount() + b.elementCount() <= Few)
         return false;
     struct Box {
         double left, right, top, bottom;
+        int number;
     };
     std::vector<Box> lines;
-    for (int i = 1; i < path.elementCount(); ++i) {
-        const QPainterPath::Element from = path.elementAt(i - 1), to = path.elementAt(i);
-        if (!to.isMoveTo())
-            lines.push_back({ std::min(from.x, to.x), std::max(from.x, to.x), std::min(from.y, to.y), std::max(from.y, to.y) });
+    for (const QPainterPath *path : { &a, &b }) {
+        for (int i = 1; i < path->elementCount(); ++i) {
+            const int points = path->elementAt(i).isCurveTo() ? 3 : 1; // with its handles
+            Box box { path->elementAt(i - 1).x, path->elementAt(i - 1).x, path->elementAt(i - 1).y, path->elementAt(i - 1).y, int(lines.size()) };
+            for (int end = i + points; i < end && i < path->elementCount(); ++i) {
+                const QPainterPath::Element point = path->elementAt(i);
+                box = { std::min(box.left, point.x), std::max(box.right, point.x), std::min(box.top, point.y), std::max(box.bottom, point.y), box.number };
+            }
+            if (!path->elementAt(--i).isMoveTo())
+                lines.push_back(box);
+        }
     }
-    std::sort(lines.begin(), lines.end(), [](const Box &a, const Box &b) { return a.left < b.left; });
-    int meetings = 0, looks = 0;
+    std::sort(lines.begin(), lines.end(), [](const Box &one, const Box &other) { return one.left < other.left; });
+    int64_t meetings = 0, looks = 0;
     for (auto line = lines.begin(); line != lines.end(); ++line) {
         for (auto other = line + 1; other != lines.end() && other->left <= line->right; ++other) {
-            meetings += other->top <= line->bottom && line->top <= other->bottom;
-            if (meetings > MostMeetings || ++looks > MostLooks)
+            const bool isNext = std::abs(other->number - line->number) == 1;
+            meetings += !isNext && other->top <= line->bottom && line->top <= other->bottom;
+            if (++looks > MostLooks)
                 return true;
         }
     }
-    return false;
+    return meetings > std::max<int64_t>(MostMeetings, UsualOfLine * int64_t(lines.size()));
 }
 
 QPainterPath commonArea(const QPainterPath &a, const QPainterPath &b)
@@ -101,7 +110,9 @@ QPainterPath commonArea(const QPainterPath &a, const QPainterPath &b)
         if (const std::optional<QTransform> way = wayToTurned(*limit, &straight))
             return way->map(cutTo(way->inverted().map(*cut), straight));
     }
-    return isScribble(b) ? cutTo(b, a.boundingRect()) : isScribble(a) ? cutTo(a, b.boundingRect()) : a.intersected(b);
+    if (!crossWithoutEnd(a, b))
+        return a.intersected(b);
+    return a.elementCount() < b.elementCount() ? cutTo(b, a.boundingRect()) : cutTo(a, b.boundingRect());
 }
 
 }

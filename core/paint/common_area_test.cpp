@@ -40,6 +40,12 @@ TEST(CommonArea, scribblesAreCutInTime)
         const QRectF both = zpt::commonArea(scribble, limit).boundingRect();
         EXPECT_TRUE(limit.boundingRect().adjusted(-1, -1, 1, 1).contains(both) && both.width() > 100);
     }
+    QPainterPath down, across;
+    for (int i = 0; i < 800; ++i) {
+        down.addRect(i * 10, 0, 5, 8000);
+        across.addRect(0, i * 10, 8000, 5);
+    }
+    EXPECT_FALSE(zpt::commonArea(down, across).isEmpty());
     EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 5);
     QPainterPath square;
     square.addRect(0, 0, 1000, 1000);

@@ -123,7 +123,7 @@ HRESULT apply(const ThemeSet &set, Target target)
     }
     LongStep step(KVApplication::getInstance()->activePresentation(), set.colors ? kColors : kFonts);
     const HRESULT hr = applyLegibly(target, set);
-    step.done = SUCCEEDED(hr);
+    step.done = SUCCEEDED(hr) && !step.isStopped();
     return step.isStopped() ? S_FALSE : hr;
 }
 

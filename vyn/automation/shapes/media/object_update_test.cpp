@@ -922,7 +922,7 @@ TEST_F(ObjectUpdate, otherProgramsPaintOnlyWhatAWorkbookShows)
         EXPECT_FALSE(all.contains("rowBreaks") || all.contains("21cm") || all.contains("Secret.A1")) << c.what;
         EXPECT_TRUE(!all.contains("activeTab") || all.contains(c.seen.contains("Secret") ? "activeTab=\"0\"" : "activeTab=\"1\"")) << c.what << ": the other program paints that";
     }
-    for (const char *gone : { "Prices!R1C1:R2C3", "Secret![d.xlsx]Secret Chart 1", "Total" }) {
+    for (const char *gone : { "Prices!R1C1:R2C3", "Secret![d.xlsx]Secret Chart 1", "Total", "Secret!Total" }) {
         bool lacksPart = false;
         EXPECT_EQ(QString(), copyOfShownSheet(program.file("d.xlsx"), program.file("copies"), { gone, {} }, &lacksPart)) << gone;
         EXPECT_TRUE(lacksPart) << gone;
@@ -943,7 +943,7 @@ TEST_F(ObjectUpdate, otherProgramsPaintOnlyWhatAWorkbookShows)
         for (int row = 0; row < 3; ++row)
             list.set(sheet, row, 0, row);
         if (hasOthers)
-            list.set(sheet, 8, 3, 1);
+            list.set(sheet, 3, 0, 1);
         const auto old = opc::ZipArchive::open(opc::RandomAccess::memory(list.write()));
         QBuffer shown;
         shown.open(QIODevice::WriteOnly);

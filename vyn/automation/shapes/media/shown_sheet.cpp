@@ -30,21 +30,30 @@ QByteArray partOf(const opc::ZipArchive &archive, const QString &name)
 
 const QString kBook = QStringLiteral("xl/workbook.xml");
 
-/// "Prices!R1C1:R5C3", whose letters are others in other languages.
-chart::Range linkedCells(const QString &item)
-{
-    static const QRegularExpression cells(QStringLiteral("^(.+)!\\p{L}(\\d+)\\p{L}(\\d+)(?::\\p{L}(\\d+)\\p{L}(\\d+))?$"));
-    const QRegularExpressionMatch match = cells.match(item);
-    const auto number = [&match](int group) { return match.captured(group).toInt() - 1; };
-    const bool isBlock = !match.captured(4).isEmpty();
-    // Whole columns, by the letters that most languages have for them.
-    static const QRegularExpression columns(QStringLiteral("^(.+)!([CSKO])(\\d+)(?::\\2(\\d+))?$"));
-    constexpr int Long = 1000; // only the beginning is painted
-    if (const QRegularExpressionMatch whole = columns.match(item); whole.hasMatch()) {
-        const int first = whole.captured(3).toInt() - 1, last = whole.captured(4).isEmpty() ? first : whole.captured(4).toInt() - 1;
-        return { whole.captured(1), 0, first, Long - 1, last };
+/// What a link names: 'Plan 2026'!R1C1:R5C3
+struct Item {
+    explicit Item(const QString &item)
+        : sheet(item.section(QLatin1Char('!'), 0, 0))
+        , part(item.section(QLatin1Char('!'), 1))
+    {
+        if (sheet.size() > 1 && sheet.startsWith(QLatin1Char('\'')) && sheet.endsWith(QLatin1Char('\'')))
+            sheet = sheet.mid(1, sheet.size() - 2).replace(QLatin1String("''"), QLatin1String("'"));
     }
-    return match.hasMatch() ? chart::Range { match.captured(1), number(2), number(3), number(isBlock ? 4 : 2), number(isBlock ? 5 : 3) } : chart::Range();
+    QString sheet, part;
+};
+
+/// Rows and columns, whose letters are others in other languages. Whole columns by those that most have for them.
+chart::Range cellsOf(const Item &item)
+{
+    static const QRegularExpression cells(QStringLiteral("^\\p{L}(\\d+)\\p{L}(\\d+)(?::\\p{L}(\\d+)\\p{L}(\\d+))?$")), columns(QStringLiteral("^([CSKO])(\\d+)(?::\\1(\\d+))?$"));
+    constexpr int Long = 1000; // only the beginning is painted
+    const auto number = [](const QRegularExpressionMatch &match, int group) { return match.captured(group).toInt() - 1; };
+    if (const QRegularExpressionMatch match = cells.match(item.part); match.hasMatch()) {
+        const bool isBlock = !match.captured(3).isEmpty();
+        return { item.sheet, number(match, 1), number(match, 2), number(match, isBlock ? 3 : 1), number(match, isBlock ? 4 : 2) };
+    }
+    const QRegularExpressionMatch match = columns.match(item.part);
+    return match.hasMatch() ? chart::Range { item.sheet, 0, number(match, 2), Long - 1, number(match, match.captured(3).isEmpty() ? 2 : 3) } : chart::Range();
 }
 
 struct Book {
@@ -53,30 +62,34 @@ struct Book {
     bool lacksPart = false; ///< what is linked isn't there any more
 };
 
-/// Cells, a name of some, or a sheet. Only the sheet where nobody can tell the cells.
-chart::Range linkedPart(const Node &book, const QString &item)
+/// Cells, a name of some, or a sheet. Only the sheet where nobody can tell the cells, and not even that where they are gone.
+chart::Range linkedPart(const Node &book, const Item &item)
 {
-    chart::Range cells = linkedCells(item);
-    const QString part = item.section(QLatin1Char('!'), 1);
+    static const QRegularExpression lines(QStringLiteral("^\\p{L}\\d+(:\\p{L}\\d+)?$")), sheet(QStringLiteral("(?:'((?:[^']|'')+)'|([\\p{L}\\p{N}_.]+))!"));
+    chart::Range cells = cellsOf(item);
     if (!cells.isEmpty())
         return cells;
     const Node *names = book.find("definedNames"), *list = book.find("sheets");
     const std::vector<Node *> sheets = list ? list->all("sheet") : std::vector<Node *>();
-    const auto isOfOther = [&](const Node *name) { // each sheet may have a name for other cells
-        const QString own = name->attribute("localSheetId");
-        return !own.isEmpty() && own.toUInt() < sheets.size() && sheets[own.toUInt()]->attribute("name").compare(item.section(QLatin1Char('!'), 0, 0), Qt::CaseInsensitive);
-    };
+    const QString wanted = item.part.isEmpty() ? item.sheet : item.part;
     for (const Node *name : names ? names->all("definedName") : std::vector<Node *>()) {
-        if (name->attribute("name").compare(part.isEmpty() ? item : part, Qt::CaseInsensitive) || isOfOther(name))
+        // Each sheet may have a name for other cells.
+        const QString owner = name->attribute("localSheetId");
+        const bool isOfOther = !item.part.isEmpty() && !owner.isEmpty() && owner.toUInt() < sheets.size()
+            && sheets[owner.toUInt()]->attribute("name").compare(item.sheet, Qt::CaseInsensitive);
+        if (isOfOther || name->attribute("name").compare(wanted, Qt::CaseInsensitive))
             continue;
-        static const QRegularExpression sheet(QStringLiteral("(?:'((?:[^']|'')+)'|([\\p{L}\\p{N}_.]+))!"));
-        const QRegularExpressionMatch named = sheet.match(name->text());
+        if (name->text().contains(QLatin1String("#REF!")))
+            return {};
         cells = chart::Range::parse(name->text());
-        if (cells.isEmpty()) // it grows
+        if (cells.isEmpty()) { // it grows
+            const QRegularExpressionMatch named = sheet.match(name->text());
             cells.sheet = named.captured(1).replace(QLatin1String("''"), QLatin1String("'")) + named.captured(2);
+        }
         return cells;
     }
-    cells.sheet = item.section(QLatin1Char('!'), 0, 0);
+    if (item.part.isEmpty() || item.part.startsWith(QLatin1Char('[')) || lines.match(item.part).hasMatch())
+        cells.sheet = item.sheet;
     return cells;
 }
 
@@ -105,9 +118,7 @@ Book withShownAlone(const opc::ZipArchive &archive, const QString &item)
     for (const QString &part : { item, QUrl::fromPercentEncoding(item.toUtf8()) }) { // as some programs write it
         if (!list || item.isEmpty() || shown != sheets.end())
             break;
-        cells = linkedPart(*book.markup, part);
-        if (cells.sheet.startsWith(QLatin1Char('\'')))
-            cells.sheet = cells.sheet.mid(1, cells.sheet.size() - 2).replace(QLatin1String("''"), QLatin1String("'"));
+        cells = linkedPart(*book.markup, Item(part));
         shown = std::find_if(sheets.begin(), sheets.end(), [&cells](const Node *sheet) { return !sheet->attribute("name").compare(cells.sheet, Qt::CaseInsensitive); });
         if (shown != sheets.end() && part.contains(QLatin1String("![")) && !isChart(*shown)) // a chart among cells, which nobody may want to show
             shown = sheets.end();
@@ -194,7 +205,7 @@ QString plainText(QString markup) { return markup.replace(QLatin1String("&apos;"
 QByteArray withTableAlone(const QByteArray &content, const QByteArray &settings, const QString &item)
 {
     static const QRegularExpression active(QStringLiteral("config:name=\"ActiveTable\"[^>]*>([^<]*)<")), table(QStringLiteral("<table:table [^>]*(table:name=\"([^\"]*)\")[^>]*>"));
-    const QString linked = linkedCells(QUrl::fromPercentEncoding(item.toUtf8())).sheet, old = QString::fromUtf8(content);
+    const QString linked = cellsOf(Item(QUrl::fromPercentEncoding(item.toUtf8()))).sheet, old = QString::fromUtf8(content);
     const QString front = linked.isEmpty() ? plainText(active.match(QString::fromUtf8(settings)).captured(1)) : linked;
     QString changed;
     int copied = 0;
@@ -234,26 +245,41 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
     if (!now || !then || now->isBomb())
         return workbook;
     const auto book = Node::parse(partOf(*now, kBook)), old = Node::parse(partOf(*then, kBook));
+    const auto namesOf = [](const Node &all) {
+        QStringList names;
+        const Node *list = all.find("sheets");
+        for (const Node *sheet : list ? list->all("sheet") : std::vector<Node *>())
+            names.append(sheet->attribute("name"));
+        return names;
+    };
     const auto front = [](const Node &all) {
-        const Node *list = all.find("sheets"), *view = all.find("bookViews/workbookView");
-        const std::vector<Node *> sheets = list ? list->all("sheet") : std::vector<Node *>();
-        const size_t place = view ? view->attribute("activeTab").toUInt() : 0;
-        return std::pair(place, place < sheets.size() ? sheets[place]->attribute("name") : QString());
+        const Node *view = all.find("bookViews/workbookView");
+        return view ? view->attribute("activeTab").toInt() : 0;
     };
     const Node *part = old ? old->find("oleSize") : nullptr;
-    if (!book || !part || book->find("oleSize") || (front(*book).first != front(*old).first && front(*book).second != front(*old).second))
+    if (!book || !part || book->find("oleSize"))
         return workbook;
-    // Where nothing lay beside the part, what was added there belongs to it.
-    chart::Workbook cells, oldCells;
+    const QString sheet = namesOf(*book).value(front(*book)), oldSheet = namesOf(*old).value(front(*old));
+    const bool isRenamed = front(*book) == front(*old) && !namesOf(*book).contains(oldSheet) && !namesOf(*old).contains(sheet);
     chart::Range shown = chart::Range::parse(part->attribute("ref"));
-    if (shown.isEmpty())
+    if (shown.isEmpty() || (sheet != oldSheet && !isRenamed))
         return workbook;
+    // What people add right behind it belongs to it, where nothing lay before.
+    chart::Workbook cells, oldCells;
     if (cells.read(workbook) && oldCells.read(earlier)) {
-        const QString sheet = front(*book).second, oldSheet = front(*old).second;
-        if (oldCells.rowCount(oldSheet) <= shown.bottom + 1)
-            shown.bottom = std::max(shown.bottom, cells.rowCount(sheet) - 1);
-        if (oldCells.columnCount(oldSheet) <= shown.right + 1)
-            shown.right = std::max(shown.right, cells.columnCount(sheet) - 1);
+        const auto isEmpty = [](const chart::Workbook &all, const QString &name, const chart::Range &range) {
+            bool isIt = true;
+            for (int row = range.top; row <= range.bottom; ++row) {
+                for (int column = range.left; column <= range.right; ++column)
+                    isIt = isIt && all.cell(name, row, column).kind == chart::Cell::Empty;
+            }
+            return isIt;
+        };
+        const auto isAdded = [&](const chart::Range &range) { return isEmpty(oldCells, oldSheet, range) && !isEmpty(cells, sheet, range); };
+        while (isAdded({ {}, shown.bottom + 1, shown.left, shown.bottom + 1, shown.right }))
+            ++shown.bottom;
+        while (isAdded({ {}, shown.top, shown.right + 1, shown.bottom, shown.right + 1 }))
+            ++shown.right;
     }
     QString markup = QString::fromUtf8(partOf(*now, kBook));
     const QRegularExpressionMatch place = before.match(markup);
