@@ -313,11 +313,19 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
     return picture.bytes ? create(picture.type, picture.bytes, out) : picture.failure;
 }
 
+/// Plans and scans whose format packs nothing. In a presentation they would shrink so much that they look like a trap, and not be read again.
+static bool isUnpacked(const QByteArray &format, const QByteArray &picture)
+{
+    constexpr int Large = 8 << 20, Usual = 20, Quickly = 1;
+    return picture.size() > Large && (format == "bmp" || format == "tiff") && qCompress(picture, Quickly).size() < picture.size() / Usual;
+}
+
 /// Whoever gets the document gets only what people see. Empty where the picture must be packed anew.
 static QByteArray shownInFiles(const zpt::VariantImage &image)
 {
     const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
-    return format && format->can(zpt::PictureFormat::InFiles) ? zpt::withoutUnseenParts(image.rawData()) : QByteArray();
+    const bool stays = format && format->can(zpt::PictureFormat::InFiles) && !isUnpacked(format->name, image.rawData());
+    return stays ? zpt::withoutUnseenParts(image.rawData()) : QByteArray();
 }
 
 static PictureFile packed(BlipType type, const QByteArray &bytes) { return { type, bytes.isEmpty() ? nullptr : zbase::byteSource(bytes), E_FAIL }; }

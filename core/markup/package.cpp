@@ -999,7 +999,9 @@ bool PackageWriter::finish()
                 continue;
             }
         }
-        const bool isDamaged = old && (old->entry.encrypted || !old->isWhole()), isMedium = s_missing && !isMarkup(part.name);
+        constexpr int Stored = 0, Deflated = 8; // nobody reads others
+        const bool isOdd = old && (old->entry.encrypted || (old->entry.method != Stored && old->entry.method != Deflated));
+        const bool isDamaged = old && (isOdd || !old->isWhole()), isMedium = s_missing && !isMarkup(part.name);
         const auto leaveOut = [&] {
             const Packed nothing = pack(part.name, {});
             zip.add(nothing.entry, nothing.bytes);
