@@ -59,8 +59,7 @@ public:
     /// Spreadsheets take words for dates and shares where there are such, and "~" before a star for that star.
     bool isKnownFor(const std::vector<Cell> &cells) const
     {
-        static const QRegularExpression amount(QStringLiteral("^[-+\\d\\s./:,%]*\\d[-+\\d\\s./:,%]*$"));
-        const bool mayBeAmount = !m_isNumber && amount.match(m_value.text).hasMatch();
+        const bool mayBeAmount = !m_isNumber && std::any_of(m_value.text.begin(), m_value.text.end(), [](QChar c) { return c.isDigit(); });
         return !m_value.text.contains(QLatin1Char('~')) && (!mayBeAmount || std::none_of(cells.begin(), cells.end(), [](const Cell &cell) { return cell.kind == Cell::Number; }));
     }
 

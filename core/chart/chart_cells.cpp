@@ -744,11 +744,12 @@ bool followSheet(Node &root, const Workbook &workbook)
     }
     if (lost.isEmpty())
         return !isNameLost;
+    const QStringList unused = others;
     if (all.size() > 1)
         others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !hasNames(root, workbook, lost[0], name); }), others.end());
     // Where the sheet has new headings as well, the purchase prices beside it may still have the old ones.
-    const auto isMeant = [&](const QString &name) { return isAlikeName(lost[0], name); };
-    if (others.size() == 1 && !isMeant(others[0]) && std::any_of(all.begin(), all.end(), isMeant))
+    const auto isMeant = [&](const QString &name) { return isAlikeName(lost[0], name) && workbook.rowCount(name) > 0; };
+    if (others.size() == 1 && !isMeant(others[0]) && std::any_of(unused.begin(), unused.end(), isMeant))
         return false;
     if (lost.size() > 1 || others.size() != 1)
         return false;

@@ -775,7 +775,7 @@ TEST(ChartWorkbook, worksFormulasOut)
         { "IF(AND(A1=10,NOT(OR(A2=1,B1=2))),7,8)", "7" }, { "VLOOKUP(20,A1:C3,3,FALSE)", "4" }, { "VLOOKUP(29,A1:C3,3)", "4" },
         { "INDEX(C1:C3,MATCH(30,A1:A3,0))", "-1" }, { "STDEV.S(A1:A3)+LOG10(100)+COS(2*PI())", "13" }, { "IF(A1>10,NA(),A1)", "10" },
         // What isn't known, or can't be
-        { "VLOOKUP(1,A1:C3,2)", "" }, { "IFERROR(UNKNOWN(A1),1)", "" }, { "INDEX(A1:A3,4)", "" }, { "IF(A1=10,NA(),A1)", "" }, { "A1/0", "" }, { "B1*2", "" }, { "B3", "" }, { "Other!A1", "" }, { "[1]Sheet1!A1", "" }, { "SUMIF(A1:A3,\">=50%\")", "" }, { "SUMIF(A1:A3,\">1/1/2026\")", "" }, { "COUNTIF(B1:B3,\"x~*\")", "" }, { "COUNTIF(A1:A3,\"1/5/2026\")", "" }, { "SUM(A1:A3", "" }, { "SUM(", "" }, { "A1 A2", "" }, { "", "" } };
+        { "VLOOKUP(1,A1:C3,2)", "" }, { "IFERROR(UNKNOWN(A1),1)", "" }, { "INDEX(A1:A3,4)", "" }, { "IF(A1=10,NA(),A1)", "" }, { "A1/0", "" }, { "B1*2", "" }, { "B3", "" }, { "Other!A1", "" }, { "[1]Sheet1!A1", "" }, { "SUMIF(A1:A3,\">=50%\")", "" }, { "SUMIF(A1:A3,\">1/1/2026\")", "" }, { "COUNTIF(B1:B3,\"x~*\")", "" }, { "COUNTIF(A1:A3,\"1/5/2026\")", "" }, { "COUNTIF(A1:A3,\">5 Jan 2026\")", "" }, { "SUM(A1:A3", "" }, { "SUM(", "" }, { "A1 A2", "" }, { "", "" } };
     book.type(sheet, 0, 4, QStringLiteral("18-25"));
     book.type(sheet, 1, 4, QStringLiteral("26-35"));
     for (const auto &c : cases) {

@@ -313,19 +313,25 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
     return picture.bytes ? create(picture.type, picture.bytes, out) : picture.failure;
 }
 
-/// Plans and scans whose format packs nothing. In a presentation they would shrink so much that they look like a trap, and not be read again.
-static bool isUnpacked(const QByteArray &format, const QByteArray &picture)
+/// Plans whose format packs nothing. In a presentation they would shrink so much that they look like a trap, and not be read again.
+static QByteArray withPackedPixels(const QByteArray &picture)
 {
-    constexpr int Large = 8 << 20, Usual = 20, Quickly = 1;
-    return picture.size() > Large && (format == "bmp" || format == "tiff") && qCompress(picture, Quickly).size() < picture.size() / Usual;
+    constexpr int Large = 8 << 20, Usual = 150, Quickly = 1;
+    const QByteArray format = picture.size() > Large ? formatOf(picture) : QByteArray();
+    const bool isPlain = (format == "bmp" || format == "tiff") && !turnOf(picture, format) && !zpt::readImageHeader(picture).hasInks;
+    if (!isPlain || qCompress(picture, Quickly).size() > picture.size() / Usual)
+        return picture;
+    QBuffer source;
+    source.setData(picture);
+    const QByteArray png = packedPicture(BlipPng, zpt::FormatReader(&source, format).readWhole(), -1);
+    return png.isEmpty() ? picture : png;
 }
 
 /// Whoever gets the document gets only what people see. Empty where the picture must be packed anew.
 static QByteArray shownInFiles(const zpt::VariantImage &image)
 {
     const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
-    const bool stays = format && format->can(zpt::PictureFormat::InFiles) && !isUnpacked(format->name, image.rawData());
-    return stays ? zpt::withoutUnseenParts(image.rawData()) : QByteArray();
+    return format && format->can(zpt::PictureFormat::InFiles) ? zpt::withoutUnseenParts(image.rawData()) : QByteArray();
 }
 
 static PictureFile packed(BlipType type, const QByteArray &bytes) { return { type, bytes.isEmpty() ? nullptr : zbase::byteSource(bytes), E_FAIL }; }
@@ -351,6 +357,7 @@ PictureFile readPictureFile(const QString &path)
     // Vector pictures often lie in files packed, which other programs don't expect in presentations.
     if (const QByteArray plain = isPacked ? unpacked(bytes, int(std::min<qint64>(Largest, mostUnpacked(bytes.size(), Shrunk)))) : QByteArray(); !plain.isEmpty())
         bytes = plain;
+    bytes = withPackedPixels(bytes);
     zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
     {
         const MemoryTurn turn(isPacked ? bytes.size() * qint64(BytesOfLetter) : 0);

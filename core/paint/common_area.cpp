@@ -66,7 +66,8 @@ static std::optional<QTransform> wayToTurned(const QPainterPath &path, QRectF *s
 /// many lines, which hardly meet.
 static bool crossWithoutEnd(const QPainterPath &a, const QPainterPath &b)
 {
-    constexpr int Few = 200, MostMeetings = 50000, UsualOfLine = 20, MostLooks = 20000000;
+    constexpr int Few = 200, MostMeetings = 50000, UsualOfLine = 20;
+    constexpr int64_t MostLooks = 400000000; // a second
     if (a.elementCount() + b.elementCount() <= Few)
         return false;
     struct Box {
@@ -87,16 +88,17 @@ static bool crossWithoutEnd(const QPainterPath &a, const QPainterPath &b)
         }
     }
     std::sort(lines.begin(), lines.end(), [](const Box &one, const Box &other) { return one.left < other.left; });
+    const int64_t most = std::max<int64_t>(MostMeetings, UsualOfLine * int64_t(lines.size()));
     int64_t meetings = 0, looks = 0;
     for (auto line = lines.begin(); line != lines.end(); ++line) {
         for (auto other = line + 1; other != lines.end() && other->left <= line->right; ++other) {
             const bool isNext = std::abs(other->number - line->number) == 1;
             meetings += !isNext && other->top <= line->bottom && line->top <= other->bottom;
-            if (++looks > MostLooks)
+            if (meetings > most || ++looks > MostLooks)
                 return true;
         }
     }
-    return meetings > std::max<int64_t>(MostMeetings, UsualOfLine * int64_t(lines.size()));
+    return false;
 }
 
 QPainterPath commonArea(const QPainterPath &a, const QPainterPath &b)

@@ -73,10 +73,20 @@ bool SoundTrack::mix(const QString &wav, double length) const
     uchar *target = frames ? file.map(0, file.size()) : nullptr;
     if (!target)
         return frames == 0;
+    // Only where its end is cut or fades, somebody has to know how long it is.
+    constexpr double Longest = 6 * 3600, Spare = 1;
+    const auto secondsOf = [&](const QString &name) {
+        double most = 0;
+        for (const HeardSound &sound : m_sounds) {
+            if (sound.file == name)
+                most = std::max(most, sound.cutEnd > 0 || sound.fadeOut > 0 || sound.loops ? Longest : (sound.from + length - std::min(0., sound.begins)) / 1000 + Spare);
+        }
+        return std::min(most, Longest);
+    };
     std::map<QString, QString> decoded;
     for (const HeardSound &sound : m_sounds) {
         const auto [found, isNew] = decoded.try_emplace(sound.file, folder.filePath(QString::number(decoded.size())));
-        if (isNew && !decodeSound(sound.file, found->second, DecodedSound::Samples))
+        if (isNew && !decodeSound(sound.file, found->second, DecodedSound::Samples, secondsOf(sound.file)))
             found->second.clear();
         QFile samples(found->second);
         const uchar *source = !found->second.isEmpty() && samples.open(QIODevice::ReadOnly) ? samples.map(0, samples.size()) : nullptr;

@@ -7,7 +7,7 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 
-bool decodeSound(const QString &from, const QString &to, DecodedSound as)
+bool decodeSound(const QString &from, const QString &to, DecodedSound as, double seconds)
 {
     if (!isPlayableFile(from))
         return false;
@@ -22,15 +22,18 @@ bool decodeSound(const QString &from, const QString &to, DecodedSound as)
     decoder.setStandardOutputFile(to);
     decoder.start(QStringLiteral("gst-launch-1.0"), way.split(QLatin1Char(' ')));
     // Some files make the decoder wait for ever.
-    constexpr int Patience = 20000;
-    for (qint64 size = -1; !decoder.waitForFinished(Patience);) {
+    constexpr int Look = 500, Patience = 20000;
+    const double most = seconds * DecodedRate * DecodedChannels * sizeof(qint16);
+    qint64 size = -1;
+    for (int idle = 0; !decoder.waitForFinished(Look);) {
         const qint64 now = QFileInfo(to).size();
-        if (now <= size) {
-            decoder.kill();
-            decoder.waitForFinished();
-            return false;
-        }
+        idle = now > size ? 0 : idle + Look;
         size = now;
+        if (idle < Patience && double(size) <= most)
+            continue;
+        decoder.kill();
+        decoder.waitForFinished();
+        return idle < Patience;
     }
     return QFileInfo(to).size() > 0;
 }

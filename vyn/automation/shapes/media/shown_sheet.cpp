@@ -33,9 +33,10 @@ const QString kBook = QStringLiteral("xl/workbook.xml");
 /// What a link names: 'Plan 2026'!R1C1:R5C3
 struct Item {
     explicit Item(const QString &item)
-        : sheet(item.section(QLatin1Char('!'), 0, 0))
-        , part(item.section(QLatin1Char('!'), 1))
     {
+        const int chart = item.indexOf(QLatin1String("![")), mark = chart < 0 ? item.lastIndexOf(QLatin1Char('!')) : chart;
+        sheet = item.left(mark);
+        part = mark < 0 ? QString() : item.mid(mark + 1);
         if (sheet.size() > 1 && sheet.startsWith(QLatin1Char('\'')) && sheet.endsWith(QLatin1Char('\'')))
             sheet = sheet.mid(1, sheet.size() - 2).replace(QLatin1String("''"), QLatin1String("'"));
     }
@@ -53,6 +54,11 @@ chart::Range cellsOf(const Item &item)
         return { item.sheet, number(match, 1), number(match, 2), number(match, isBlock ? 3 : 1), number(match, isBlock ? 4 : 2) };
     }
     const QRegularExpressionMatch match = columns.match(item.part);
+    if (!match.hasMatch() && item.part.contains(QLatin1Char('$'))) { // "$A$1:$B$2"
+        chart::Range plain = chart::Range::parse(item.part);
+        plain.sheet = item.sheet;
+        return plain;
+    }
     return match.hasMatch() ? chart::Range { item.sheet, 0, number(match, 2), Long - 1, number(match, match.captured(3).isEmpty() ? 2 : 3) } : chart::Range();
 }
 
@@ -65,7 +71,7 @@ struct Book {
 /// Cells, a name of some, or a sheet. Only the sheet where nobody can tell the cells, and not even that where they are gone.
 chart::Range linkedPart(const Node &book, const Item &item)
 {
-    static const QRegularExpression lines(QStringLiteral("^\\p{L}\\d+(:\\p{L}\\d+)?$")), sheet(QStringLiteral("(?:'((?:[^']|'')+)'|([\\p{L}\\p{N}_.]+))!"));
+    static const QRegularExpression plainName(QStringLiteral("^[\\p{L}_][\\p{L}\\p{N}_.]*$")), lines(QStringLiteral("^\\p{L}\\d+$")), sheet(QStringLiteral("(?:'((?:[^']|'')+)'|([\\p{L}\\p{N}_.]+))!"));
     chart::Range cells = cellsOf(item);
     if (!cells.isEmpty())
         return cells;
@@ -77,7 +83,7 @@ chart::Range linkedPart(const Node &book, const Item &item)
         const QString owner = name->attribute("localSheetId");
         const bool isOfOther = !item.part.isEmpty() && !owner.isEmpty() && owner.toUInt() < sheets.size()
             && sheets[owner.toUInt()]->attribute("name").compare(item.sheet, Qt::CaseInsensitive);
-        if (isOfOther || name->attribute("name").compare(wanted, Qt::CaseInsensitive))
+        if (isOfOther || name->attribute("name").remove(QLatin1String("_xlnm.")).compare(wanted, Qt::CaseInsensitive))
             continue;
         if (name->text().contains(QLatin1String("#REF!")))
             return {};
@@ -88,7 +94,7 @@ chart::Range linkedPart(const Node &book, const Item &item)
         }
         return cells;
     }
-    if (item.part.isEmpty() || item.part.startsWith(QLatin1Char('[')) || lines.match(item.part).hasMatch())
+    if (!plainName.match(item.part).hasMatch() || lines.match(item.part).hasMatch()) // else it was a name
         cells.sheet = item.sheet;
     return cells;
 }
@@ -268,17 +274,23 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
     chart::Workbook cells, oldCells;
     if (cells.read(workbook) && oldCells.read(earlier)) {
         const auto isEmpty = [](const chart::Workbook &all, const QString &name, const chart::Range &range) {
-            bool isIt = true;
             for (int row = range.top; row <= range.bottom; ++row) {
-                for (int column = range.left; column <= range.right; ++column)
-                    isIt = isIt && all.cell(name, row, column).kind == chart::Cell::Empty;
+                for (int column = range.left; column <= range.right; ++column) {
+                    if (all.cell(name, row, column).kind != chart::Cell::Empty)
+                        return false;
+                }
             }
-            return isIt;
+            return true;
         };
-        const auto isAdded = [&](const chart::Range &range) { return isEmpty(oldCells, oldSheet, range) && !isEmpty(cells, sheet, range); };
-        while (isAdded({ {}, shown.bottom + 1, shown.left, shown.bottom + 1, shown.right }))
+        // Where rows were deleted, notes from further below come up behind it.
+        const auto goesOn = [&](const chart::Range &last, const chart::Range &next) {
+            return !isEmpty(cells, sheet, last) && isEmpty(oldCells, oldSheet, next) && !isEmpty(cells, sheet, next);
+        };
+        const auto row = [&shown](int at) { return chart::Range { {}, at, shown.left, at, shown.right }; };
+        const auto column = [&shown](int at) { return chart::Range { {}, shown.top, at, shown.bottom, at }; };
+        while (cells.rowCount(sheet) > oldCells.rowCount(oldSheet) && goesOn(row(shown.bottom), row(shown.bottom + 1)))
             ++shown.bottom;
-        while (isAdded({ {}, shown.top, shown.right + 1, shown.bottom, shown.right + 1 }))
+        while (cells.columnCount(sheet) > oldCells.columnCount(oldSheet) && goesOn(column(shown.right), column(shown.right + 1)))
             ++shown.right;
     }
     QString markup = QString::fromUtf8(partOf(*now, kBook));
