@@ -60,7 +60,10 @@ public:
     bool isKnownFor(const std::vector<Cell> &cells) const
     {
         const bool mayBeAmount = !m_isNumber && std::any_of(m_value.text.begin(), m_value.text.end(), [](QChar c) { return c.isDigit(); });
-        return !m_value.text.contains(QLatin1Char('~')) && (!mayBeAmount || std::none_of(cells.begin(), cells.end(), [](const Cell &cell) { return cell.kind == Cell::Number; }));
+        const auto hasOne = [&cells](const auto &isIt) { return std::any_of(cells.begin(), cells.end(), isIt); };
+        return !m_value.text.contains(QLatin1Char('~'))
+            && (!mayBeAmount || !hasOne([](const Cell &cell) { return cell.kind == Cell::Number; })
+                || hasOne([this](const Cell &cell) { return cell.kind == Cell::Text && m_words.match(cell.text).hasMatch(); }));
     }
 
 private:

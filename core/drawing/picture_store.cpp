@@ -316,7 +316,7 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
 /// Plans whose format packs nothing. In a presentation they would shrink so much that they look like a trap, and not be read again.
 static QByteArray withPackedPixels(const QByteArray &picture)
 {
-    constexpr int Large = 8 << 20, Usual = 150, Quickly = 1;
+    constexpr int Large = 8 << 20, Usual = 50, Quickly = 1; // a better packer makes them half as large
     const QByteArray format = picture.size() > Large ? formatOf(picture) : QByteArray();
     const bool isPlain = (format == "bmp" || format == "tiff") && !turnOf(picture, format) && !zpt::readImageHeader(picture).hasInks;
     if (!isPlain || qCompress(picture, Quickly).size() > picture.size() / Usual)

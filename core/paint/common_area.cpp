@@ -62,12 +62,10 @@ static std::optional<QTransform> wayToTurned(const QPainterPath &path, QRectF *s
     return isIt && way.isInvertible() ? std::optional(way) : std::nullopt;
 }
 
-/// To work out what two areas have in common takes as long as their lines cross, and those of scribbles and hatchings all do. Words and maps have as
-/// many lines, which hardly meet.
-static bool crossWithoutEnd(const QPainterPath &a, const QPainterPath &b)
+bool crossWithoutEnd(const QPainterPath &a, const QPainterPath &b)
 {
-    constexpr int Few = 200, MostMeetings = 50000, UsualOfLine = 20;
-    constexpr int64_t MostLooks = 400000000; // a second
+    constexpr int Few = 200, UsualOfLine = 2; // words have half a meeting for each
+    constexpr int64_t MostLooks = 300000000;
     if (a.elementCount() + b.elementCount() <= Few)
         return false;
     struct Box {
@@ -88,12 +86,12 @@ static bool crossWithoutEnd(const QPainterPath &a, const QPainterPath &b)
         }
     }
     std::sort(lines.begin(), lines.end(), [](const Box &one, const Box &other) { return one.left < other.left; });
-    const int64_t most = std::max<int64_t>(MostMeetings, UsualOfLine * int64_t(lines.size()));
+    const int64_t most = std::clamp<int64_t>(UsualOfLine * int64_t(lines.size()), 50000, 200000);
     int64_t meetings = 0, looks = 0;
     for (auto line = lines.begin(); line != lines.end(); ++line) {
         for (auto other = line + 1; other != lines.end() && other->left <= line->right; ++other) {
             const bool isNext = std::abs(other->number - line->number) == 1;
-            meetings += !isNext && other->top <= line->bottom && line->top <= other->bottom;
+            meetings += !isNext && other->top < line->bottom && line->top < other->bottom; // cells that touch cost nothing
             if (meetings > most || ++looks > MostLooks)
                 return true;
         }

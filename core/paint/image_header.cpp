@@ -63,12 +63,27 @@ struct TiffFacts {
     bool hasInks = false;
     int held = 0;
     bool hasClearGreys = false;
+    bool hasPasses = false;
 };
+
+/// Scanners write no pictures in passes, of which a few bytes could ask for a hundred: see keptOfJpeg().
+bool hasPassesOfJpeg(const QByteArray &tiff)
+{
+    const Reader r(tiff, true);
+    for (qint64 at = tiff.indexOf('\xFF'); at >= 0; at = tiff.indexOf('\xFF', int(at) + 1)) {
+        constexpr int Shortest = 11, Longest = 20; // of what describes a frame, for one to four colours
+        const quint8 kind = r.u8(at + 1);
+        if ((kind == 0xC2 || kind == 0xC6 || kind == 0xCA || kind == 0xCE) && r.u16(at + 2) >= Shortest && r.u16(at + 2) <= Longest && r.u8(at + 4) == 8)
+            return true;
+    }
+    return false;
+}
 
 /// From a directory of tags, as TIFF files and cameras write it. Offsets count from start.
 TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
 {
-    enum Tag { ColorKind = 262,
+    enum Tag { Packing = 259,
+        ColorKind = 262,
         Held = 274,
         Samples = 277,
         XResolution = 282,
@@ -77,9 +92,9 @@ TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
         MoreSamples = 338 };
     const Reader r(bytes, Reader(bytes, true).has(start, "MM"));
     const qint64 directory = start + r.u32(start + 4);
-    constexpr int WhiteIsLow = 0, BlackIsLow = 1, Inks = 5;
+    constexpr int WhiteIsLow = 0, BlackIsLow = 1, Inks = 5, OldJpeg = 6, Jpeg = 7;
     double x = 0, y = 0;
-    int unit = 2, colors = -1, held = 0, samples = 1;
+    int unit = 2, colors = -1, held = 0, samples = 1, packing = 0;
     bool hasOpacity = false;
     const int count = r.u16(directory);
     for (int i = 0; i < count; ++i) {
@@ -95,6 +110,8 @@ TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
             y = fraction();
         else if (tag == ResolutionUnit)
             unit = r.u16(entry + 8);
+        else if (tag == Packing)
+            packing = r.u16(entry + 8);
         else if (tag == ColorKind)
             colors = r.u16(entry + 8);
         else if (tag == Held)
@@ -106,7 +123,7 @@ TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
     }
     const double factor = unit == 3 ? CmPerInch : 1;
     return { unit == 2 || unit == 3 ? plausible(x * factor, y * factor) : QSizeF(), colors == Inks, held,
-        hasOpacity && samples == 2 && (colors == WhiteIsLow || colors == BlackIsLow) };
+        hasOpacity && samples == 2 && (colors == WhiteIsLow || colors == BlackIsLow), (packing == OldJpeg || packing == Jpeg) && hasPassesOfJpeg(bytes) };
 }
 
 /// Where the first piece of that name begins; 0 without one.
@@ -296,7 +313,7 @@ ImageHeader readImageHeader(const QByteArray &bytes)
         return { Kind::Raster, "bmp", bmpDpi(bytes), {} };
     if (r.has(0, "II*") || r.has(0, "MM")) {
         const TiffFacts facts = tiffFacts(bytes, 0);
-        return { Kind::Raster, "tiff", facts.dpi, {}, false, facts.hasInks, 0, facts.hasClearGreys };
+        return facts.hasPasses ? ImageHeader() : ImageHeader { Kind::Raster, "tiff", facts.dpi, {}, false, facts.hasInks, 0, facts.hasClearGreys };
     }
     if (r.has(0, "RIFF") && r.has(8, "WEBP"))
         return { Kind::Raster, "webp", {}, {}, false, false, webpHeld(bytes) };

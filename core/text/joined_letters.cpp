@@ -1,5 +1,7 @@
 #include "core/text/joined_letters.h"
 
+#include "core/paint/common_area.h"
+
 #include <QCache>
 #include <QCryptographicHash>
 #include <QMutex>
@@ -47,7 +49,6 @@ QPainterPath txAroundWords(const QPainterPath &letters)
     for (auto &[box, part] : parts)
         box = part.controlPointRect();
     std::stable_sort(parts.begin(), parts.end(), [](const auto &a, const auto &b) { return a.first.left() < b.first.left(); });
-    constexpr int Longest = 8000; // points of a word: those that lie on top of each other cross by the square of their number
     QPainterPath all;
     all.setFillRule(letters.fillRule());
     for (auto first = parts.begin(); first != parts.end();) {
@@ -59,7 +60,7 @@ QPainterPath txAroundWords(const QPainterPath &letters)
             word.addPath(next->second);
             right = std::max(right, next->first.right());
         }
-        all.addPath(word.elementCount() > Longest ? word : merged(word)); // also a single letter, whose curves would look heavier than the others' short lines
+        all.addPath(zpt::crossWithoutEnd(word) ? word : merged(word)); // also a single letter, whose curves would look heavier than the others' short lines
         first = next;
     }
     return all;

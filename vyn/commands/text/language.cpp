@@ -8,11 +8,7 @@
 #include "core/layer/application.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "core/store/long_change.h"
 #include "core/text/spelling/thesaurus.h"
-#include "core/text/text_frame.h"
-#include "core/text/text_services.h"
-#include "core/text/text_stream.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -24,30 +20,25 @@
 
 #include <set>
 
-/// Letters that differ change one by one, so that each keeps its look. Negative: people stopped it.
+/// Letters that differ change one by one, so that each keeps its look.
 static int convert(const KFoundText &part, ChineseScript script, bool inContext)
 {
-    AbstractTextStream *stream = part.frame->textstream();
-    const QString old = stream->text().mid(part.range.start, part.range.length);
+    const QString old = part.frame->textstream()->text().mid(part.range.start, part.range.length);
     const QString text = toChineseScript(old, script, inContext);
     if (text == old)
         return 0;
     if (text.size() != old.size())
         return replaceText(part, text) == S_OK;
-    std::vector<TxBeanGCPRange> letters;
+    int changed = 0;
     for (int i = 0; i < text.size(); ++i) {
         if (text[i] != old[i])
-            letters.push_back({ part.range.start + i, 1 });
+            changed += replaceText({ part.frame, { part.range.start + i, 1 } }, text[i]) == S_OK;
     }
-    const int changed = replaceEach(part.frame, letters, [&](const TxBeanGCPRange &letter) { return text.mid(letter.start - part.range.start, 1); });
-    if (changed > 0)
-        txFollowLetters(stream, part.range, old);
     return changed;
 }
 
 HRESULT convertChinese(ChineseScript script, bool inContext)
 {
-    const BreaksAllowed betweenLetters(true);
     const TextTarget selected = selectedTexts(selection::view()).stored();
     const auto converted = [&](const QString &text) { return toChineseScript(text, script, inContext); };
     std::vector<KFoundText> parts;
@@ -70,12 +61,8 @@ HRESULT convertChinese(ChineseScript script, bool inContext)
         for (drawing::AbstractTextFrame *frame : textsOf(selection::presentation()))
             parts.push_back({ frame, wholeText(frame).visible() });
     }
-    for (const KFoundText &part : parts) {
-        const int found = convert(part, script, inContext);
-        if (found < 0)
-            return E_ABORT;
-        changed += found;
-    }
+    for (const KFoundText &part : parts)
+        changed += convert(part, script, inContext);
     for (chart::KCTChartLayer *chart : charts)
         changed += chart->renameData(converted);
     return changed ? S_OK : S_FALSE;

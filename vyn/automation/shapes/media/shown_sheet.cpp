@@ -288,9 +288,9 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
         };
         const auto row = [&shown](int at) { return chart::Range { {}, at, shown.left, at, shown.right }; };
         const auto column = [&shown](int at) { return chart::Range { {}, shown.top, at, shown.bottom, at }; };
-        while (cells.rowCount(sheet) > oldCells.rowCount(oldSheet) && goesOn(row(shown.bottom), row(shown.bottom + 1)))
+        while (goesOn(row(shown.bottom), row(shown.bottom + 1)))
             ++shown.bottom;
-        while (cells.columnCount(sheet) > oldCells.columnCount(oldSheet) && goesOn(column(shown.right), column(shown.right + 1)))
+        while (goesOn(column(shown.right), column(shown.right + 1)))
             ++shown.right;
     }
     QString markup = QString::fromUtf8(partOf(*now, kBook));
