@@ -395,11 +395,12 @@ PictureFile readPictureFile(const QString &path)
 
 zbase::ByteSourcePtr inKnownFormat(const zbase::ByteSourcePtr &bytes)
 {
-    const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes ? bytes->read() : QByteArray());
+    const QByteArray read = bytes ? bytes->read() : QByteArray();
+    const zpt::VariantImage image = zpt::VariantImage::fromRawData(withPackedPixels(read));
     if (image.isNull())
         return bytes;
     if (const QByteArray shown = shownInFiles(image); !shown.isEmpty())
-        return shown == image.rawData() ? bytes : zbase::byteSource(shown);
+        return shown == read ? bytes : zbase::byteSource(shown);
     QBuffer converted;
     converted.open(QIODevice::WriteOnly);
     return image.save(&converted, "png") ? zbase::byteSource(converted.data()) : bytes;

@@ -479,6 +479,22 @@ TEST(PictureStore, whatComesInHoldsOnlyWhatPeopleSee)
     }
 }
 
+// Copied screens and inserted plans were white once the presentation was opened again.
+TEST(PictureStore, plansThatPackNothingArePacked)
+{
+    QImage plan(2400, 1600, QImage::Format_RGB32);
+    plan.fill(Qt::white);
+    QPainter(&plan).drawLine(0, 0, 2399, 1599);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("plan.bmp");
+    ASSERT_TRUE(plan.save(path));
+    for (const zbase::ByteSourcePtr &kept : { readPictureFile(path).bytes, inKnownFormat(zbase::fileSource(path)) }) {
+        ASSERT_TRUE(kept);
+        EXPECT_LT(kept->size(), 1 << 20);
+        EXPECT_EQ(plan, QImage::fromData(kept->read()).convertToFormat(plan.format()));
+    }
+}
+
 TEST(PictureStore, scansAreTurnedOnce)
 {
     const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);

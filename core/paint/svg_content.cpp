@@ -14,18 +14,23 @@
 #include <QBuffer>
 #include <QHash>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 #include <QSet>
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace zpt {
 
 static const QString kDrawing = QStringLiteral("http://www.w3.org/2000/svg"), kLinks = QStringLiteral("http://www.w3.org/1999/xlink");
 
 enum class Packed { AsItIs, Anew };
+
+/// By Budget::worked(): all photos of a drawing have some seconds together.
+static thread_local double s_endOfPhotos = std::numeric_limits<double>::infinity();
 
 /// The address of a picture that lies in it, else nothing. Another SVG inside could name files in its turn, so only pixels count. Whoever reads it may have
 /// a way of his own to read addresses, so he gets a plain one, of the very bytes that were looked at.
@@ -41,6 +46,8 @@ static QString ownPicture(const QString &address, Packed packed)
     if (!picture.isRaster() || picture.isNull())
         return {};
     if (packed == Packed::Anew) {
+        if (Budget::worked() > s_endOfPhotos)
+            return {};
         const bool isPhoto = picture.format() == "jpeg"; // which as a PNG takes seconds
         format = isPhoto ? format : pictureFormat("png");
         QBuffer anew(&bytes);
@@ -129,6 +136,8 @@ enum class Others { Kept, ClipsAndPatternsKept, LeftOut };
 
 static QByteArray selfContained(const QByteArray &svg, Others others)
 {
+    constexpr double TimeForPhotos = 8;
+    const QScopedValueRollback<double> photos(s_endOfPhotos, Budget::worked() + TimeForPhotos);
     // Reading and writing it anew resolves entities, and leaves no way to hide an address from us that the renderer sees.
     QXmlStreamReader in(svg);
     in.setNamespaceProcessing(false);

@@ -18,6 +18,7 @@
 #include <QHash>
 #include <QMutex>
 #include <QRunnable>
+#include <QScopedValueRollback>
 #include <QSet>
 #include <QThread>
 #include <QThreadPool>
@@ -404,6 +405,7 @@ private:
             readRasterFacts();
             return;
         case ImageHeader::Kind::Svg: {
+            const QScopedValueRollback<PictureHurry *> calm(hurry, nullptr); // a photo that comes later would be missing for good
             m_svg = std::make_unique<SvgDrawing>(m_bytes);
             m_facts.state = m_svg->isValid() ? State::Good : State::Damaged;
             if (m_svg->isValid())

@@ -757,6 +757,17 @@ TEST(VariantImage, whatCutOffPicturesLackIsBlank)
     ::mallopt(M_PERTURB, 0);
 }
 
+// A drawing is read once: what was missing then stayed away for good.
+TEST(VariantImage, drawingsHaveTheirPhotosHoweverMuchHaste)
+{
+    QImage photo(64, 64, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    const PictureHurry haste(PictureHurry::LeaveOut, [] { });
+    const QByteArray svg = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='64' height='64'><image width='64' height='64' xlink:href='data:image/png;base64,"
+        + encoded(photo, "PNG").toBase64() + "'/></svg>";
+    EXPECT_EQ(0xFFFF0000u, VariantImage::fromRawData(svg).toImage({ 64, 64 }).pixel(32, 32));
+}
+
 TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)
 {
     QImage image(8, 8, QImage::Format_RGB32);

@@ -181,7 +181,7 @@ void readThreads(const opc::Package &package, const QString &main, const QString
             if (FAILED(comments->Add(comment.put())))
                 return;
             const auto [name, initials] = names.value(remark.author, { QStringLiteral("?"), {} });
-            signComment(comment.get(), authors, name, initials);
+            signComment(comment.get(), authors, name.trimmed().isEmpty() ? QStringLiteral("?") : name, initials); // none would be whoever sits here
             comment->SetText(wstr(remark.text));
             comment->SetPosition(remark.place.x(), remark.place.y());
             const QDateTime date = remark.date.toLocalTime();
