@@ -91,7 +91,9 @@ bool crossWithoutEnd(const QPainterPath &a, const QPainterPath &b)
     for (auto line = lines.begin(); line != lines.end(); ++line) {
         for (auto other = line + 1; other != lines.end() && other->left <= line->right; ++other) {
             const bool isNext = std::abs(other->number - line->number) == 1;
-            meetings += !isNext && other->top < line->bottom && line->top < other->bottom; // cells that touch cost nothing
+            // Cells that touch cost nothing, but edges along each other do.
+            const bool isAlong = other->left < line->right && other->top == line->top && other->bottom == line->top && line->bottom == line->top;
+            meetings += !isNext && (isAlong || (other->top < line->bottom && line->top < other->bottom));
             if (meetings > most || ++looks > MostLooks)
                 return true;
         }

@@ -46,6 +46,10 @@ TEST(CommonArea, scribblesAreCutInTime)
         across.addRect(0, i * 10, 8000, 5);
     }
     EXPECT_FALSE(zpt::commonArea(down, across).isEmpty());
+    QPainterPath bars;
+    for (int i = 0; i < 1000; ++i)
+        bars.addRect(i, 200, 500 + i, 100);
+    EXPECT_FALSE(zpt::commonArea(bars, star).isEmpty());
     EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 5);
     QPainterPath square;
     square.addRect(0, 0, 1000, 1000);

@@ -123,7 +123,7 @@ TiffFacts tiffFacts(const QByteArray &bytes, qint64 start)
     }
     const double factor = unit == 3 ? CmPerInch : 1;
     return { unit == 2 || unit == 3 ? plausible(x * factor, y * factor) : QSizeF(), colors == Inks, held,
-        hasOpacity && samples == 2 && (colors == WhiteIsLow || colors == BlackIsLow), (packing == OldJpeg || packing == Jpeg) && hasPassesOfJpeg(bytes) };
+        hasOpacity && samples == 2 && (colors == WhiteIsLow || colors == BlackIsLow), !start && (packing == OldJpeg || packing == Jpeg) && hasPassesOfJpeg(bytes) };
 }
 
 /// Where the first piece of that name begins; 0 without one.
