@@ -32,6 +32,26 @@ int orderOf(const Cell &a, const Cell &b)
     return isText || isOtherText ? a.text.compare(b.text, Qt::CaseInsensitive) : (a.number > b.number) - (a.number < b.number);
 }
 
+/// "5-Jan-2026" and "$1,000", but not "Team 1".
+static bool mayBeAmount(const QString &text)
+{
+    static const QRegularExpression letters(QStringLiteral("\\p{L}+"));
+    const auto isMonth = [](const QString &word) {
+        constexpr int Months = 12, Shortest = 3;
+        for (int month = 1; month <= Months; ++month) {
+            for (const QLocale &language : { QLocale::c(), QLocale::system() }) {
+                if (word.size() >= Shortest && language.monthName(month).startsWith(word, Qt::CaseInsensitive))
+                    return true;
+            }
+        }
+        return false;
+    };
+    bool isIt = std::any_of(text.begin(), text.end(), [](QChar c) { return c.isDigit(); });
+    for (auto words = letters.globalMatch(text); isIt && words.hasNext();)
+        isIt = isMonth(words.next().captured());
+    return isIt;
+}
+
 /// What SUMIF and its kind look for: a value, or one after a sign, ">=10"; "*" and "?" stand for other letters.
 class Wanted {
 public:
@@ -59,11 +79,8 @@ public:
     /// Spreadsheets take words for dates and shares where there are such, and "~" before a star for that star.
     bool isKnownFor(const std::vector<Cell> &cells) const
     {
-        const bool mayBeAmount = !m_isNumber && std::any_of(m_value.text.begin(), m_value.text.end(), [](QChar c) { return c.isDigit(); });
-        const auto hasOne = [&cells](const auto &isIt) { return std::any_of(cells.begin(), cells.end(), isIt); };
-        return !m_value.text.contains(QLatin1Char('~'))
-            && (!mayBeAmount || !hasOne([](const Cell &cell) { return cell.kind == Cell::Number; })
-                || hasOne([this](const Cell &cell) { return cell.kind == Cell::Text && m_words.match(cell.text).hasMatch(); }));
+        const bool hasNumbers = std::any_of(cells.begin(), cells.end(), [](const Cell &cell) { return cell.kind == Cell::Number; });
+        return !m_value.text.contains(QLatin1Char('~')) && (m_isNumber || !hasNumbers || !mayBeAmount(m_value.text));
     }
 
 private:

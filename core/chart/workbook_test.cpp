@@ -771,7 +771,7 @@ TEST(ChartWorkbook, worksFormulasOut)
         { "Sheet1!A1&\" t\"", "10 t" }, { "B2+1", "1" },
         { "ROUNDUP(0.07*100,0)+ROUNDDOWN(-1.29,1)", "5.8" }, { "MOD(-7,3)+POWER(2,3)+SQRT(16)", "14" }, { "ROUND(PMT(0.01,12,1000),2)", "-88.85" },
         { "SUMPRODUCT(A1:A3,C1:C3)", "75" }, { "IFERROR(A1/0,-1)", "-1" }, { "IFERROR(B3,A2)", "20" }, { "IF(B2=\"\",0,1/B2)", "0" },
-        { "SUMIF(A1:A3,\">=20\",C1:C3)", "3" }, { "AVERAGEIF(A1:A3,\"<>20\")", "20" }, { "COUNTIF(B1:B3,\"X*\")", "1" }, { "COUNTIF(E1:E3,E2)", "1" }, { "COUNTIF(E1:E2,\">18-25\")", "1" }, { "COUNTIF(E1:E3,\"<>18-25\")", "2" }, { "MEDIAN(A1:A3,C1)", "15" },
+        { "SUMIF(A1:A3,\">=20\",C1:C3)", "3" }, { "AVERAGEIF(A1:A3,\"<>20\")", "20" }, { "COUNTIF(B1:B3,\"X*\")", "1" }, { "COUNTIF(E1:E3,E2)", "1" }, { "COUNTIF(A1:B3,\"Team 1\")", "0" }, { "COUNTIF(E1:E2,\">18-25\")", "1" }, { "COUNTIF(E1:E3,\"<>18-25\")", "2" }, { "MEDIAN(A1:A3,C1)", "15" },
         { "IF(AND(A1=10,NOT(OR(A2=1,B1=2))),7,8)", "7" }, { "VLOOKUP(20,A1:C3,3,FALSE)", "4" }, { "VLOOKUP(29,A1:C3,3)", "4" },
         { "INDEX(C1:C3,MATCH(30,A1:A3,0))", "-1" }, { "STDEV.S(A1:A3)+LOG10(100)+COS(2*PI())", "13" }, { "IF(A1>10,NA(),A1)", "10" },
         // What isn't known, or can't be

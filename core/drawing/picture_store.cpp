@@ -318,7 +318,8 @@ static QByteArray withPackedPixels(const QByteArray &picture)
 {
     constexpr int Large = 8 << 20, Usual = 50, Quickly = 1; // a better packer makes them half as large
     const QByteArray format = picture.size() > Large ? formatOf(picture) : QByteArray();
-    const bool isPlain = (format == "bmp" || format == "tiff") && !turnOf(picture, format) && !zpt::readImageHeader(picture).hasInks;
+    const zpt::ImageHeader header = format == "bmp" || format == "tiff" ? zpt::readImageHeader(picture) : zpt::ImageHeader();
+    const bool isPlain = header.kind == zpt::ImageHeader::Kind::Raster && !turnOf(picture, format) && !header.hasInks && !header.hasClearColors;
     if (!isPlain || qCompress(picture, Quickly).size() > picture.size() / Usual)
         return picture;
     QBuffer source;

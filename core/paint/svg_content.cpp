@@ -46,12 +46,15 @@ static QString ownPicture(const QString &address, Packed packed)
     if (!picture.isRaster() || picture.isNull())
         return {};
     if (packed == Packed::Anew) {
-        if (Budget::worked() > s_endOfPhotos)
+        constexpr double Longest = 12; // after which the rest is left out
+        const double late = Budget::worked() - s_endOfPhotos;
+        if (late > Longest)
             return {};
+        const QSize wanted = late > 0 ? QSize(1000, 1000) : QSize(); // which a photo decodes in a tenth of the time
         const bool isPhoto = picture.format() == "jpeg"; // which as a PNG takes seconds
         format = isPhoto ? format : pictureFormat("png");
         QBuffer anew(&bytes);
-        if (!anew.open(QIODevice::WriteOnly | QIODevice::Truncate) || !paintable(picture.toImage()).save(&anew, format->name, isPhoto ? AsGood : Fast))
+        if (!anew.open(QIODevice::WriteOnly | QIODevice::Truncate) || !paintable(picture.toImage(wanted)).save(&anew, format->name, isPhoto ? AsGood : Fast))
             return {};
     }
     return QStringLiteral("data:%1;base64,").arg(QLatin1String(format ? format->contentType : "")) + QString::fromLatin1(bytes.toBase64());
