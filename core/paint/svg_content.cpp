@@ -46,11 +46,11 @@ static QString ownPicture(const QString &address, Packed packed)
     if (!picture.isRaster() || picture.isNull())
         return {};
     if (packed == Packed::Anew) {
-        constexpr double Longest = 12; // after which the rest is left out
+        constexpr double Longest = 20; // after which the rest is left out
         const double late = Budget::worked() - s_endOfPhotos;
         if (late > Longest)
             return {};
-        const QSize wanted = late > 0 ? QSize(1000, 1000) : QSize(); // which a photo decodes in a tenth of the time
+        const QSize wanted = late > 0 ? QSize(2000, 2000) : QSize(); // enough for a slide, and decoded much faster
         const bool isPhoto = picture.format() == "jpeg"; // which as a PNG takes seconds
         format = isPhoto ? format : pictureFormat("png");
         QBuffer anew(&bytes);
@@ -139,7 +139,7 @@ enum class Others { Kept, ClipsAndPatternsKept, LeftOut };
 
 static QByteArray selfContained(const QByteArray &svg, Others others)
 {
-    constexpr double TimeForPhotos = 8;
+    constexpr double TimeForPhotos = 3;
     const QScopedValueRollback<double> photos(s_endOfPhotos, Budget::worked() + TimeForPhotos);
     // Reading and writing it anew resolves entities, and leaves no way to hide an address from us that the renderer sees.
     QXmlStreamReader in(svg);
