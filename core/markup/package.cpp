@@ -533,10 +533,12 @@ QStringList Package::namesWithLists() const
     return names;
 }
 
+/// What the package itself is made of, which is no part.
+static bool isList(const QString &name) { return !name.compare(kContentTypes, Qt::CaseInsensitive) || suffixOf(name) == QLatin1String("rels"); }
+
 QStringList Package::partNames() const
 {
     QStringList names = namesWithLists();
-    const auto isList = [](const QString &name) { return name == kContentTypes || suffixOf(name) == QLatin1String("rels"); };
     names.erase(std::remove_if(names.begin(), names.end(), isList), names.end());
     return names;
 }
@@ -920,8 +922,7 @@ void PackageWriter::keepFromCopies(const QStringList &beginnings) { m_data->fixe
 
 bool PackageWriter::reserve(const QString &part)
 {
-    const bool isOfPackage = part.endsWith(QLatin1String(".rels"), Qt::CaseInsensitive) || !part.compare(kContentTypes, Qt::CaseInsensitive);
-    if (isOfPackage || has(part))
+    if (isList(part) || has(part))
         return false;
     m_data->reserved.insert(part.toLower());
     return true;
