@@ -69,6 +69,11 @@ public:
     }
     bool isMeant(const Cell &cell) const
     {
+        // Codes and years that stand as texts are found by their number.
+        bool isCode = false;
+        const double code = m_isNumber && cell.kind == Cell::Text && (m_sign.isEmpty() || m_sign == QLatin1String("=") || m_sign == QLatin1String("<>")) ? cell.text.toDouble(&isCode) : 0;
+        if (isCode)
+            return (code == m_value.number) != (m_sign == QLatin1String("<>"));
         const bool isAlike = (cell.kind == Cell::Number) == m_isNumber && (cell.kind != Cell::Empty || m_value.text.isEmpty());
         if (m_sign.isEmpty() || m_sign == QLatin1String("=") || m_sign == QLatin1String("<>"))
             return (isAlike && (m_isNumber ? cell.number == m_value.number : m_words.match(cell.text).hasMatch())) != (m_sign == QLatin1String("<>"));

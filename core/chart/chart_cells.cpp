@@ -748,7 +748,17 @@ bool followSheet(Node &root, const Workbook &workbook)
     if (all.size() > 1)
         others.erase(std::remove_if(others.begin(), others.end(), [&](const QString &name) { return !hasNames(root, workbook, lost[0], name); }), others.end());
     // Where the sheet has new headings as well, the purchase prices beside it may still have the old ones.
-    const auto isMeant = [&](const QString &name) { return isAlikeName(lost[0], name) && workbook.rowCount(name) > 0; };
+    const auto hasFigures = [&](const QString &name) {
+        for (const Node *formula : formulas) {
+            for (const Range &range : Range::parseAll(formula->text())) {
+                const std::vector<std::pair<int, int>> cells = workbook.places({ name, range.top, range.left, range.bottom, range.right });
+                if (std::any_of(cells.begin(), cells.end(), [&](const auto &place) { return workbook.cell(name, place.first, place.second).kind == Cell::Number; }))
+                    return true;
+            }
+        }
+        return false;
+    };
+    const auto isMeant = [&](const QString &name) { return isAlikeName(lost[0], name) && hasFigures(name); };
     if (others.size() == 1 && !isMeant(others[0]) && std::any_of(unused.begin(), unused.end(), isMeant))
         return false;
     if (lost.size() > 1 || others.size() != 1)

@@ -1854,6 +1854,18 @@ Workbook makeWorkbook(Node &root)
     const QString sheet = book.sheetNames().first();
     const Source source = read(root.toMarkup());
     int column = 1;
+    std::vector<std::pair<int, QStringList>> lists; // names of categories, or where points lie, with their columns
+    const auto columnOf = [&](const QStringList &names) {
+        const auto fits = [&names](const auto &list) { return std::equal(names.begin(), names.begin() + std::min(names.size(), list.second.size()), list.second.begin()); };
+        const auto found = std::find_if(lists.begin(), lists.end(), fits);
+        auto &[where, known] = found != lists.end() ? *found : lists.emplace_back(lists.empty() ? 0 : column++, QStringList());
+        for (int i = known.size(); i < names.size(); ++i) {
+            if (!names[i].isEmpty())
+                book.type(sheet, i + 1, where, names[i]);
+        }
+        known += names.mid(known.size());
+        return where;
+    };
     const auto cells = [&](int where, size_t count) { return Range { sheet, 1, where, int(std::max<size_t>(1, count)), where }; };
     const std::vector<Node *> all = seriesOf(root); // some charts have thousands
     QHash<int, Node *> known;
@@ -1865,10 +1877,7 @@ Workbook makeWorkbook(Node &root)
             if (!series)
                 continue;
             const bool numbers = group.kind == Group::Scatter || group.kind == Group::Bubbles;
-            for (int i = 0; i < from.categories.size(); ++i) {
-                if (book.cell(sheet, i + 1, 0).kind == Cell::Empty && !from.categories[i].isEmpty())
-                    book.type(sheet, i + 1, 0, from.categories[i]);
-            }
+            const int names = columnOf(from.categories);
             // A single one's name would become the chart's title.
             if (!from.name.isEmpty() || all.size() > 1) {
                 book.set(sheet, 0, column, from.name.isEmpty() ? words("Series %1").arg(column) : from.name);
@@ -1883,7 +1892,7 @@ Workbook makeWorkbook(Node &root)
                 return cells(column++, values.size());
             };
             takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, { write(from.values) }, true);
-            takeOver(*series->make(numbers ? "c:xVal" : "c:cat"), book, { cells(0, from.values.size()) }, false);
+            takeOver(*series->make(numbers ? "c:xVal" : "c:cat"), book, { cells(names, from.values.size()) }, false);
             if (group.kind == Group::Bubbles)
                 takeOver(*series->make("c:bubbleSize"), book, { write(from.sizes) }, true);
         }

@@ -772,6 +772,19 @@ TEST(ChartEdit, cellsComeFromTheChartWhenItHasNone)
     EXPECT_FALSE(seriesOf(*one).front()->find("c:tx"));
     ASSERT_TRUE(again.read(made.write()));
     EXPECT_EQ("84", again.shownText(again.cell(1, 1)));
+
+    // The points of each series lie where they lay.
+    const auto points = newChart(ScatterFamily, made);
+    addSeries(*points);
+    const std::vector<double> places[] = { { 1, 2, 3 }, { 10, 20.5, 30 } };
+    for (size_t i = 0; i < 2; ++i) {
+        setNumbers(*seriesOf(*points)[i]->make("c:xVal"), places[i]);
+        setNumbers(*seriesOf(*points)[i]->make("c:yVal"), { 5, 6, 7 });
+    }
+    makeWorkbook(*points);
+    const Source scattered = read(points->toMarkup());
+    EXPECT_EQ((QStringList { "1", "2", "3" }), scattered.groups[0].series[0].categories);
+    EXPECT_EQ((QStringList { "10", "20.5", "30" }), scattered.groups[0].series[1].categories);
 }
 
 TEST(ChartTrendline, findsTheCurveThatMadeThePoints)

@@ -253,11 +253,13 @@ bool Workbook::read(const QByteArray &file)
     QHash<QString, QString> names;
     QStringList all; // also those without cells
     QSet<QString> known;
+    bool lacksValues = false;
     xml::Reader xml(package->read(way->target));
     if (!xml.readRoot())
         return false;
     for (xml::Children part(xml); part.next();) {
         const bool areNames = xml.name() == "definedNames"_x;
+        lacksValues |= xml.name() == "calcPr"_x && xml.boolean("fullCalcOnLoad"_x);
         if (!areNames && xml.name() != "sheets"_x)
             continue;
         for (xml::Children sheet(xml); sheet.next();) {
@@ -323,7 +325,8 @@ bool Workbook::read(const QByteArray &file)
                     const QString type = data.string("t"_x);
                     for (xml::Children value(data); value.next();) {
                         if (data.name() == "f"_x) {
-                            const QString number = data.string("t"_x) == QLatin1String("shared") ? data.string("si"_x) : QString();
+                            const QString kind = data.string("t"_x), number = kind == QLatin1String("shared") ? data.string("si"_x) : QString();
+                            cell.array = kind == QLatin1String("array") ? data.string("ref"_x) : QString();
                             cell.formula = data.text();
                             if (!number.isEmpty() && !cell.formula.isEmpty())
                                 sharedFormulas[number] = { cell.formula, { ownRow, ownColumn } };
@@ -342,6 +345,7 @@ bool Workbook::read(const QByteArray &file)
                             } else if (type.isEmpty() || type == QLatin1String("n") || type == QLatin1String("b")) {
                                 cell.number = std::isfinite(number) ? number : 0;
                                 cell.kind = Cell::Number;
+                                cell.isTruth = type == QLatin1String("b");
                             } else {
                                 cell.text = text;
                                 cell.kind = Cell::Text;
@@ -359,6 +363,8 @@ bool Workbook::read(const QByteArray &file)
     m_sheets = std::move(sheets);
     m_names = std::move(names);
     m_file = file;
+    if (lacksValues)
+        workOut();
     return true;
 }
 
@@ -403,7 +409,7 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
         }
         // Other programs take another style where a cell names none.
         rows += "<c r=\"" + Range::columnName(place.second).toLatin1() + QByteArray::number(row + 1) + "\" s=\"" + QByteArray::number(cell.style) + '"';
-        const QByteArray formula = cell.formula.isEmpty() ? QByteArray() : "<f>" + escaped(cell.formula) + "</f>";
+        const QByteArray formula = cell.formula.isEmpty() ? QByteArray() : (cell.array.isEmpty() ? "<f>" : "<f t=\"array\" ref=\"" + escaped(cell.array) + "\">") + escaped(cell.formula) + "</f>";
         if (cell.isError()) {
             rows += " t=\"e\">" + formula + "<v>" + escaped(cell.text) + "</v></c>";
         } else if (cell.kind == Cell::Text && formula.isEmpty() && shared) {
@@ -414,7 +420,7 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
         else if (cell.kind == Cell::Text)
             rows += " t=\"str\">" + formula + "<v>" + escaped(cell.text) + "</v></c>";
         else if (cell.kind == Cell::Number)
-            rows += '>' + formula + "<v>" + cell.value().toLatin1() + "</v></c>";
+            rows += (cell.isTruth ? " t=\"b\">" : ">") + formula + "<v>" + cell.value().toLatin1() + "</v></c>";
         else
             rows += formula.isEmpty() ? QByteArray("/>") : '>' + formula + "</c>";
     }
@@ -1428,28 +1434,53 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
     const QString shifted = sheet(name).name;
     for (const QString &own : sheetNames()) {
         const std::shared_ptr<const Cells> cells = sheet(own).cells;
-        for (const auto &[place, cell] : *cells) {
-            const QString formula = withMovedPlaces(cell.formula, [&](CellPlace &named) {
-                if ((named.sheet.isEmpty() ? own : named.sheet).compare(shifted, Qt::CaseInsensitive))
-                    return true;
-                int &line = rows ? named.row : named.column;
-                if (isGone(line) && !named.beginsRange && !named.endsRange)
-                    return false;
-                // What is left of a range goes on being asked for.
-                line = isGone(line) ? at - named.endsRange : moved(line);
+        const auto move = [&](CellPlace &named) {
+            if ((named.sheet.isEmpty() ? own : named.sheet).compare(shifted, Qt::CaseInsensitive))
                 return true;
-            });
-            if (formula != cell.formula)
-                follow(own)[place].formula = formula;
+            int &line = rows ? named.row : named.column;
+            if (isGone(line) && !named.beginsRange && !named.endsRange)
+                return false;
+            // What is left of a range goes on being asked for.
+            line = isGone(line) ? at - named.endsRange : moved(line);
+            return true;
+        };
+        for (const auto &[place, cell] : *cells) {
+            const QString formula = withMovedPlaces(cell.formula, move), array = withMovedPlaces(cell.array, move);
+            if (formula == cell.formula && array == cell.array)
+                continue;
+            Cell &changed = follow(own)[place];
+            changed.formula = formula;
+            changed.array = array;
+        }
+    }
+}
+
+/// Each round brings changes at least one step further; most formulas ask for cells that were worked out before them.
+static constexpr int MostRounds = 20;
+
+static bool isSame(const Cell &a, const Cell &b) { return a.kind == b.kind && a.number == b.number && a.text == b.text; }
+
+void Workbook::workOut()
+{
+    QElapsedTimer time;
+    time.start();
+    bool hasChanged = true;
+    for (int round = 0; round < MostRounds && std::exchange(hasChanged, false); ++round) {
+        for (const Sheet &sheet : m_sheets) {
+            for (auto &[place, cell] : *sheet.cells) {
+                const bool isIt = !cell.formula.isEmpty() && time.elapsed() < Patience;
+                const std::optional<Cell> now = isIt ? calculated(cell.formula, sheet.name, *this) : std::nullopt;
+                if (!now || isSame(*now, cell))
+                    continue;
+                cell.kind = now->kind, cell.number = now->number, cell.text = now->text;
+                hasChanged = true;
+            }
         }
     }
 }
 
 void Workbook::calculate(const Workbook &before)
 {
-    // Each round brings changes at least one step further; most formulas ask for cells that were worked out before them.
-    constexpr int MostRounds = 20;
-    const auto isSame = [](const Cell &a, const Cell &b) { return a.kind == b.kind && a.number == b.number && a.text == b.text; };
     QElapsedTimer time;
     time.start();
     bool hasChanged = std::any_of(m_sheets.begin(), m_sheets.end(), [&](const Sheet &sheet) { return before.sheet(sheet.name).cells != sheet.cells; });
@@ -1470,6 +1501,7 @@ void Workbook::calculate(const Workbook &before)
                     continue;
                 result.style = cell.style;
                 result.formula = cell.formula;
+                result.array = cell.array;
                 follow(name)[place] = result;
                 hasChanged = true;
             }

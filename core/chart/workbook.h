@@ -49,6 +49,8 @@ struct Cell {
     QString text;
     int style = 0; ///< of the workbook
     QString formula; ///< kept until somebody types over it
+    QString array {}; ///< of a formula that takes ranges as a whole: the cells that it fills, "C2:C5"
+    bool isTruth = false; ///< 1 and 0 are TRUE and FALSE
 
     /// Numbers as files write them.
     QString value() const;
@@ -56,7 +58,7 @@ struct Cell {
     bool isError() const;
     friend bool operator==(const Cell &a, const Cell &b)
     {
-        return a.kind == b.kind && a.number == b.number && a.text == b.text && a.style == b.style && a.formula == b.formula;
+        return a.kind == b.kind && a.number == b.number && a.text == b.text && a.style == b.style && a.formula == b.formula && a.array == b.array && a.isTruth == b.isTruth;
     }
 };
 
@@ -158,6 +160,7 @@ private:
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);
     Cells &follow(const QString &name); ///< what people changed elsewhere
+    void workOut(); ///< what scripts wrote without values
     void readStyles(const QByteArray &markup);
     int lastPattern() const;
     QByteArray withNewStyles(const QByteArray &styles) const;

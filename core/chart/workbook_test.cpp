@@ -771,13 +771,16 @@ TEST(ChartWorkbook, worksFormulasOut)
         { "Sheet1!A1&\" t\"", "10 t" }, { "B2+1", "1" },
         { "ROUNDUP(0.07*100,0)+ROUNDDOWN(-1.29,1)", "5.8" }, { "MOD(-7,3)+POWER(2,3)+SQRT(16)", "14" }, { "ROUND(PMT(0.01,12,1000),2)", "-88.85" },
         { "SUMPRODUCT(A1:A3,C1:C3)", "75" }, { "IFERROR(A1/0,-1)", "-1" }, { "IFERROR(B3,A2)", "20" }, { "IF(B2=\"\",0,1/B2)", "0" },
-        { "SUMIF(A1:A3,\">=20\",C1:C3)", "3" }, { "AVERAGEIF(A1:A3,\"<>20\")", "20" }, { "COUNTIF(B1:B3,\"X*\")", "1" }, { "COUNTIF(E1:E3,E2)", "1" }, { "COUNTIF(A1:B3,\"Team 1\")", "0" }, { "COUNTIF(E1:E2,\">18-25\")", "1" }, { "COUNTIF(E1:E3,\"<>18-25\")", "2" }, { "MEDIAN(A1:A3,C1)", "15" },
+        { "SUMIF(A1:A3,\">=20\",C1:C3)", "3" }, { "AVERAGEIF(A1:A3,\"<>20\")", "20" }, { "COUNTIF(B1:B3,\"X*\")", "1" }, { "COUNTIF(E1:E3,E2)", "1" }, { "COUNTIF(A1:B3,\"Team 1\")", "0" }, { "COUNTIF(E1:E2,\">18-25\")", "1" }, { "COUNTIF(F1:F3,1001)", "2" }, { "COUNTIF(F1:F3,\"<>1001\")", "1" }, { "COUNTIF(E1:E3,\"<>18-25\")", "2" }, { "MEDIAN(A1:A3,C1)", "15" },
         { "IF(AND(A1=10,NOT(OR(A2=1,B1=2))),7,8)", "7" }, { "VLOOKUP(20,A1:C3,3,FALSE)", "4" }, { "VLOOKUP(29,A1:C3,3)", "4" },
         { "INDEX(C1:C3,MATCH(30,A1:A3,0))", "-1" }, { "STDEV.S(A1:A3)+LOG10(100)+COS(2*PI())", "13" }, { "IF(A1>10,NA(),A1)", "10" },
         // What isn't known, or can't be
         { "VLOOKUP(1,A1:C3,2)", "" }, { "IFERROR(UNKNOWN(A1),1)", "" }, { "INDEX(A1:A3,4)", "" }, { "IF(A1=10,NA(),A1)", "" }, { "A1/0", "" }, { "B1*2", "" }, { "B3", "" }, { "Other!A1", "" }, { "[1]Sheet1!A1", "" }, { "SUMIF(A1:A3,\">=50%\")", "" }, { "SUMIF(A1:A3,\">1/1/2026\")", "" }, { "COUNTIF(B1:B3,\"x~*\")", "" }, { "COUNTIF(A1:A3,\"1/5/2026\")", "" }, { "COUNTIF(A1:A3,\">5 Jan 2026\")", "" }, { "SUM(A1:A3", "" }, { "SUM(", "" }, { "A1 A2", "" }, { "", "" } };
     book.type(sheet, 0, 4, QStringLiteral("18-25"));
     book.type(sheet, 1, 4, QStringLiteral("26-35"));
+    book.set(sheet, 0, 5, QStringLiteral("1001"));
+    book.set(sheet, 1, 5, 1001);
+    book.set(sheet, 2, 5, 5);
     for (const auto &c : cases) {
         const std::optional<Cell> result = calculated(QString::fromLatin1(c.formula), sheet, book);
         EXPECT_EQ(QString::fromLatin1(c.value), result ? result->value() : QString()) << c.formula;
@@ -840,6 +843,31 @@ TEST(ChartWorkbook, formulasFollowTheirCells)
     book.shift(sheet, 3, -1, true);
     book.calculate(before);
     EXPECT_EQ(QStringLiteral("#REF!"), book.cell(0, 1).text);
+}
+
+// The next spreadsheet that worked them out anew had other sums.
+TEST(ChartWorkbook, formulasOfWholeRangesAndTruthsStayWhatTheyAre)
+{
+    Workbook book, again;
+    const QString sheet = QStringLiteral("Data");
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><v>10</v></c><c r=\"D1\" t=\"b\"><v>1</v></c></row>"
+                                      "<row r=\"2\"><c r=\"A2\"><f t=\"array\" ref=\"A2:A3\">A1*{1;2}</f><v>10</v></c></row>")));
+    book.set(sheet, 0, 5, 7);
+    book.shift(sheet, 1, 1, true);
+    ASSERT_TRUE(again.read(book.write()));
+    EXPECT_EQ(QStringLiteral("A3:A4"), again.cell(2, 0).array);
+    EXPECT_TRUE(again.cell(0, 3).isTruth);
+    again.set(sheet, 0, 3, 1);
+    EXPECT_FALSE(again.cell(0, 3).isTruth);
+}
+
+TEST(ChartWorkbook, valuesThatScriptsLeaveOutAreWorkedOut)
+{
+    Workbook book;
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><f>A2*2</f><v>0</v></c></row><row r=\"2\"><c r=\"A2\"><f>A3+1</f></c></row><row r=\"3\"><c r=\"A3\"><v>9</v></c></row>",
+        {}, {}, "</definedNames><calcPr fullCalcOnLoad=\"1\"/><definedNames>")));
+    EXPECT_EQ(20, book.cell(0, 0).number);
+    EXPECT_EQ(10, book.cell(1, 0).number);
 }
 
 TEST(ChartWorkbook, copiedFormulasNameOtherCellsButKeepTheirWords)

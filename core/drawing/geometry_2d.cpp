@@ -256,10 +256,22 @@ QVector<ConnectionSite> Geometry2D::connectionSites(const QSizeF &size, double s
     QVector<ConnectionSite> sites;
     if (!m_data)
         return sites;
+    struct Known {
+        std::shared_ptr<const GeometryProgram> formulas;
+        AdjustValues adjusts;
+        QSizeF size;
+        double scale = 0;
+        QVector<ConnectionSite> sites;
+    };
+    static thread_local Known last; // thousands of lines may hold on to one form
     const auto formulas = m_data->program();
-    const auto values = formulas->evaluate(size, m_data->adjustValues());
+    const AdjustValues adjusts = m_data->adjustValues();
+    if (last.formulas == formulas && last.size == size && last.scale == scale && last.adjusts == adjusts)
+        return last.sites;
+    const auto values = formulas->evaluate(size, adjusts);
     for (int i = 0; i < formulas->siteCount(); ++i)
         sites.append(formulas->site(values, i, scale));
+    last = { formulas, adjusts, size, scale, sites };
     return sites;
 }
 

@@ -268,17 +268,33 @@ LinkHosts linkHostsOf(const drawing::AbstractShape *shape)
     return linkHostMaker() ? linkHostMaker()(shape) : LinkHosts();
 }
 
+/// Whether it can be read again wherever it will stand. A page ends for readers where names or elements go on without end, and with it people's own words.
+static bool isReadableAnywhere(const QByteArray &markup)
+{
+    constexpr int Usual = 150, Room = 100; // of names and elements around it
+    if (markup.count("</") < Usual && markup.count("xmlns") < Usual)
+        return true;
+    QByteArray around;
+    for (int i = 0; i < Room; ++i)
+        around += "<a xmlns:around" + QByteArray::number(i) + "=\"a\">";
+    around += markup + QByteArray("</a>").repeated(Room);
+    xml::Reader reader(around);
+    if (reader.readRoot())
+        reader.skip();
+    return !reader.failed();
+}
+
 /// Markup that may stay there.
 static void keepPublished(ReadContext &c, const char *place, const QByteArray &markup, const QString &name)
 {
-    if (!c.raw || markup.isEmpty())
+    if (!c.raw || markup.isEmpty() || !isReadableAnywhere(markup))
         return;
     const QString owner = QLatin1String(c.area) + QLatin1String(place);
     const zav::RawParts::Part part { owner, name, QString(), zbase::byteSource(markup) };
     // Themes that we wrote repeat theirs thousands of times.
     const std::vector<zav::RawParts::Part> &kept = c.raw->parts();
-    constexpr int PartsOfStep = 4; // each is held against all others
-    if (name == QLatin1String("ext") && (!Budget::take(int64_t(kept.size()) / PartsOfStep) || std::find(kept.begin(), kept.end(), part) != kept.end()))
+    constexpr long Near = 100; // who held thousands against all others would have no time for people's own words
+    if (name == QLatin1String("ext") && (!Budget::take(1) || std::find(kept.end() - std::min(Near, long(kept.size())), kept.end(), part) != kept.end()))
         return;
     c.raw->append(part);
     xml::Reader reader(markup);

@@ -490,12 +490,13 @@ void ShapeReader::readGroupContent(GroupShape *group, bool isNested)
 /// Connectors may come before the shapes that they dock to.
 void ShapeReader::connect(ShapeTree *tree)
 {
+    int left = 1000; // to be looked at closely; no slide has more lines between shapes
     for (const Connection &connection : m_connections) {
         const unsigned id = m_ids.value(connection.shapeId);
         AbstractShape *shape = id ? tree->find(id) : nullptr;
         if (!shape)
             continue;
-        const ConnectionInfo info { id, siteWhereLineEnds(*connection.connector, connection.isStart, *shape, connection.site) };
+        const ConnectionInfo info { id, --left >= 0 ? siteWhereLineEnds(*connection.connector, connection.isStart, *shape, connection.site) : connection.site };
         if (connection.isStart)
             connection.connector->setStartConnection(info);
         else

@@ -659,8 +659,26 @@ struct Packed {
     QByteArray bytes;
 };
 
+/// Letter by letter, an eighth at best.
+QByteArray looselyDeflated(const QByteArray &bytes)
+{
+    z_stream stream {};
+    if (deflateInit2(&stream, Z_BEST_SPEED, Z_DEFLATED, -MAX_WBITS, 9, Z_HUFFMAN_ONLY) != Z_OK)
+        return {};
+    QByteArray out(int(deflateBound(&stream, uLong(bytes.size()))), Qt::Uninitialized);
+    stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(bytes.constData()));
+    stream.avail_in = uInt(bytes.size());
+    stream.next_out = reinterpret_cast<Bytef *>(out.data());
+    stream.avail_out = uInt(out.size());
+    const bool isWhole = deflate(&stream, Z_FINISH) == Z_STREAM_END;
+    out.truncate(int(stream.total_out));
+    deflateEnd(&stream);
+    return isWhole ? out : QByteArray();
+}
+
 Packed pack(const QString &name, const QByteArray &bytes)
 {
+    constexpr int MostShrunk = 100; // readers take what shrinks further for a trap, and people's own words stand beside a stranger's long ones
     Packed result;
     result.entry.name = name;
     result.entry.unpacked = bytes.size();
@@ -668,6 +686,8 @@ Packed pack(const QString &name, const QByteArray &bytes)
         = uint32_t(crc32(0, reinterpret_cast<const Bytef *>(bytes.constData()), uInt(bytes.size())));
     if (!isPackedMedia(name))
         result.bytes = deflated(bytes);
+    if (!result.bytes.isNull() && bytes.size() / MostShrunk > result.bytes.size())
+        result.bytes = looselyDeflated(bytes);
     if (result.bytes.isNull() || result.bytes.size() >= bytes.size())
         result.bytes = bytes;
     else

@@ -55,17 +55,19 @@ QByteArray smallPackage()
 }
 
 /// A zip file by hand, with whatever lies in its headers.
-QByteArray zipOf(const QString &name, int64_t claimed, const QByteArray &packed)
+QByteArray zipOf(const QStringList &names, int64_t claimed, const QByteArray &packed)
 {
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::KZipWriter zip(&buffer);
     opc::ZipEntry entry;
-    entry.name = name;
     entry.method = 8;
     entry.packed = packed.size();
     entry.unpacked = claimed;
-    zip.add(entry, packed);
+    for (const QString &name : names) {
+        entry.name = name;
+        zip.add(entry, packed);
+    }
     const QByteArray types = "<Types/>";
     entry = {};
     entry.name = "_rels/.rels";
@@ -96,7 +98,7 @@ TEST(Package, isTheSameAsOneText)
 
 TEST(Package, namesWithAccentsAreSoForOldPrograms)
 {
-    const QByteArray zip = zipOf(QStringLiteral("Gr\u00FC\u00DFe.mp4"), 0, {});
+    const QByteArray zip = zipOf({ QStringLiteral("Gr\u00FC\u00DFe.mp4") }, 0, {});
     const int central = zip.indexOf("PK\x01\x02");
     ASSERT_GE(central, 0);
     EXPECT_EQ(3, zip.at(central + 5)) << "made on Unix, where names are UTF-8";
@@ -205,7 +207,7 @@ TEST(Package, targetsStayInside)
     EXPECT_EQ("../media/a%20b.png", opc::relativeTarget("ppt/slides/s.xml", "ppt/media/a b.png").toStdString());
     EXPECT_EQ("ppt/p.xml", opc::relativeTarget("", "ppt/p.xml").toStdString());
 
-    const auto package = Package::fromBytes(zipOf("a/../../evil.xml", 4, opc::deflated("<a/>")));
+    const auto package = Package::fromBytes(zipOf({ "a/../../evil.xml" }, 4, opc::deflated("<a/>")));
     ASSERT_TRUE(package);
     EXPECT_EQ(QStringList { "_rels/.rels" }, package->namesWithLists());
 }
@@ -427,7 +429,7 @@ TEST(Package, partsThatUnpackToGigabytesAreRefused)
 {
     const QByteArray bomb = opc::deflated(QByteArray(100 << 20, ' '));
     for (const int64_t claimed : { int64_t(100 << 20), int64_t(10), int64_t(0xFFFFFFFE) }) {
-        const auto package = Package::fromBytes(zipOf("ppt/bomb.xml", claimed, bomb));
+        const auto package = Package::fromBytes(zipOf({ "ppt/bomb.xml" }, claimed, bomb));
         ASSERT_TRUE(package);
         EXPECT_LE(package->read("ppt/bomb.xml").size(), 32 << 20) << claimed;
     }
@@ -436,13 +438,12 @@ TEST(Package, partsThatUnpackToGigabytesAreRefused)
 TEST(Package, manySmallBombsAreNoneTogether)
 {
     const QByteArray zeros(20 << 20, '\0');
-    const auto package = Package::fromBytes(written([&](PackageWriter &writer) {
-        for (int i = 0; i < 20; ++i)
-            writer.add(QStringLiteral("ppt/media/%1.bmp").arg(i), "image/bmp", zeros);
-        writer.add("ppt/slides/slide2.xml", "text/xml", QByteArray(1 << 20, ' '));
-    }));
+    QStringList names;
+    for (int i = 0; i < 20; ++i)
+        names.append(QStringLiteral("ppt/media/%1.bmp").arg(i));
+    const auto package = Package::fromBytes(zipOf(names + QStringList("ppt/slides/slide2.xml"), zeros.size(), opc::deflated(zeros)));
     ASSERT_TRUE(package);
-    EXPECT_EQ(1 << 20, package->read("ppt/slides/slide2.xml").size()) << "people's own slide, behind that of a stranger";
+    EXPECT_EQ(zeros.size(), package->read("ppt/slides/slide2.xml").size()) << "people's own slide, behind that of a stranger";
     int64_t together = 0;
     for (const QString &part : package->partNames()) {
         if (part.endsWith(".bmp"))
@@ -452,11 +453,19 @@ TEST(Package, manySmallBombsAreNoneTogether)
     EXPECT_LE(together, 256 << 20);
 }
 
+// A shape of a stranger's made the whole slide empty on which people put it.
+TEST(Package, whatIsWrittenCanBeReadHoweverAlikeItsLettersAre)
+{
+    const QByteArray slide = "<s a='" + QByteArray(60 << 20, 'a') + "'/>";
+    const QByteArray file = written([&](PackageWriter &writer) { writer.add("ppt/slides/slide1.xml", "text/xml", slide); });
+    EXPECT_EQ(slide.size(), Package::fromBytes(file)->read("ppt/slides/slide1.xml").size());
+}
+
 // People's own talk, once such a slide was in it, couldn't be saved anywhere.
 TEST(Package, partsThatClaimMoreThanIsThereKeepNobodyFromSaving)
 {
     for (const int claimed : { 10, 300 << 20 }) {
-        QByteArray file = zipOf("ppt/media/a.png", claimed, opc::deflated("x"));
+        QByteArray file = zipOf({ "ppt/media/a.png" }, claimed, opc::deflated("x"));
         constexpr int PackedSize = 20;
         qToLittleEndian(quint32(1 << 20), file.data() + file.indexOf("PK\1\2") + PackedSize);
         const auto package = Package::fromBytes(QByteArray(2 << 20, '\0') + file);

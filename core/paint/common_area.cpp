@@ -1,5 +1,6 @@
 #include "core/paint/common_area.h"
 
+#include <QLineF>
 #include <QTransform>
 
 #include <algorithm>
@@ -62,6 +63,13 @@ static std::optional<QTransform> wayToTurned(const QPainterPath &path, QRectF *s
     return isIt && way.isInvertible() ? std::optional(way) : std::nullopt;
 }
 
+/// Whether the ends of each lie on both sides of the other: hatchings are full of slanted lines that pass by each other.
+static bool doCross(const QLineF &a, const QLineF &b)
+{
+    const auto side = [](const QLineF &line, const QPointF &point) { return line.dx() * (point.y() - line.y1()) - line.dy() * (point.x() - line.x1()); };
+    return side(a, b.p1()) * side(a, b.p2()) <= 0 && side(b, a.p1()) * side(b, a.p2()) <= 0;
+}
+
 bool crossWithoutEnd(const QPainterPath &a, const QPainterPath &b)
 {
     constexpr int Few = 200, UsualOfLine = 2; // words have half a meeting for each
@@ -71,15 +79,18 @@ bool crossWithoutEnd(const QPainterPath &a, const QPainterPath &b)
     struct Box {
         double left, right, top, bottom;
         int number;
+        QLineF straight; ///< null for curves
     };
     std::vector<Box> lines;
     for (const QPainterPath *path : { &a, &b }) {
         for (int i = 1; i < path->elementCount(); ++i) {
             const int points = path->elementAt(i).isCurveTo() ? 3 : 1; // with its handles
-            Box box { path->elementAt(i - 1).x, path->elementAt(i - 1).x, path->elementAt(i - 1).y, path->elementAt(i - 1).y, int(lines.size()) };
+            Box box { path->elementAt(i - 1).x, path->elementAt(i - 1).x, path->elementAt(i - 1).y, path->elementAt(i - 1).y, int(lines.size()), {} };
+            if (points == 1)
+                box.straight = QLineF(path->elementAt(i - 1), path->elementAt(i));
             for (int end = i + points; i < end && i < path->elementCount(); ++i) {
                 const QPainterPath::Element point = path->elementAt(i);
-                box = { std::min(box.left, point.x), std::max(box.right, point.x), std::min(box.top, point.y), std::max(box.bottom, point.y), box.number };
+                box = { std::min(box.left, point.x), std::max(box.right, point.x), std::min(box.top, point.y), std::max(box.bottom, point.y), box.number, box.straight };
             }
             if (!path->elementAt(--i).isMoveTo())
                 lines.push_back(box);
@@ -93,7 +104,8 @@ bool crossWithoutEnd(const QPainterPath &a, const QPainterPath &b)
             const bool isNext = std::abs(other->number - line->number) == 1;
             // Cells that touch cost nothing, but edges along each other do.
             const bool isAlong = other->left < line->right && other->top == line->top && other->bottom == line->top && line->bottom == line->top;
-            meetings += !isNext && (isAlong || (other->top < line->bottom && line->top < other->bottom));
+            const bool isBeside = !isNext && other->top < line->bottom && line->top < other->bottom;
+            meetings += (!isNext && isAlong) || (isBeside && (line->straight.isNull() || other->straight.isNull() || doCross(line->straight, other->straight)));
             if (meetings > most || ++looks > MostLooks)
                 return true;
         }

@@ -76,3 +76,15 @@ TEST(CommonArea, wordsAreCutExactly)
     EXPECT_FALSE(zpt::commonArea(star.translated(-3000, -1000), tongue).contains(QPointF(5, 95)));
     EXPECT_FALSE(zpt::commonArea(tongue, square).contains(QPointF(5, 95)));
 }
+
+TEST(CommonArea, slantedHatchingsAreCutToRoundForms)
+{
+    constexpr int Stripes = 200, Side = 1000;
+    QPainterPath hatching, disc;
+    for (int i = -Stripes; i < Stripes; ++i) {
+        const double step = double(Side) / Stripes, x = i * step;
+        hatching.addPolygon(QPolygonF({ { x, 0 }, { x + step / 2, 0 }, { x + step / 2 + Side, Side }, { x + Side, Side }, { x, 0 } }));
+    }
+    disc.addEllipse(QRectF(100, 100, 800, 800));
+    EXPECT_FALSE(zpt::commonArea(hatching, disc).intersects(QRectF(105, 105, 40, 40)));
+}

@@ -100,10 +100,14 @@ int mostPixelsOfSvg(QSvgRenderer &renderer, double *dashes)
 {
     constexpr int Side = 1000, Least = 64;
     constexpr double Noticed = 1e4, Most = 2e8; // two seconds
+    constexpr double LayersNoticed = 50, OfPixel = 0.3; // a filled pixel is soon done
     std::vector<SmoothEdges> all;
+    double filled = 0;
     PathDevice device({ Side, Side }, [&](const QPainterPath &path, double density, const QPainterPath &wideLine) {
         constexpr double MostOfPath = 10000; // the toolkit paints longer lines without
         *dashes += density > 0 ? std::min(MostOfPath, longestOf(path) * density) : 0; // in this order, as endless lines have no length
+        const QRectF seen = path.controlPointRect() & QRectF(0, 0, Side, Side);
+        filled += seen.width() * seen.height();
         for (const QPainterPath *area : { &path, &wideLine }) { // the edges of a wide line cross each other where it bends
             const SmoothEdges edges(*area, {}, { Side, Side });
             if (edges.visits() > Noticed)
@@ -113,13 +117,17 @@ int mostPixelsOfSvg(QSvgRenderer &renderer, double *dashes)
     QPainter painter(&device);
     renderer.render(&painter, QRectF(0, 0, Side, Side));
     painter.end();
-    const auto visits = [&all](double scale) {
-        return std::accumulate(all.begin(), all.end(), 0.0, [scale](double sum, const SmoothEdges &each) { return sum + each.visits(scale); });
+    if (filled < LayersNoticed * Side * Side)
+        filled = 0;
+    const auto visits = [&all, filled](double scale) {
+        return std::accumulate(all.begin(), all.end(), filled * OfPixel * scale * scale, [scale](double sum, const SmoothEdges &each) { return sum + each.visits(scale); });
     };
+    if (all.empty() && filled == 0)
+        return std::numeric_limits<int>::max();
     int most = std::numeric_limits<int>::max();
-    while (!all.empty() && most > Least && visits(double(most) / Side) > Most)
+    while (most > Least && visits(double(most) / Side) > Most)
         most /= 2;
-    return all.empty() || visits(double(most) / Side) <= Most ? most : 0;
+    return visits(double(most) / Side) <= Most ? most : 0;
 }
 
 }

@@ -54,11 +54,12 @@ public:
         const QByteArray seen = saysWhere(first) ? takeOut(first, next) : m_tiff;
         return seen.isEmpty() ? m_tiff : seen;
     }
-    /// Of what a camera notes.
+    /// Of what a camera notes. Damaged ones that say where it was keep only how the photo is turned.
     QByteArray takeNotes()
     {
         const qint64 first = m_r.u32(4);
-        return takeOut(first, first + 2 + EntrySize * m_r.u16(first));
+        const QByteArray notes = takeOut(first, first + 2 + EntrySize * m_r.u16(first));
+        return !notes.isEmpty() || !saysWhere(first) ? notes : turnAlone(first);
     }
 
 private:
@@ -83,14 +84,27 @@ private:
         return page;
     }
 
+    /// Where it stands in the directory, or -1.
+    qint64 entryOf(int tag, qint64 directory) const
+    {
+        for (int i = 0; i < m_r.u16(directory); ++i) {
+            if (m_r.u16(directory + 2 + EntrySize * i) == tag)
+                return directory + 2 + EntrySize * i;
+        }
+        return -1;
+    }
     bool saysWhere(qint64 directory) const
     {
         constexpr int Places = 34853;
-        for (int i = 0; i < m_r.u16(directory); ++i) {
-            if (m_r.u16(directory + 2 + EntrySize * i) == Places)
-                return true;
-        }
-        return false;
+        return entryOf(Places, directory) >= 0;
+    }
+    QByteArray turnAlone(qint64 directory) const
+    {
+        constexpr int Turn = 274;
+        const qint64 turn = entryOf(Turn, directory);
+        const bool isMotorola = m_tiff.startsWith("MM");
+        const QByteArray head = isMotorola ? QByteArray("MM\0*\0\0\0\x8", 8) : QByteArray("II*\0\x8\0\0\0", 8), one = isMotorola ? QByteArray("\0\1", 2) : QByteArray("\1\0", 2);
+        return head + (turn < 0 ? QByteArray(2, 0) : one + m_tiff.mid(int(turn), EntrySize)) + QByteArray(4, 0);
     }
 
     static constexpr int EntrySize = 12;
@@ -167,6 +181,9 @@ private:
 
 }
 
+/// Drones and photo programs note the place beside what cameras do, each in words of its own.
+static bool tellsPlace(const QByteArray &notes) { return notes.toLower().contains("gpsl"); }
+
 /// Up to its end. Cameras note a small version of what they took as a second page, and tools that crop the photo leave it there.
 static QByteArray seenPartsOfJpeg(const QByteArray &jpeg)
 {
@@ -179,8 +196,7 @@ static QByteArray seenPartsOfJpeg(const QByteArray &jpeg)
         if (r.u8(at + 1) == End)
             return seen + jpeg.mid(int(done), int(at + 2 - done));
         const int size = r.u16(at + 2) - 2 - Mark;
-        // Drones and photo programs note the place here instead.
-        if (r.u8(at + 1) == Notes && r.has(at + Frame, "http") && size > 0 && jpeg.mid(int(at + Frame), size + Mark).contains("GPSL")) {
+        if (r.u8(at + 1) == Notes && r.has(at + Frame, "http") && size > 0 && tellsPlace(jpeg.mid(int(at + Frame), size + Mark))) {
             seen += jpeg.mid(int(done), int(at - done));
             done = at + Frame + Mark + size;
             continue;
@@ -208,9 +224,14 @@ static QByteArray seenPartsOfPng(const QByteArray &png)
     for (qint64 at = Signature, next; at < end; at = next) {
         next = at + Frame + r.u32(at);
         const bool isNote = r.has(at + 4, "eXIf");
-        if (next > end || !(isNote || r.has(at + 4, "iTXt")))
+        if (next > end || !(isNote || r.has(at + 4, "iTXt") || r.has(at + 4, "tEXt") || r.has(at + 4, "zTXt")))
             continue;
-        const QByteArray old = png.mid(int(at + Head), int(next - at - Frame)), first = isNote ? FirstPage(old).takeNotes() : old.contains("GPSL") ? QByteArray() : old;
+        QByteArray old = png.mid(int(at + Head), int(next - at - Frame));
+        if (isNote && old.startsWith("Exif"))
+            old.remove(0, 6); // as in photos, by mistake
+        static const QByteArray packed[] = { "Raw profile type exif", "Raw profile type xmp", "Raw profile type APP1", QByteArray("XML:com.adobe.xmp\0\1", 19) };
+        const bool isPacked = std::any_of(std::begin(packed), std::end(packed), [&old](const QByteArray &start) { return old.startsWith(start); });
+        const QByteArray first = isNote ? FirstPage(old).takeNotes() : isPacked || tellsPlace(old) ? QByteArray() : old;
         if (first == old)
             continue;
         seen += png.mid(int(done), int(at - done));

@@ -777,23 +777,24 @@ TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)
     const QByteArray turned = "120103000100000003000000", place = "25880400010000002600" "0000", width = "0200" "0500" "03000000" "38000000"; // turned upside down
     const QByteArray notes = QByteArray::fromHex("49492A0008000000" "0200" + turned + place + "00000000" "0100" + width + "00000000") + "52\xC2\xB0" "31'12\" N, at home!!!";
     QByteArray photo = file.data();
-    for (const QByteArray &part : { "Exif" + QByteArray(2, 0) + notes, QByteArray("http://ns.adobe.com/xap/1.0/\0<x exif:GPSLatitude='at home'/>", 62) })
+    const QByteArray damaged = QByteArray(notes).replace(QByteArray::fromHex(width), QByteArray::fromHex("0200" "0500" "03000000" "38FF0000"));
+    for (const QByteArray &part : { "Exif" + QByteArray(2, 0) + damaged, "Exif" + QByteArray(2, 0) + notes, QByteArray("http://ns.adobe.com/xap/1.0/\0<x drone:GpsLatitude='at home'/>", 63) })
         photo.insert(2, QByteArray::fromHex("FFE1") + char(0) + char(part.size() + 2) + part);
     const QByteArray seen = withoutUnseenParts(photo);
     EXPECT_TRUE(photo.contains("at home"));
     EXPECT_FALSE(seen.contains("at home"));
-    EXPECT_TRUE(seen.contains(QByteArray::fromHex(turned)));
+    EXPECT_EQ(2, seen.count(QByteArray::fromHex(turned)));
     EXPECT_EQ(image.size(), QImage::fromData(seen).size());
 
     QByteArray drawing = encoded(image, "PNG");
     constexpr int BehindHeader = 33;
-    for (const QByteArray &part : { "eXIf" + notes, QByteArray("iTXtXML:com.adobe.xmp\0\0\0\0\0<x exif:GPSLatitude='at home'/>", 57) }) {
+    for (const QByteArray &part : { "eXIfExif" + QByteArray(2, 0) + notes, QByteArray("tEXtexif:GPSLatitude\0at home", 28), QByteArray("iTXtXML:com.adobe.xmp\0\0\0\0\0<x exif:GPSLatitude='at home'/>", 57) }) {
         QByteArray checksum(4, 0);
         qToBigEndian(zbase::checksumOf(part), checksum.data());
         drawing.insert(BehindHeader, QByteArray(3, 0) + char(part.size() - 4) + part + checksum);
     }
     const QByteArray seenOfDrawing = withoutUnseenParts(drawing);
-    EXPECT_EQ(2, drawing.count("at home"));
+    EXPECT_EQ(3, drawing.count("at home"));
     EXPECT_FALSE(seenOfDrawing.contains("at home"));
     EXPECT_TRUE(seenOfDrawing.contains(QByteArray::fromHex(turned)));
     EXPECT_EQ(image, QImage::fromData(seenOfDrawing).convertToFormat(image.format()));

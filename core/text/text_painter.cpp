@@ -680,8 +680,9 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
                 painter->fillPath(path, color);
             else if (format.fill.isVisible())
                 drawing::fillPath(painter, path, format.fill, area);
+            const bool isJoined = outlined && piece.rightToLeft && (m_lettersToJoin -= piece.glyphs.glyphIndexes().size()) >= 0;
             if (outlined)
-                drawing::strokeOutline(painter, piece.rightToLeft ? txAroundWords(path) : path, format.outline,
+                drawing::strokeOutline(painter, isJoined ? txAroundWords(path) : path, format.outline,
                     drawing::fillBrush(painter, format.outline.fill(), area));
             if (const zpt::UnseenText words(painter); words)
                 drawFlat(painter, item, Qt::black);

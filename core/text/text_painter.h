@@ -71,4 +71,5 @@ private:
     std::vector<Item> m_items;
     bool m_isSpoken = false; ///< documents know the letters of the whole column already
     QPainterPath m_clip;
+    mutable int m_lettersToJoin = 500; ///< each takes a millisecond; of longer texts the rest shows where its letters meet
 };

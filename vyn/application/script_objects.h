@@ -36,5 +36,6 @@ struct ScriptObjects {
     void (*eachUpdatedFile)(KVPresentation *presentation, const std::function<QString(const QString &)> &change) = nullptr;
     /// Before it is written: see KVynOleItemManager.
     void (*showOwnSlides)(KVPresentation *presentation) = nullptr;
+    void (*expectOldPictures)(KVPresentation *presentation) = nullptr;
 };
 ScriptObjects &scriptObjects();

@@ -24,6 +24,7 @@
 #include "vyn/automation/shapes/media/followed_files.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_objects.h"
@@ -114,5 +115,5 @@ void registerScriptObjects()
     });
     scriptObjects() = { make<KVApplication, ScriptApplication>, make<KVPresentation, ScriptPresentation>,
         make<KVDocumentWindow, ScriptDocumentWindow>, make<KVSelection, ScriptSelection>, dropOntoPage, eachUpdatedFile,
-        KVynOleItemManager::showOwnSlides };
+        KVynOleItemManager::showOwnSlides, expectOldPictures };
 }

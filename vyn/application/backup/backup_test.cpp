@@ -10,6 +10,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
@@ -338,4 +339,21 @@ TEST(Backups, copiesOfADeckGetItsPassword)
     QByteArray package;
     EXPECT_EQ(opc::Unlocked::Yes, opc::decryptPackage(file.readAll(), "open", &package));
     EXPECT_TRUE(package.startsWith("PK"));
+
+    // Others' file with a password in the place of people's own.
+    const QString own = program.file("own.pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(own, FormatPptx));
+    backup::keepOriginal(folder, own);
+    const auto all = backup::findAll(folder);
+    const QString plain = std::find_if(all.begin(), all.end(), [&own](const backup::Copy &copy) { return copy.document == own; })->path;
+    ASSERT_TRUE(QFile::remove(own) && QFile::copy(path, own));
+    VynOpenArgs args;
+    args.openPassword = QStringLiteral("open");
+    KVPresentation *strange = program.open(own, args);
+    ASSERT_TRUE(strange);
+    change(strange);
+    KSaveRequest again;
+    ASSERT_EQ(S_OK, strange->save(again));
+    QTest::qWait(300);
+    EXPECT_EQ("PK", begin(plain));
 }

@@ -1,6 +1,7 @@
 #include "vyn/application/designs/template_file.h"
 
 #include "core/base/files.h"
+#include "core/base/outside_name.h"
 #include "core/base/temporary_files.h"
 #include "core/runtime/downloads.h"
 #include "vyn/application/gate/gate.h"
@@ -34,7 +35,8 @@ TemplateFile::TemplateFile(const QString &address)
     }
     m_fetched = std::make_unique<TemporaryFolder>();
     ZDownloadParams params { NetworkPermit::forPasses({ Gate::ask(asker, Wish::OpenAddress, m_path) }), url };
-    params.savePath = m_fetched->filePath(url.fileName().isEmpty() ? QStringLiteral("template") : url.fileName());
+    const QString name = nameFromOutside(url.fileName());
+    params.savePath = m_fetched->filePath(name.isEmpty() ? QStringLiteral("template") : name);
     const QString title = QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(url.fileName());
     ZDownloadTask task(params, title, nullptr);
     bool hasEnded = false;

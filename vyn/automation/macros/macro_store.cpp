@@ -182,7 +182,7 @@ static Pass askFor(const MacroSource &source, const KMacroStore &store)
         texts.append(text);
         pages.append(other.page);
     }
-    const QString from = templateOfArrival(source.arrival); // people trust their own file, and may not know what else it holds
+    const QString from = templateOfArrival(source.arrival, source.text); // people trust their own file, and may not know what else it holds
     return Gate::ask(source.owner.withPage(from.isEmpty() ? pages.join(QLatin1String(", ")) : from), Wish::RunMacros, texts).first();
 }
 

@@ -252,7 +252,8 @@ TEST_F(Macros, ofATemplateSayWhereTheyCameFromInWhateverIsMadeOfIt)
         ASSERT_EQ(S_OK, talk->SaveCopyAs(tv_bstr(program.file(name)).get(), KVariant(), oldapi::zavTriStateMixed));
         OpenFreePresentationFileHelper file;
         ASSERT_EQ(S_OK, file.read(program.file(name), nullptr));
-        EXPECT_EQ("house.potm", templateOfArrival(arrivalOf(file.document())).toStdString()) << name;
+        EXPECT_EQ("house.potm", templateOfArrival(arrivalOf(file.document()), macrosOf(file.document())).toStdString()) << name;
+        EXPECT_EQ(QString(), templateOfArrival(arrivalOf(file.document()), "function Next() { Delete() }")) << "with the name that another file had";
     }
 }
 

@@ -5,6 +5,7 @@
 #include "core/base/found_out.h"
 #include "core/base/little_endian.h"
 #include "core/base/link_address.h"
+#include "core/base/outside_name.h"
 #include "core/chart/markup_node.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
@@ -389,13 +390,6 @@ QString KVynOleCoreObject::progId() const
     });
 }
 
-/// Hidden files among people's own are settings, some of which run at the next login. Signs that turn a line hide what kind a file is.
-static QString inSight(QString name)
-{
-    static const QRegularExpression signs(QStringLiteral("[\\x{1}-\\x{1F}\\x{7F}-\\x{9F}\\x{202A}-\\x{202E}\\x{2066}-\\x{2069}]")), hidden(QStringLiteral("^[\\s.]+"));
-    return name.remove(signs).remove(hidden);
-}
-
 EmbeddedFile KVynOleCoreObject::file() const
 {
     const Markup markup = read();
@@ -409,10 +403,10 @@ EmbeddedFile KVynOleCoreObject::file() const
         return { name, {}, true, all.section(QLatin1Char('!'), 1) };
     }
     if (!isCompoundFile(bytes))
-        return { inSight(markup.content->bytes->name().section(QLatin1Char('/'), -1)), bytes };
+        return { nameFromOutside(markup.content->bytes->name()), bytes };
     const auto root = readCompoundFile(bytes);
     const Found found = root ? findFile(*root, markup.object->attribute("progId")) : Found();
-    return { inSight(found.name), found.stream ? bytesOf(*found.stream).mid(found.start, found.size) : bytes };
+    return { nameFromOutside(found.name), found.stream ? bytesOf(*found.stream).mid(found.start, found.size) : bytes };
 }
 
 QString KVynOleCoreObject::fileName() const
@@ -428,7 +422,7 @@ QString KVynOleCoreObject::fileName() const
     const QString program = markup.object->attribute("progId");
     if (last.content.lock() != markup.content->bytes || last.program != program) {
         const auto root = storageOf(markup.content);
-        last = { markup.content->bytes, program, root ? inSight(findFile(*root, program).name) : file().name };
+        last = { markup.content->bytes, program, root ? nameFromOutside(findFile(*root, program).name) : file().name };
     }
     return last.name;
 }

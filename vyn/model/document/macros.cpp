@@ -2,6 +2,7 @@
 
 #include "core/base/found_out.h"
 #include "core/chart/markup_node.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/markup/xml_reader.h"
 #include "core/store/atom.h"
@@ -13,6 +14,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QCryptographicHash>
 #include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QUrlQuery>
@@ -103,19 +105,25 @@ static void markArrivalOf(KDTDAtom *record, const QString &arrival)
 
 void markArrival(ISlideBase *page) { markArrivalOf(page->getRecord(), QString::number(QRandomGenerator::system()->generate64(), 16)); }
 
-static const QLatin1String kOfTemplate("of-"); ///< its name follows
+static const QLatin1String kOfTemplate("of-"); ///< its name follows, and what nobody else can write
+
+static QString sealed(const QString &file, const QString &macros)
+{
+    const QByteArray seal = QCryptographicHash::hash((ownSecret() + file + QLatin1Char('\n') + macros).toUtf8(), QCryptographicHash::Sha256);
+    return kOfTemplate + QString::fromLatin1(file.toUtf8().toHex() + '-' + seal.toHex());
+}
 
 void markTemplate(KPresentation *presentation, const QString &file)
 {
-    const QString arrival = kOfTemplate + QString::fromLatin1(file.toUtf8().toHex());
-    markArrivalOf(presentation->getRecord(), arrival);
+    markArrivalOf(presentation->getRecord(), sealed(file, macrosOf(presentation)));
     for (ISlideBase *page : allPages(presentation))
-        markArrivalOf(page->getRecord(), arrival);
+        markArrivalOf(page->getRecord(), sealed(file, macrosOf(page)));
 }
 
-QString templateOfArrival(const QString &arrival)
+QString templateOfArrival(const QString &arrival, const QString &macros)
 {
-    return arrival.startsWith(kOfTemplate) ? QString::fromUtf8(QByteArray::fromHex(arrival.mid(kOfTemplate.size()).toLatin1())) : QString();
+    const QString file = arrival.startsWith(kOfTemplate) ? QString::fromUtf8(QByteArray::fromHex(arrival.mid(kOfTemplate.size()).section(QLatin1Char('-'), 0, 0).toLatin1())) : QString();
+    return file.isEmpty() || arrival != sealed(file, macros) ? QString() : file;
 }
 
 static QString arrivalIn(const KDTDAtom *record)

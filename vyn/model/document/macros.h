@@ -27,8 +27,8 @@ QString arrivalOf(ISlideBase *page);
 QString arrivalOf(KPresentation *presentation);
 /// All macros came with that file, of which people made a presentation of their own, within the caller's step.
 void markTemplate(KPresentation *presentation, const QString &file);
-/// The name of that file; empty for other arrivals.
-QString templateOfArrival(const QString &arrival);
+/// The name of that file; empty for other arrivals, and where somebody else wrote that name beside these macros.
+QString templateOfArrival(const QString &arrival, const QString &macros);
 /// The functions that begin at the left margin. Runs nothing.
 QStringList macroNames(const QString &text);
 QStringList macroNames(ISlideBase *page);

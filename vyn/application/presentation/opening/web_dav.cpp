@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/opening/web_dav.h"
 
 #include "core/base/notify_sink.h"
+#include "core/base/outside_name.h"
 #include "core/base/share.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/name_list.h"
@@ -139,12 +140,12 @@ void KWebDAVService::open()
 void KWebDAVService::download()
 {
     // The name is the server's, the folder is ours.
-    const QString name = QFileInfo(m_address.fileName()).fileName();
+    const QString name = nameFromOutside(m_address.fileName());
     QDir folder(zrt::dirs::userData() + QLatin1String("/servers/") + m_address.host());
     int number = 0;
     while (folder.exists(QString::number(number)))
         ++number; // a copy that wasn't taken, or that is open
-    if (name.isEmpty() || name.startsWith(QLatin1Char('.')) || !folder.mkpath(QString::number(number)) || !folder.cd(QString::number(number))) {
+    if (name.isEmpty() || !folder.mkpath(QString::number(number)) || !folder.cd(QString::number(number))) {
         Q_EMIT opened(nullptr, 0, withNames(QCoreApplication::translate("vyn_vynuil", "“%1” is no address of a presentation."), { m_address.toString() }));
         end();
         return;

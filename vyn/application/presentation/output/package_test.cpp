@@ -597,7 +597,7 @@ TEST_F(PackageTest, chartsThatLeaveTheirWorkbookKeepTheirFigures)
         linkData(layer, "all.xlsx");
         ASSERT_EQ(S_OK, links::breakLink(Asker::people(), shape));
         EXPECT_TRUE(layer->linkedFile().isEmpty());
-        EXPECT_FALSE(layer->workbook() && chart::hasOtherValues(layer->shown(), *layer->workbook())) << figure;
+        EXPECT_FALSE(layer->workbook()) << figure << ": cells that say something else, or that nobody sees, would go along";
     }
 }
 
@@ -642,7 +642,6 @@ TEST_F(PackageTest, linkedChartsTakeTheOnlySheetOrSayThatTheirFiguresAreGone)
         EXPECT_EQ(c.first, layer->source()->groups[0].series[0].values[0]) << c.sheet;
         EXPECT_EQ(2.1, layer->source()->groups[0].series[1].values[0]) << c.sheet;
         ASSERT_EQ(S_OK, links::breakLink(Asker::people(), shape));
-        EXPECT_EQ(c.result == S_OK, layer->workbook() != nullptr) << "cells that say something else would show up with the next change";
     }
 }
 

@@ -561,8 +561,10 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     p->notices().remove(KPresentationNotices::Outdated);
     p->autoSave().savedAt(job->changes);
     const auto passwords = p->coreDocument() ? passwordsOf(p->coreDocument()) : nullptr;
-    if (const QString password = passwords ? passwords->openPassword() : QString(); !password.isEmpty()) {
+    const QString password = passwords ? passwords->openPassword() : QString();
+    if (!password.isEmpty())
         zpt::dropFilePreview(path);
+    if (password != std::exchange(knownPassword, password) && !password.isEmpty()) {
         const QStringList files = QStringList(path) + KAxVynServer::filesIn(p);
         zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), files, password, readers = passwords->readers()] {
             const QByteArray packed = packedReaders(readers, password);
@@ -634,11 +636,20 @@ void KPresentationSaving::takeExpected()
     if (!mayRunEvents())
         return;
     const tv_stdptr<KVPresentation> held(m_presentation);
-    while (!m_expected.empty()) {
-        if (m_expected.front()->wait() != IoStoppedByUser)
-            continue;
-        for (KIOScheduler *work : m_expected) // one Escape is enough
-            work->cancel();
+    const auto waitForAll = [this] {
+        bool isStopped = false;
+        while (!m_expected.empty()) {
+            if (m_expected.front()->wait() != IoStoppedByUser)
+                continue;
+            isStopped = true;
+            for (KIOScheduler *work : m_expected) // one Escape is enough
+                work->cancel();
+        }
+        return !isStopped;
+    };
+    if (waitForAll() && scriptObjects().expectOldPictures) {
+        scriptObjects().expectOldPictures(m_presentation);
+        waitForAll();
     }
 }
 

@@ -222,7 +222,11 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
     switch (kindOf(shape)) {
     case Kind::Object: {
         const bool isWhole = QFileInfo(fileOf(documentOf(shape), source)).isFile(); // its name may have a "!"
-        return setLinkedFile(shape, isWhole ? source : source.section(QLatin1Char('!'), 0, 0), isWhole ? QString() : source.section(QLatin1Char('!'), 1));
+        const QString file = isWhole ? source : source.section(QLatin1Char('!'), 0, 0), part = isWhole ? QString() : source.section(QLatin1Char('!'), 1);
+        const KVynOleLinkRecord former = recordOf(shape);
+        // Next month's workbook has more than the cells that people want to show.
+        const bool isAlike = !QFileInfo(file).suffix().compare(QFileInfo(former.linkFile).suffix(), Qt::CaseInsensitive);
+        return setLinkedFile(shape, file, part.isEmpty() && isAlike ? former.linkItem : part);
     }
     case Kind::Medium:
         letRead(shape, source);
@@ -327,10 +331,9 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
     IKDocument *document = documentOf(shape);
     const Kind kind = kindOf(shape);
     const QString file = fileOf(shape), path = pathOfFile(file);
-    // All cells would go along, also where a stranger's chart shows none of them.
-    const MayRead ask = [&asker](const QString &real) { return bool(Gate::ask(asker, Wish::ReadFile, real)); };
-    const bool mayRead = kind == Kind::Object || (!isGuessedPart(shape) && ((file == path && !QFileInfo::exists(path)) || ask(path)));
-    if (!mayRead && kind != Kind::Chart)
+    const auto ask = [&asker](const QString &real) { return bool(Gate::ask(asker, Wish::ReadFile, real)); };
+    const bool needsFile = kind == Kind::Medium || kind == Kind::Picture;
+    if (needsFile && (isGuessedPart(shape) || ((file != path || QFileInfo::exists(path)) && !ask(path))))
         return S_FALSE;
     switch (kind) {
     case Kind::Object: KVynOleCoreObject(shape).becomePicture(); return S_OK;
@@ -343,21 +346,7 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
         const HRESULT hr = bytes && ask(real) ? media->setData(bytes) : E_FAIL;
         return SUCCEEDED(hr) ? media->setText(MediaLink, {}) : hr;
     }
-    case Kind::Chart: {
-        // The values stay in any case, also when the file may not be read or says something else by now; with the cells people can go on changing
-        // them.
-        chart::KCTChartLayer *chart = chart::chartOf(shape);
-        chart::Workbook book;
-        const std::unique_ptr<chart::Node> root = chart->shown().clone();
-        const bool isRead = mayRead && readWorkbook(fileOf(document, chart->linkedFile()), ask, &book) == S_OK;
-        if (isRead && chart::followSheet(*root, book) && !chart::hasOtherValues(*root, book)) {
-            chart->setMarkup(root->toMarkup());
-            chart->setWorkbook(book);
-        } else {
-            chart->setLinkedFile({});
-        }
-        return S_OK;
-    }
+    case Kind::Chart: chart::chartOf(shape)->setLinkedFile({}); return S_OK; // what it shows gets cells with the next change: the others of its workbook are people's own
     case Kind::Picture: {
         auto *page = dynamic_cast<VynShapeTree *>(shape->shapeTree());
         Fill picture = pictureOf(shape), read;

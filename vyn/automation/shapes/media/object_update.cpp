@@ -1,7 +1,9 @@
 #include "vyn/automation/shapes/media/object_update.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/byte_source.h"
 #include "core/base/temporary_files.h"
+#include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
 #include "core/layer/object.h"
@@ -18,11 +20,14 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/io_scheduler.h"
 #include "vyn/io/filters/outside_converter.h"
+#include "vyn/io/filters/presentation_module.h"
 #include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
+#include <QCryptographicHash>
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -77,12 +82,6 @@ struct Request {
         const QString path = folder.isValid() ? pathIn(folder) : QString();
         return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfFile(path, work, picture, { file.item, size });
     }
-    /// Undo may have brought another one back meanwhile.
-    bool isStillThere() const
-    {
-        AbstractShape *object = shape.get();
-        return object && KVynOleCoreObject::isObject(object) && (file.isLinked || KVynOleCoreObject(object).file().bytes == file.bytes);
-    }
     /// Null picture: only the file.
     HRESULT apply(const QImage &picture, bool withFile) const
     {
@@ -101,14 +100,53 @@ struct Request {
     }
 };
 
+/// A picture and the newer file behind it, by their hashes. Copies are as old, and so is what undo, redo and a stopped picture leave.
+using OldPicture = std::pair<QByteArray, QByteArray>;
+
+std::set<OldPicture> &oldPictures()
+{
+    static std::set<OldPicture> all;
+    return all;
+}
+
+QByteArray hashOf(const zbase::ByteSourcePtr &bytes) { return bytes ? QCryptographicHash::hash(bytes->read(), QCryptographicHash::Sha256) : QByteArray(); }
+
+QByteArray pictureOf(const AbstractShape *object)
+{
+    const IKBlipAtom *picture = object->picture().blip().blipAtom();
+    return picture ? hashOf(picture->source()) : QByteArray();
+}
+
+OldPicture versionOf(AbstractShape *object) { return { pictureOf(object), hashOf(KVynOleCoreObject(object).content()) }; }
+
+bool hasOldPicture(AbstractShape *shape)
+{
+    if (!KVynOleCoreObject::isObject(shape) || KVynOleCoreObject(shape).isLinked())
+        return false;
+    const QByteArray picture = pictureOf(shape);
+    const auto first = oldPictures().lower_bound({ picture, {} });
+    return first != oldPictures().end() && first->first == picture && oldPictures().count(versionOf(shape)); // files may be as long as a film
+}
+
+ShapePointers withOldPictures(KVPresentation *presentation)
+{
+    ShapePointers found;
+    visitAllShapes(presentation->coreDocument(), [&found](AbstractShape *shape) {
+        if (!oldPictures().empty() && hasOldPicture(shape))
+            found.push_back(shape);
+    });
+    return found;
+}
+
 /// A picture on its way. It ends with its presentation.
 class PictureJob : public QObject {
 public:
-    PictureJob(KVPresentation *presentation, const Request &request)
+    /// serial: of the step that changed the file, or 0.
+    PictureJob(KVPresentation *presentation, const Request &request, uint32_t serial)
         : QObject(&presentation->notices())
         , m_presentation(presentation)
         , m_request(request)
-        , m_serial(presentation->undo().newestSerial())
+        , m_serial(serial)
         , m_work([presentation] { return presentation->undo().GetTransDepth() > 0; })
         , m_expected(std::in_place, &presentation->saving(), &m_work)
     {
@@ -127,19 +165,41 @@ public:
     }
 
 private:
+    /// What shows that file here by now: undo may have brought another one back.
+    ShapePointers objects() const
+    {
+        if (!m_presentation->coreDocument())
+            return {};
+        ShapePointers found = m_request.file.isLinked ? ShapePointers { m_request.shape.get() } : withOldPictures(m_presentation);
+        const auto isOther = [this](AbstractShape *object) {
+            return !object || !KVynOleCoreObject::isObject(object) || (!m_request.file.isLinked && KVynOleCoreObject(object).file().bytes != m_request.file.bytes);
+        };
+        found.erase(std::remove_if(found.begin(), found.end(), isOther), found.end());
+        return found;
+    }
+
     void show(const QImage &picture)
     {
-        if (!m_presentation->coreDocument() || !mayDo(m_presentation, RightEdit) || !m_request.isStillThere())
+        const ShapePointers all = objects();
+        if (all.empty() || !mayDo(m_presentation, RightEdit))
             return;
         const KPresentationUndo &undo = m_presentation->undo();
         const bool isNext = !m_request.file.isLinked && undo.newestSerial() == m_serial;
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), kStep, isNext ? CommitMerge : CommitStep);
-        step.done = m_request.apply(picture, false) == S_OK;
+        for (AbstractShape *object : all) {
+            const OldPicture old = versionOf(object);
+            if (Request { ObjectRef<AbstractShape>(object), m_request.file }.apply(picture, false) == S_OK)
+                step.done = 1;
+            if (versionOf(object) == old) // what changed isn't seen
+                oldPictures().erase(old);
+        }
     }
 
     /// Once for each file: people save often, and hundreds of objects may show it.
     void tellFailure(HRESULT why) const
     {
+        for (AbstractShape *object : objects())
+            oldPictures().erase(versionOf(object));
         static const NamedText old { "“%1” was changed, but no program here can show it anew. The slide keeps its old picture." };
         static std::set<QString> told;
         if (m_presentation->coreDocument() && told.insert(m_presentation->coreDocument()->identity() + m_request.file.name).second)
@@ -149,7 +209,7 @@ private:
 
     KVPresentation *const m_presentation;
     const Request m_request;
-    const uint32_t m_serial; ///< of the step that changed the file
+    const uint32_t m_serial;
     KIOScheduler m_work;
     std::optional<KPresentationSaving::Expected> m_expected;
 };
@@ -207,9 +267,24 @@ HRESULT updateObject(KVPresentation *presentation, AbstractShape *shape, const E
     }
     if (!now.isLinked)
         request.file.bytes = KVynOleCoreObject(shape).file().bytes; // files of old kinds get the object's class
-    if (isLater && !isIcon)
-        new PictureJob(presentation, request);
+    if (isLater && !isIcon) {
+        if (!now.isLinked)
+            oldPictures().insert(versionOf(shape));
+        new PictureJob(presentation, request, presentation->undo().newestSerial());
+    }
     return S_OK;
+}
+
+void expectOldPictures(KVPresentation *presentation)
+{
+    std::set<QByteArray> files;
+    if (!presentation->coreDocument() || presentation->undo().GetRedoCount()) // a new step would end that
+        return;
+    for (AbstractShape *shape : withOldPictures(presentation)) {
+        const KVynOleCoreObject object(shape);
+        if (!object.isIcon() && files.insert(versionOf(shape).second).second)
+            new PictureJob(presentation, { ObjectRef<AbstractShape>(shape), object.file(), object.contentSize() }, 0);
+    }
 }
 
 HRESULT showContent(KVPresentation *presentation, AbstractShape *shape)

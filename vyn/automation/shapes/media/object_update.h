@@ -23,6 +23,9 @@ enum class ObjectPicture {
 /// known: what other objects showed of that file just now; null until one was painted.
 HRESULT updateObject(KVPresentation *presentation, drawing::AbstractShape *shape, const EmbeddedFile &now, ObjectPicture when, QImage *known = nullptr);
 
+/// Before people hand it on: objects whose picture is still older than their file, after copying, redoing or Escape, get theirs by the way.
+void expectOldPictures(KVPresentation *presentation);
+
 /// Shows an object's content in place of its icon. One undo step; the same failures.
 HRESULT showContent(KVPresentation *presentation, drawing::AbstractShape *shape);
 

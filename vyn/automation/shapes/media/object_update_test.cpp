@@ -36,6 +36,7 @@
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
+#include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/object_formats.h"
 #include "vyn/io/filters/file_types.h"
@@ -832,6 +833,26 @@ TEST_F(ObjectUpdate, picturesOfOtherProgramsFollowInTheSameStep)
     showOther(Qt::blue, "PK\3\4 mailed");
     presentation->saving().takeExpected();
     EXPECT_EQ(0x0000FFu, centre(object)) << "whoever gets it sees the old numbers";
+
+    showOther(Qt::yellow, "PK\3\4 redone");
+    presentation->undo().Undo(0, 1);
+    presentation->saving().takeExpected();
+    EXPECT_EQ(0x0000FFu, centre(object));
+    presentation->undo().Redo(0, 1);
+    ASSERT_EQ(KVynOleCoreObject(object).file().bytes, "PK\3\4 redone");
+    presentation->saving().takeExpected();
+    EXPECT_EQ(0xFFFF00u, centre(object)) << "its picture came while it was undone";
+
+    showOther(Qt::cyan, "PK\3\4 copied");
+    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), presentation->coreDocument(), 1, PastedDesign::Own));
+    presentation->saving().takeExpected();
+    std::vector<uint32_t> shown;
+    visitAllShapes(presentation->coreDocument(), [&](drawing::AbstractShape *shape) {
+        if (KVynOleCoreObject::isObject(shape) && KVynOleCoreObject(shape).file().bytes == "PK\3\4 copied")
+            shown.push_back(centre(shape));
+    });
+    EXPECT_EQ((std::vector<uint32_t> { 0x00FFFF, 0x00FFFF }), shown) << "copied before its picture came";
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // no event loop runs here
 
     ASSERT_TRUE(QFile::remove(program.file("picture.png")));

@@ -7,6 +7,7 @@
 #include "core/app/gallery/preview.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/base/outside_name.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "core/paint/painter_ext.h"
@@ -439,7 +440,7 @@ void KxVynSaveDesignCommand::onTriggered()
         return;
     const QString folder = zrt::dirs::templates();
     QDir().mkpath(folder);
-    QString name = designName(design).replace(QLatin1Char('/'), QLatin1Char('_'));
+    QString name = nameFromOutside(designName(design).replace(QLatin1Char('/'), QLatin1Char('_')));
     if (name.compare(QLatin1String("blank"), Qt::CaseInsensitive) == 0)
         name += QLatin1String(" 2"); // all new presentations begin with the other: people may choose that, no design's name
     const QString path = askForPlace(QApplication::activeWindow(), tr("Save Design"), QDir(folder).filePath(name + QStringLiteral(".potx")),

@@ -1,6 +1,7 @@
 #include "vyn/ui/online/newslide/template_store.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/outside_name.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
 #include "core/paint/image_header.h"
@@ -53,11 +54,10 @@ static QString nameFromServer(const QUrl &address)
 
 QString localTemplateName(const QUrl &address)
 {
-    const QString wanted = nameFromServer(address);
-    const QString name = QFileInfo(wanted.isEmpty() ? address.path() : wanted).fileName();
+    const QString wanted = nameFromServer(address), last = QFileInfo(wanted.isEmpty() ? address.path() : wanted).fileName(), name = nameFromOutside(last);
     static const QStringList known { QStringLiteral("pptx"), QStringLiteral("potx"), QStringLiteral("ppsx"), QStringLiteral("ppt"), QStringLiteral("pot") };
     // "~$name" tells who works on a file.
-    return name.startsWith(QLatin1Char('.')) || name.startsWith(QLatin1String("~$")) || !known.contains(QFileInfo(name).suffix().toLower()) ? QString() : name;
+    return last.startsWith(QLatin1Char('.')) || name.startsWith(QLatin1String("~$")) || !known.contains(QFileInfo(name).suffix().toLower()) ? QString() : name;
 }
 
 QVector<SlideTemplate> KTemplateStore::slides() const
