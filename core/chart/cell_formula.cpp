@@ -615,12 +615,18 @@ static bool asksForOneOf(const std::vector<Range> &changed, const QString &formu
 QStringList outdatedCells(const QString &sheet, const Workbook &before, const Workbook &now)
 {
     const std::vector<Range> changed = now.changedCells(before);
+    constexpr int Most = 100; // people look at the first ones
     QStringList places;
     QElapsedTimer time;
     time.start();
     for (const auto &[row, column] : now.formulas(sheet)) {
+        if (places.size() == Most || time.elapsed() > 2 * Workbook::Patience)
+            break;
         const Cell &cell = now.cell(sheet, row, column);
-        if (cell.kind == Cell::Number && time.elapsed() < Workbook::Patience && !calculated(cell.formula, sheet, now) && asksForOneOf(changed, cell.formula, sheet))
+        // Long lists may have taken too much time.
+        const std::optional<Cell> present = cell.kind == Cell::Number && time.elapsed() < Workbook::Patience ? calculated(cell.formula, sheet, now) : std::nullopt;
+        const bool isPresent = present && std::abs(present->number - cell.number) <= 1e-9 * std::abs(cell.number);
+        if (cell.kind == Cell::Number && !isPresent && asksForOneOf(changed, cell.formula, sheet))
             places.append(Range::columnName(column) + QString::number(row + 1));
     }
     return places;

@@ -229,7 +229,7 @@ void DeckWriter::nameParts()
         const auto &origin = pages[i]->getSlideLayer()->origin();
         if (!origin)
             continue;
-        if (places[i].part.isEmpty() && m_package.reserve(origin->part))
+        if (places[i].part.isEmpty() && !isNamedAsCopy(origin->part) && m_package.reserve(origin->part)) // a stranger's design may be called so
             places[i].part = origin->part;
         QSet<uint32_t> &ids = pages[i]->getCategory() == CategorySlide ? slideIds : masterIds;
         if (origin->id && !ids.contains(origin->id)) {
@@ -271,9 +271,10 @@ PageNames::Page DeckWriter::placeOfCopy(ISlideBase *page, size_t number, QSet<ui
     while (ids.contains(id))
         ++id;
     ids.insert(id);
-    const QString original = m_names.find(page)->part, part = kCopyForTheme.arg(original.left(original.lastIndexOf(QLatin1Char('.')))).arg(number);
-    m_package.reserve(part);
-    return { part, id };
+    const QString original = m_names.find(page)->part, pattern = kCopyForTheme.arg(original.left(original.lastIndexOf(QLatin1Char('.'))));
+    while (!m_package.reserve(pattern.arg(number)))
+        ++number;
+    return { pattern.arg(number), id };
 }
 
 void DeckWriter::copyDesigns(QSet<uint32_t> &ids)

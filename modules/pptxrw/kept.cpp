@@ -211,10 +211,17 @@ bool showsFiles(const opc::Package &package, const QString &part)
     return hasWay(package, part, [](const opc::Relationship &way) { return way.external && !opc::Relationships::isType(way, "hyperlink"); }, seen);
 }
 
+static const QRegularExpression &endOfCopy()
+{
+    static const QRegularExpression end(QStringLiteral("-own\\d+\\.xml$"), QRegularExpression::CaseInsensitiveOption);
+    return end;
+}
+
+bool isNamedAsCopy(const QString &part) { return part.contains(endOfCopy()); }
+
 QString originalDesign(const opc::Package &package, const QString &part)
 {
-    static const QRegularExpression copy(QStringLiteral("-own\\d+\\.xml$"));
-    const QString original = QString(part).replace(copy, QStringLiteral(".xml"));
+    const QString original = QString(part).replace(endOfCopy(), QStringLiteral(".xml"));
     return package.has(original) ? original : part;
 }
 

@@ -67,6 +67,7 @@ bool showsFiles(const opc::Package &, const QString &part);
 /// Some programs know only the themes of masters. For them, slides with a theme of their own follow copies of their layout and
 /// its master, whose parts are named by this pattern after the original and a number.
 const QString kCopyForTheme = QStringLiteral("%1-own%2.xml");
+bool isNamedAsCopy(const QString &part);
 /// The original of such a copy; else the part itself.
 QString originalDesign(const opc::Package &, const QString &part);
 

@@ -973,11 +973,12 @@ TEST_F(ObjectUpdate, otherProgramsPaintOnlyWhatAWorkbookShows)
             writer.store(entry.name, *zbase::byteSource(old->read(entry, 1 << 20).replace("</sheets>", "</sheets><oleSize ref=\"A1:A3\"/>")));
         ASSERT_TRUE(writer.finish());
         list.set(sheet, 3, 0, 3);
+        list.set(sheet, 5, 0, 9); // the total, behind a blank line
         const auto now = opc::ZipArchive::open(opc::RandomAccess::memory(withPartShownBefore(list.write(), shown.data())));
         QByteArray all;
         for (const opc::ZipEntry &entry : now->entries())
             all += now->read(entry, 1 << 20);
-        EXPECT_TRUE(all.contains(hasOthers ? "<oleSize ref=\"A1:A3\"/>" : "<oleSize ref=\"A1:A4\"/>")) << hasOthers;
+        EXPECT_TRUE(all.contains(hasOthers ? "<oleSize ref=\"A1:A3\"/>" : "<oleSize ref=\"A1:A6\"/>")) << hasOthers;
     }
 }
 

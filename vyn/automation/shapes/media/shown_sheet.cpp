@@ -78,15 +78,21 @@ chart::Range linkedPart(const Node &book, const Item &item)
     const Node *names = book.find("definedNames"), *list = book.find("sheets");
     const std::vector<Node *> sheets = list ? list->all("sheet") : std::vector<Node *>();
     const QString wanted = item.part.isEmpty() ? item.sheet : item.part;
-    for (const Node *name : names ? names->all("definedName") : std::vector<Node *>()) {
-        // Each sheet may have a name for other cells.
-        const QString owner = name->attribute("localSheetId");
-        const bool isOfOther = !item.part.isEmpty() && !owner.isEmpty() && owner.toUInt() < sheets.size()
-            && sheets[owner.toUInt()]->attribute("name").compare(item.sheet, Qt::CaseInsensitive);
-        if (isOfOther || name->attribute("name").remove(QLatin1String("_xlnm.")).compare(wanted, Qt::CaseInsensitive))
-            continue;
-        if (name->text().contains(QLatin1String("#REF!")))
-            return {};
+    // Each sheet may have a name for other cells, and its own comes before that of all.
+    const auto find = [&](bool isOwn) -> const Node * {
+        for (const Node *name : names ? names->all("definedName") : std::vector<Node *>()) {
+            const QString owner = name->attribute("localSheetId");
+            const bool isOfSheet = !owner.isEmpty() && owner.toUInt() < sheets.size() && !sheets[owner.toUInt()]->attribute("name").compare(item.sheet, Qt::CaseInsensitive);
+            const bool isMeant = isOwn ? isOfSheet : owner.isEmpty() || item.part.isEmpty();
+            if (isMeant && !name->attribute("name").remove(QLatin1String("_xlnm.")).compare(wanted, Qt::CaseInsensitive))
+                return name;
+        }
+        return nullptr;
+    };
+    const Node *own = item.part.isEmpty() ? nullptr : find(true), *name = own ? own : find(false);
+    if (name && name->text().contains(QLatin1String("#REF!")))
+        return {};
+    if (name) {
         cells = chart::Range::parse(name->text());
         if (cells.isEmpty()) { // it grows
             const QRegularExpressionMatch named = sheet.match(name->text());
@@ -288,10 +294,14 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
         };
         const auto row = [&shown](int at) { return chart::Range { {}, at, shown.left, at, shown.right }; };
         const auto column = [&shown](int at) { return chart::Range { {}, shown.top, at, shown.bottom, at }; };
-        while (goesOn(row(shown.bottom), row(shown.bottom + 1)))
-            ++shown.bottom;
-        while (goesOn(column(shown.right), column(shown.right + 1)))
-            ++shown.right;
+        // A blank line may stand before a total.
+        const auto next = [&](const auto &line, int last) {
+            return goesOn(line(last), line(last + 1)) ? last + 1 : isEmpty(cells, sheet, line(last + 1)) && goesOn(line(last), line(last + 2)) ? last + 2 : last;
+        };
+        while (next(row, shown.bottom) > shown.bottom)
+            shown.bottom = next(row, shown.bottom);
+        while (next(column, shown.right) > shown.right)
+            shown.right = next(column, shown.right);
     }
     QString markup = QString::fromUtf8(partOf(*now, kBook));
     const QRegularExpressionMatch place = before.match(markup);
