@@ -22,10 +22,7 @@
 static QString withSlashes(QString path)
 {
     constexpr QChar LooksAlike(0x2216);
-    const int own = path.lastIndexOf(QLatin1Char('/')) + 1;
-    const auto whole = [](const QString &path) { return QString(QDir::cleanPath(path + QLatin1Char('/')) + QLatin1Char('/')).replace(QLatin1String("//"), QLatin1String("/")); };
-    const auto leadsOut = [&] { return own && !whole(QString(path).replace(QLatin1Char('\\'), QLatin1Char('/'))).startsWith(whole(path.left(own - 1))); };
-    const bool isName = path.contains(QLatin1Char('\\')) && (QFileInfo::exists(path) || leadsOut()); // of a server or a document, which may want another folder
+    const bool isName = path.contains(QLatin1Char('\\')) && QFileInfo::exists(path);
     return path.replace(QLatin1Char('\\'), isName ? LooksAlike : QChar('/'));
 }
 

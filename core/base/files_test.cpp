@@ -685,8 +685,7 @@ TEST(Paths, nameTheSameFileHoweverTheyAreWritten)
     EXPECT_NE(realPath("/y/Z"), realPath("/y/z"));
     ASSERT_TRUE(QDir(folder.path()).mkpath("mail"));
     const QString stranger = folder.filePath("mail/..\\a");
-    EXPECT_EQ(realPath(file), realPath(folder.filePath("mail\\..\\a"))) << "as macros write it";
-    EXPECT_NE(realPath(file), realPath(stranger)) << "as a server may call a file that is to be written in that folder";
+    EXPECT_EQ(realPath(file), realPath(stranger)) << "as macros write it";
     fill(stranger, "y");
     EXPECT_NE(realPath(file), realPath(stranger)) << "that is all its name";
 }

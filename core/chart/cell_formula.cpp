@@ -154,7 +154,7 @@ private:
         return cell;
     }
     /// Cells with errors hold their names.
-    Cell sound(const Cell &cell) { return cell.kind == Cell::Text && cell.text.startsWith(QLatin1Char('#')) ? wrong() : cell; }
+    Cell sound(const Cell &cell) { return cell.isError() ? wrong() : cell; }
     Cell single(const Operand &operand)
     {
         const Range &cells = operand.cells;
@@ -685,6 +685,8 @@ QString withMovedPlaces(const QString &formula, const std::function<bool(CellPla
     for (int at = 0; at < formula.size(); ++at) {
         if (formula[at] == QLatin1Char('"')) // words are no places
             at = std::max(at, formula.indexOf(QLatin1Char('"'), at + 1));
+        else if (formula[at] == QLatin1Char('[')) // nor are columns of tables: "Sales[FY25]"
+            at = std::max(at, formula.indexOf(QLatin1Char(']'), at + 1));
         const QChar before = at > 0 ? formula[at - 1] : QChar();
         if (isOfName(before) || before == QLatin1Char('$'))
             continue;
@@ -711,13 +713,37 @@ QString withMovedPlaces(const QString &formula, const std::function<bool(CellPla
     return result + formula.midRef(done);
 }
 
+/// "B:B" and "1:3", which are no places.
+static QString withMovedLines(const QString &formula, int rows, int columns)
+{
+    static const QRegularExpression lines(QStringLiteral("\"[^\"]*\"|\\[[^\\]]*\\]|(?<![\\p{L}\\p{N}_.$:])(\\$?)(?:([A-Za-z]{1,3}):(\\$?)([A-Za-z]{1,3})|([0-9]{1,7}):(\\$?)([0-9]{1,7}))(?![\\p{L}\\p{N}_(.!:])"));
+    QString result;
+    int done = 0;
+    for (auto all = lines.globalMatch(formula); all.hasNext();) {
+        const QRegularExpressionMatch match = all.next();
+        const bool areColumns = !match.captured(2).isEmpty();
+        if (!areColumns && match.captured(5).isEmpty())
+            continue;
+        const auto moved = [&](const QString &sign, const QString &line) {
+            if (!sign.isEmpty())
+                return sign + line;
+            return areColumns ? Range::columnName(std::max(0, Range::parse(line + QLatin1Char('1')).left + columns)) : QString::number(std::max(1, line.toInt() + rows));
+        };
+        result += formula.midRef(done, match.capturedStart() - done) + moved(match.captured(1), match.captured(areColumns ? 2 : 5)) + QLatin1Char(':')
+            + moved(match.captured(areColumns ? 3 : 6), match.captured(areColumns ? 4 : 7));
+        done = match.capturedEnd();
+    }
+    return result + formula.midRef(done);
+}
+
 QString copiedFormula(const QString &formula, int rows, int columns)
 {
-    return withMovedPlaces(formula, [&](CellPlace &place) {
+    const QString moved = withMovedPlaces(formula, [&](CellPlace &place) {
         place.row += place.keepsRow ? 0 : rows;
         place.column += place.keepsColumn ? 0 : columns;
         return true;
     });
+    return withMovedLines(moved, rows, columns);
 }
 
 /// The signs of amounts and between arguments change; words between quotation marks and names stay.

@@ -294,7 +294,14 @@ bool Workbook::read(const QByteArray &file)
     qint64 lettersToCopy = 40000000; // some seconds; cells that come later keep their values alone
     // Nobody writes thousands of letters for thousands of cells, and whatever is done with them later takes as long again.
     const auto costOf = [](const QString &formula) { return formula.size() * (1 + formula.size() / 1000); };
-    for (Sheet &sheet : sheets) {
+    // A long export leaves room for the summary behind it.
+    std::vector<Sheet *> shortFirst;
+    for (Sheet &sheet : sheets)
+        shortFirst.push_back(&sheet);
+    const auto sizeOf = [&package](const Sheet *sheet) { return package->source(sheet->part) ? package->source(sheet->part)->size() : 0; };
+    std::stable_sort(shortFirst.begin(), shortFirst.end(), [&](const Sheet *a, const Sheet *b) { return sizeOf(a) < sizeOf(b); });
+    for (Sheet *each : shortFirst) {
+        Sheet &sheet = *each;
         xml::Reader data(package->read(sheet.part));
         if (!data.readRoot())
             continue;
@@ -1494,7 +1501,8 @@ void Workbook::calculate(const Workbook &before)
                 const std::optional<Cell> old = calculated(cell.formula, name, before), now = calculated(cell.formula, name, *this);
                 const bool isCut = cell.formula.contains(QLatin1String("#REF!")); // a cell that it asked for is gone
                 const bool isNew = before.cell(name, place.first, place.second).formula != cell.formula;
-                if (!isCut && !isNew && (old && now ? isSame(*old, *now) : !old && !now))
+                const bool isUnknown = !now && (!old || isNew); // it only names its cells otherwise, as lines were put in
+                if (!isCut && (isUnknown || (!isNew && old && now && isSame(*old, *now))))
                     continue;
                 Cell result = now.value_or(Cell { Cell::Text, 0, isCut ? QStringLiteral("#REF!") : QStringLiteral("#VALUE!"), 0, {} });
                 if (isSame(result, this->cell(name, place.first, place.second)))

@@ -835,6 +835,11 @@ TEST(ChartWorkbook, formulasFollowTheirCells)
     book.calculate(before);
     EXPECT_EQ(QStringList(QStringLiteral("C1")), outdatedCells(sheet, before, book));
     book.shift(sheet, 1, 2, true);
+    before = book;
+    book.shift(sheet, 0, 1, true);
+    book.calculate(before);
+    EXPECT_DOUBLE_EQ(7, book.cell(1, 2).number) << "what nobody knows keeps its value when lines are put in";
+    book.shift(sheet, 0, -1, true);
     EXPECT_EQ(QStringLiteral("SUM(A1:A4)"), book.cell(4, 0).formula);
     EXPECT_EQ(QStringLiteral("A1/A5*100"), book.cell(0, 1).formula);
     book.shift(sheet, 3, -1, true);
@@ -880,6 +885,7 @@ TEST(ChartWorkbook, copiedFormulasNameOtherCellsButKeepTheirWords)
         { "\"A1 \"\"B2\"\"\"&C3&\"\"&D4", "\"A1 \"\"B2\"\"\"&D4&\"\"&E5" },
         { "LOG10(A1)+A1B+Rate.A1+A01+ABCD1+A12345678", "LOG10(B2)+A1B+Rate.A1+A01+ABCD1+A12345678" },
         { "XFD1*2+Data!A1048576", "#REF!*2+#REF!" },
+        { "SUM(Data!B:B,$C:D,2:$3)&\"B:B\"&SUM(Sales[FY25])", "SUM(Data!C:C,$C:E,3:$3)&\"B:B\"&SUM(Sales[FY25])" },
     };
     for (const auto &c : cases)
         EXPECT_STREQ(c.copied, qUtf8Printable(copiedFormula(QString::fromUtf8(c.formula), 1, 1)));

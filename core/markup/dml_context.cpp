@@ -272,6 +272,9 @@ LinkHosts linkHostsOf(const drawing::AbstractShape *shape)
 static bool isReadableAnywhere(const QByteArray &markup)
 {
     constexpr int Usual = 150, Room = 100; // of names and elements around it
+    constexpr int Longest = 8 << 20; // other programs read no longer words
+    if (markup.size() > Longest)
+        return false;
     if (markup.count("</") < Usual && markup.count("xmlns") < Usual)
         return true;
     QByteArray around;

@@ -678,7 +678,7 @@ QByteArray looselyDeflated(const QByteArray &bytes)
 
 Packed pack(const QString &name, const QByteArray &bytes)
 {
-    constexpr int MostShrunk = 100; // readers take what shrinks further for a trap, and people's own words stand beside a stranger's long ones
+    constexpr int MostShrunk = 100, Long = 4 << 20; // readers take what shrinks further for a trap, and people's own words stand beside a stranger's long ones
     Packed result;
     result.entry.name = name;
     result.entry.unpacked = bytes.size();
@@ -686,7 +686,7 @@ Packed pack(const QString &name, const QByteArray &bytes)
         = uint32_t(crc32(0, reinterpret_cast<const Bytef *>(bytes.constData()), uInt(bytes.size())));
     if (!isPackedMedia(name))
         result.bytes = deflated(bytes);
-    if (!result.bytes.isNull() && bytes.size() / MostShrunk > result.bytes.size())
+    if (bytes.size() > Long && !result.bytes.isNull() && bytes.size() / MostShrunk > result.bytes.size())
         result.bytes = looselyDeflated(bytes);
     if (result.bytes.isNull() || result.bytes.size() >= bytes.size())
         result.bytes = bytes;

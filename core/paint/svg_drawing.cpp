@@ -179,10 +179,12 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
         }
         m_pieces.push_back(std::move(made));
     }
-    constexpr double LayersNoticed = 50, MostFilled = 2e8; // pixels: some seconds
+    constexpr double LayersNoticed = 50, MostFilled = 4e8; // pixels: some seconds
     double layers = 0;
     for (const Piece &piece : m_pieces) {
-        const QRectF filled = piece.clips.empty() ? viewBox : piece.clips.back().controlPointRect() & viewBox;
+        if (piece.pattern.area.isNull())
+            continue;
+        const QRectF filled = piece.clips.back().controlPointRect() & viewBox;
         const QRectF copied = piece.pattern.isShareOfBox ? filled : (piece.pattern.own * piece.pattern.around).mapRect(piece.pattern.area);
         layers += (filled.width() * filled.height() + copied.width() * copied.height()) / (viewBox.width() * viewBox.height());
     }

@@ -20,7 +20,7 @@ namespace {
 /// Hands on each path that is painted on it, with the dashes that its line has for each unit, and the area of a wide line.
 class PathDevice : public VectorDevice {
 public:
-    using Take = std::function<void(const QPainterPath &placed, double dashes, const QPainterPath &wideLine)>;
+    using Take = std::function<void(const QPainterPath &placed, double dashes, const QPainterPath &wideLine, bool isFilled)>;
     PathDevice(const QSize &size, Take take)
         : VectorDevice(size)
         , m_engine(std::move(take))
@@ -40,7 +40,7 @@ private:
         bool end() override { return true; }
         Type type() const override { return User; }
         void updateState(const QPaintEngineState &) override { }
-        void drawPath(const QPainterPath &path) override { m_take(state->transform().map(path), dashesOf(state->pen(), state->transform()), wideLine(path)); }
+        void drawPath(const QPainterPath &path) override { m_take(state->transform().map(path), dashesOf(state->pen(), state->transform()), wideLine(path), state->brush().style() != Qt::NoBrush); }
         void drawImage(const QRectF &, const QImage &, const QRectF &, Qt::ImageConversionFlags) override { }
 
     private:
@@ -73,7 +73,7 @@ QPainterPath svgOutline(const QByteArray &markup, const QRectF &viewBox)
     QSvgRenderer renderer(markup);
     renderer.setViewBox(viewBox);
     QPainterPath outline;
-    PathDevice device(viewBox.size().toSize(), [&outline](const QPainterPath &path, double, const QPainterPath &) {
+    PathDevice device(viewBox.size().toSize(), [&outline](const QPainterPath &path, double, const QPainterPath &, bool) {
         if (outline.isEmpty() || areFewLines(outline, path)) {
             outline = outline.isEmpty() ? path : outline.united(path);
         } else {
@@ -100,14 +100,14 @@ int mostPixelsOfSvg(QSvgRenderer &renderer, double *dashes)
 {
     constexpr int Side = 1000, Least = 64;
     constexpr double Noticed = 1e4, Most = 2e8; // two seconds
-    constexpr double LayersNoticed = 50, OfPixel = 0.3; // a filled pixel is soon done
+    constexpr double LayersNoticed = 50, OfPixel = 0.1; // a filled pixel is soon done
     std::vector<SmoothEdges> all;
     double filled = 0;
-    PathDevice device({ Side, Side }, [&](const QPainterPath &path, double density, const QPainterPath &wideLine) {
+    PathDevice device({ Side, Side }, [&](const QPainterPath &path, double density, const QPainterPath &wideLine, bool isFilled) {
         constexpr double MostOfPath = 10000; // the toolkit paints longer lines without
         *dashes += density > 0 ? std::min(MostOfPath, longestOf(path) * density) : 0; // in this order, as endless lines have no length
         const QRectF seen = path.controlPointRect() & QRectF(0, 0, Side, Side);
-        filled += seen.width() * seen.height();
+        filled += isFilled ? seen.width() * seen.height() : 0;
         for (const QPainterPath *area : { &path, &wideLine }) { // the edges of a wide line cross each other where it bends
             const SmoothEdges edges(*area, {}, { Side, Side });
             if (edges.visits() > Noticed)

@@ -51,7 +51,8 @@ public:
         const qint64 first = m_r.u32(4), next = first + 2 + EntrySize * m_r.u16(first);
         if (m_r.u32(next))
             return takeOut(first, next);
-        const QByteArray seen = saysWhere(first) ? takeOut(first, next) : m_tiff;
+        const bool hasMore = saysWhere(first) || entryOf(Remarks, first) >= 0 || entryOf(Layers, first) >= 0;
+        const QByteArray seen = hasMore ? takeOut(first, next) : m_tiff;
         return seen.isEmpty() ? m_tiff : seen;
     }
     /// Of what a camera notes. Damaged ones that say where it was keep only how the photo is turned.
@@ -107,7 +108,7 @@ private:
         return head + (turn < 0 ? QByteArray(2, 0) : one + m_tiff.mid(int(turn), EntrySize)) + QByteArray(4, 0);
     }
 
-    static constexpr int EntrySize = 12;
+    static constexpr int EntrySize = 12, Remarks = 700, Layers = 37724; ///< of photo programs: where it was taken, and what lies under what is seen
     struct Piece {
         qint64 at, size;
     };
@@ -151,7 +152,8 @@ private:
             Values values { entry + 8, m_r.u32(entry + 4), kind < int(std::size(sizes)) ? sizes[kind] : 0 };
             if (const qint64 size = qint64(values.size) * values.count; size > 4) {
                 values.at = m_r.u32(entry + 8);
-                add(values.at, size);
+                if (tag != Remarks && tag != Layers)
+                    add(values.at, size);
             }
             const bool leadsOn = tag == Inner || tag == Camera || tag == Exchange; // not to where it was, mostly at home
             const bool isPlace = leadsOn || tag == StripPlaces || tag == StripSizes || tag == TilePlaces || tag == TileSizes;
@@ -231,7 +233,9 @@ static QByteArray seenPartsOfPng(const QByteArray &png)
             old.remove(0, 6); // as in photos, by mistake
         static const QByteArray packed[] = { "Raw profile type exif", "Raw profile type xmp", "Raw profile type APP1", QByteArray("XML:com.adobe.xmp\0\1", 19) };
         const bool isPacked = std::any_of(std::begin(packed), std::end(packed), [&old](const QByteArray &start) { return old.startsWith(start); });
-        const QByteArray first = isNote ? FirstPage(old).takeNotes() : isPacked || tellsPlace(old) ? QByteArray() : old;
+        constexpr int Remark = 2000; // drawing programs put all pages of a plan beside the one that is seen
+        const bool isMore = isPacked || tellsPlace(old) || (old.size() > Remark && !old.startsWith("Raw profile type icc"));
+        const QByteArray first = isNote ? FirstPage(old).takeNotes() : isMore ? QByteArray() : old;
         if (first == old)
             continue;
         seen += png.mid(int(done), int(at - done));
@@ -247,10 +251,11 @@ static QByteArray seenPartsOfPng(const QByteArray &png)
     return done || end < png.size() ? seen + png.mid(int(done), int(end - done)) : png;
 }
 
-/// Drawing programs note where people keep their files.
-static QByteArray withoutFolders(const QByteArray &svg)
+/// Drawing programs note where people keep their files, and put all pages of a plan beside the one that is seen.
+static QByteArray withoutNotes(const QByteArray &svg)
 {
-    static const QRegularExpression note(QStringLiteral("\\s(?:inkscape:export-filename|sodipodi:(?:absref|docbase))\\s*=\\s*(?:\"[^\"]*\"|'[^']*')"));
+    static const QRegularExpression note(QStringLiteral("\\s(?:(?:inkscape:export-filename|sodipodi:(?:absref|docbase))\\s*=\\s*(?:\"[^\"]*\"|'[^']*')|content\\s*=\\s*\"&lt;mxfile[^\"]*\")"
+                                                      "|<!-- payload-start -->[^<]*<!-- payload-end -->"));
     const QString text = QString::fromLatin1(svg.constData(), svg.size()); // byte by byte, whatever its letters are
     return text.contains(note) ? QString(text).remove(note).toLatin1() : svg;
 }
@@ -265,7 +270,7 @@ QByteArray withoutUnseenParts(const QByteArray &picture)
     if (format == "png")
         return seenPartsOfPng(picture);
     if (format == "svg")
-        return withoutFolders(picture);
+        return withoutNotes(picture);
     const qint64 end = format == "gif" ? endOfGif(picture) : picture.size();
     return end < picture.size() ? picture.left(int(end)) : picture;
 }

@@ -231,7 +231,7 @@ protected:
         accept();
         return true;
     }
-    /// "Party 3/5" names no folder, and quotation marks don't part several files where one is saved.
+    /// "Party 3/5" names no folder, nor does "3\5", and quotation marks don't part several files where one is saved.
     void accept() override
     {
         auto *name = findChild<QLineEdit *>(QStringLiteral("fileNameEdit"));
@@ -240,6 +240,8 @@ protected:
             fileViews().first()->clearSelection();
         if (acceptMode() == AcceptSave) {
             QString typed = name->text().remove(QLatin1Char('"'));
+            if (!QFileInfo::exists(directory().filePath(typed))) // else it replaces that one
+                typed.replace(QLatin1Char('\\'), QLatin1Char('-'));
             if (typed.contains(QLatin1Char('/')) && !QFileInfo(directory(), typed).dir().exists())
                 typed.replace(QLatin1Char('/'), QLatin1Char('-'));
             // Whoever is asked whether a file shall be replaced is to hear its whole name.
