@@ -695,6 +695,20 @@ static void listFormulas(const Node &node, std::vector<Node *> *formulas)
     }
 }
 
+std::optional<Workbook> cellsAlone(const Node &root, const Workbook &workbook)
+{
+    std::vector<Node *> formulas;
+    std::vector<Range> cells;
+    listFormulas(root, &formulas);
+    for (const Node *formula : formulas) {
+        const std::vector<Range> own = Range::parseAll(formula->text());
+        if (own.empty())
+            return std::nullopt;
+        cells.insert(cells.end(), own.begin(), own.end());
+    }
+    return workbook.only(cells);
+}
+
 /// Whether the series of a sheet find their names on another one.
 static bool hasNames(const Node &root, const Workbook &workbook, const QString &former, const QString &sheet)
 {

@@ -13,6 +13,9 @@ std::vector<Node *> formulasBeside(const Node &series);
 /// The cells as the chart sees them: it may want the hidden ones, too.
 Workbook shownCells(const Node &root, const Workbook &workbook);
 
+/// What of its workbook the chart shows, for presentations that leave the rest. Nothing where it names its cells in words.
+std::optional<Workbook> cellsAlone(const Node &root, const Workbook &workbook);
+
 /// For a workbook that took the place of another: if it plainly has the chart's sheet under another name, formulas lead there from
 /// now on. False when one of its sheets, or names of cells, isn't there, and nothing changes.
 bool followSheet(Node &root, const Workbook &workbook);

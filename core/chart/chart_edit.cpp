@@ -1855,13 +1855,19 @@ Workbook makeWorkbook(Node &root)
     const Source source = read(root.toMarkup());
     int column = 1;
     std::vector<std::pair<int, QStringList>> lists; // names of categories, or where points lie, with their columns
-    const auto columnOf = [&](const QStringList &names) {
+    const auto columnOf = [&](const QStringList &names, const QString &format, bool areNumbers) {
         const auto fits = [&names](const auto &list) { return std::equal(names.begin(), names.begin() + std::min(names.size(), list.second.size()), list.second.begin()); };
         const auto found = std::find_if(lists.begin(), lists.end(), fits);
         auto &[where, known] = found != lists.end() ? *found : lists.emplace_back(lists.empty() ? 0 : column++, QStringList());
         for (int i = known.size(); i < names.size(); ++i) {
-            if (!names[i].isEmpty())
-                book.type(sheet, i + 1, where, names[i]);
+            bool isNumber = areNumbers || !format.isEmpty();
+            const double number = isNumber ? names[i].toDouble(&isNumber) : 0;
+            if (!format.isEmpty())
+                book.setFormat({ sheet, i + 1, where, i + 1, where }, format);
+            if (isNumber)
+                book.set(sheet, i + 1, where, number);
+            else if (!names[i].isEmpty())
+                book.set(sheet, i + 1, where, names[i]);
         }
         known += names.mid(known.size());
         return where;
@@ -1877,7 +1883,7 @@ Workbook makeWorkbook(Node &root)
             if (!series)
                 continue;
             const bool numbers = group.kind == Group::Scatter || group.kind == Group::Bubbles;
-            const int names = columnOf(from.categories);
+            const int names = columnOf(from.categories, from.categoryFormat, numbers);
             // A single one's name would become the chart's title.
             if (!from.name.isEmpty() || all.size() > 1) {
                 book.set(sheet, 0, column, from.name.isEmpty() ? words("Series %1").arg(column) : from.name);

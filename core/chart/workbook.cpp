@@ -359,6 +359,8 @@ bool Workbook::read(const QByteArray &file)
                             }
                         }
                     }
+                    if (!cell.array.isEmpty())
+                        sheet.arrays.emplace_back(ownRow, ownColumn);
                     if (cell.kind != Cell::Empty || cell.style || !cell.formula.isEmpty()) {
                         left -= 1 + cell.text.size() / 20; // thousands may share one long text: each gets it when they are written
                         sheet.cells->emplace(std::pair { ownRow, ownColumn }, std::move(cell));
@@ -831,6 +833,42 @@ void Workbook::show(const Range &cells)
     shown.hiddenColumns.erase(shown.hiddenColumns.lower_bound(cells.left), shown.hiddenColumns.upper_bound(cells.right));
 }
 
+Workbook Workbook::only(const std::vector<Range> &cells) const
+{
+    Workbook part;
+    part.m_sheets.clear();
+    part.m_styles = m_styles;
+    part.m_patterns = m_patterns;
+    for (const Sheet &sheet : m_sheets) {
+        Sheet copy { sheet.name, QStringLiteral("xl/worksheets/sheet%1.xml").arg(part.m_sheets.size() + 1), std::make_shared<Cells>() };
+        for (const Range &range : cells) {
+            for (const auto &place : range.sheet.compare(sheet.name, Qt::CaseInsensitive) ? std::vector<std::pair<int, int>>() : places(range)) {
+                Cell &cell = (*copy.cells)[place] = sheet.cells->at(place);
+                cell.formula = cell.array = QString();
+            }
+        }
+        if (copy.cells->empty())
+            continue;
+        copy.hiddenRows = sheet.hiddenRows;
+        copy.hiddenColumns = sheet.hiddenColumns;
+        part.m_sheets.push_back(std::move(copy));
+    }
+    return part.m_sheets.empty() ? Workbook() : part;
+}
+
+void Workbook::leaveArrays(const QString &name, int row, int column)
+{
+    Sheet &sheet = const_cast<Sheet &>(this->sheet(name));
+    for (const auto &place : sheet.arrays) {
+        const auto first = sheet.cells->find(place);
+        const Range block = first == sheet.cells->end() ? Range() : Range::parse(first->second.array);
+        if (row >= block.top && row <= block.bottom && column >= block.left && column <= block.right) {
+            Cell &cell = edit(name)[place];
+            cell.formula = cell.array = QString();
+        }
+    }
+}
+
 Workbook::Cells &Workbook::edit(const QString &name)
 {
     const_cast<Sheet &>(sheet(name)).typed = true;
@@ -850,18 +888,21 @@ void Workbook::set(const QString &sheet, int row, int column, double number)
 {
     if (!std::isfinite(number)) // no file can hold it: a gap
         return clear(sheet, row, column);
+    leaveArrays(sheet, row, column);
     Cell &cell = edit(sheet)[{ row, column }];
     cell = { Cell::Number, number, {}, cell.style, {} };
 }
 
 void Workbook::set(const QString &sheet, int row, int column, const QString &text)
 {
+    leaveArrays(sheet, row, column);
     Cell &cell = edit(sheet)[{ row, column }];
     cell = { Cell::Text, 0, text, cell.style, {} };
 }
 
 void Workbook::clear(const QString &sheet, int row, int column)
 {
+    leaveArrays(sheet, row, column);
     Cells &cells = edit(sheet);
     const auto found = cells.find({ row, column });
     if (found == cells.end())
@@ -1433,6 +1474,11 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
     }
     edit(name) = std::move(all);
     Sheet &changed = const_cast<Sheet &>(sheet(name));
+    changed.arrays.clear();
+    for (const auto &[place, cell] : *changed.cells) {
+        if (!cell.array.isEmpty())
+            changed.arrays.push_back(place);
+    }
     std::set<int> &hidden = rows ? changed.hiddenRows : changed.hiddenColumns;
     for (const int line : std::exchange(hidden, {})) {
         if (!isGone(line))

@@ -92,6 +92,9 @@ public:
     /// Null when the file that it came from has gone bad.
     QByteArray write() const;
 
+    /// A small one with these cells alone, in their places and looks. Formulas leave their values.
+    Workbook only(const std::vector<Range> &cells) const;
+
     QStringList sheetNames() const;
     /// What a name that its file gives to cells stands for; empty when there is none. sheet: its own names come first.
     QString definitionOf(const QString &name, const QString &sheet) const;
@@ -156,10 +159,13 @@ private:
         std::shared_ptr<Cells> cells;
         bool changed = false, typed = false; ///< by whatever; by people
         std::set<int> hiddenRows {}, hiddenColumns {};
+        std::vector<std::pair<int, int>> arrays {}; ///< cells whose formulas fill others
     };
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);
     Cells &follow(const QString &name); ///< what people changed elsewhere
+    /// A block that one formula fills is typed into: its values stay.
+    void leaveArrays(const QString &name, int row, int column);
     void workOut(); ///< what scripts wrote without values
     void readStyles(const QByteArray &markup);
     int lastPattern() const;

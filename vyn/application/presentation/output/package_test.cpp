@@ -592,12 +592,15 @@ TEST_F(PackageTest, chartsThatLeaveTheirWorkbookKeepTheirFigures)
     chart::Workbook book = chart::makeWorkbook(*root);
     for (const char *figure : { "4.3", "99" }) {
         book.set(QString(), 1, 1, QLatin1String(figure));
+        book.set(QString(), 9, 9, QStringLiteral("salaries"));
         write("all.xlsx", book.write());
         KTransToolGuard step(&presentation->undo(), u"Break Link"); // and taken back
         linkData(layer, "all.xlsx");
         ASSERT_EQ(S_OK, links::breakLink(Asker::people(), shape));
         EXPECT_TRUE(layer->linkedFile().isEmpty());
-        EXPECT_FALSE(layer->workbook()) << figure << ": cells that say something else, or that nobody sees, would go along";
+        EXPECT_FALSE(layer->workbook() && chart::hasOtherValues(layer->shown(), *layer->workbook())) << figure;
+        EXPECT_FALSE(layer->workbook() && layer->workbook()->write().contains("salaries")) << "cells that nobody sees";
+        EXPECT_TRUE(!layer->workbook() || layer->workbook()->rowCount() == 5);
     }
 }
 

@@ -564,7 +564,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     const QString password = passwords ? passwords->openPassword() : QString();
     if (!password.isEmpty())
         zpt::dropFilePreview(path);
-    if (password != std::exchange(knownPassword, password) && !password.isEmpty()) {
+    if (!password.isEmpty() && password != strangePassword) {
         const QStringList files = QStringList(path) + KAxVynServer::filesIn(p);
         zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), files, password, readers = passwords->readers()] {
             const QByteArray packed = packedReaders(readers, password);

@@ -223,10 +223,8 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
     case Kind::Object: {
         const bool isWhole = QFileInfo(fileOf(documentOf(shape), source)).isFile(); // its name may have a "!"
         const QString file = isWhole ? source : source.section(QLatin1Char('!'), 0, 0), part = isWhole ? QString() : source.section(QLatin1Char('!'), 1);
-        const KVynOleLinkRecord former = recordOf(shape);
-        // Next month's workbook has more than the cells that people want to show.
-        const bool isAlike = !QFileInfo(file).suffix().compare(QFileInfo(former.linkFile).suffix(), Qt::CaseInsensitive);
-        return setLinkedFile(shape, file, part.isEmpty() && isAlike ? former.linkItem : part);
+        // Next month's workbook has more than the cells that people want to show. Slides have other numbers there.
+        return setLinkedFile(shape, file, part.isEmpty() && !isPaintedHere(file) ? recordOf(shape).linkItem : part);
     }
     case Kind::Medium:
         letRead(shape, source);
@@ -331,9 +329,9 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
     IKDocument *document = documentOf(shape);
     const Kind kind = kindOf(shape);
     const QString file = fileOf(shape), path = pathOfFile(file);
-    const auto ask = [&asker](const QString &real) { return bool(Gate::ask(asker, Wish::ReadFile, real)); };
-    const bool needsFile = kind == Kind::Medium || kind == Kind::Picture;
-    if (needsFile && (isGuessedPart(shape) || ((file != path || QFileInfo::exists(path)) && !ask(path))))
+    const MayRead ask = [&asker](const QString &real) { return bool(Gate::ask(asker, Wish::ReadFile, real)); };
+    const bool mayRead = kind == Kind::Object || (!isGuessedPart(shape) && ((file == path && !QFileInfo::exists(path)) || ask(path)));
+    if (!mayRead && kind != Kind::Chart)
         return S_FALSE;
     switch (kind) {
     case Kind::Object: KVynOleCoreObject(shape).becomePicture(); return S_OK;
@@ -346,7 +344,22 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
         const HRESULT hr = bytes && ask(real) ? media->setData(bytes) : E_FAIL;
         return SUCCEEDED(hr) ? media->setText(MediaLink, {}) : hr;
     }
-    case Kind::Chart: chart::chartOf(shape)->setLinkedFile({}); return S_OK; // what it shows gets cells with the next change: the others of its workbook are people's own
+    case Kind::Chart: {
+        // The values stay in any case, also when the file may not be read or says something else by now. With their cells people can go on changing
+        // them; the others of that workbook are people's own.
+        chart::KCTChartLayer *chart = chart::chartOf(shape);
+        chart::Workbook book;
+        const std::unique_ptr<chart::Node> root = chart->shown().clone();
+        const bool isRead = mayRead && readWorkbook(fileOf(document, chart->linkedFile()), ask, &book) == S_OK;
+        const bool isSame = isRead && chart::followSheet(*root, book) && !chart::hasOtherValues(*root, book);
+        if (const std::optional<chart::Workbook> cells = isSame ? chart::cellsAlone(*root, book) : std::nullopt) {
+            chart->setMarkup(root->toMarkup());
+            chart->setWorkbook(*cells);
+        } else {
+            chart->setLinkedFile({});
+        }
+        return S_OK;
+    }
     case Kind::Picture: {
         auto *page = dynamic_cast<VynShapeTree *>(shape->shapeTree());
         Fill picture = pictureOf(shape), read;

@@ -135,6 +135,8 @@ Book withShownAlone(const opc::ZipArchive &archive, const QString &item)
         if (shown != sheets.end() && part.contains(QLatin1String("![")) && !isChart(*shown)) // a chart among cells, which nobody may want to show
             shown = sheets.end();
     }
+    if (shown == sheets.end() && sheets.size() == 1 && !cells.isEmpty()) // "March" became "April"
+        shown = sheets.begin();
     book.lacksPart = list && !item.isEmpty() && shown == sheets.end();
     if (book.lacksPart)
         return book;
@@ -294,6 +296,26 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
         };
         const auto row = [&shown](int at) { return chart::Range { {}, at, shown.left, at, shown.right }; };
         const auto column = [&shown](int at) { return chart::Range { {}, shown.top, at, shown.bottom, at }; };
+        // What stood at its end may have moved, as people put lines in or took some out.
+        const auto isAlike = [&](const chart::Range &now, const chart::Range &then) {
+            for (int i = 0; i < then.rows(); ++i) {
+                for (int k = 0; k < then.columns(); ++k) {
+                    if (cells.cell(sheet, now.top + i, now.left + k).value() != oldCells.cell(oldSheet, then.top + i, then.left + k).value())
+                        return false;
+                }
+            }
+            return true;
+        };
+        const auto moved = [&](const auto &line, int last, int end) {
+            const chart::Range then = line(last);
+            for (int at = last; at < end && !isEmpty(oldCells, oldSheet, then); ++at) {
+                if (isAlike(line(at), then))
+                    return at;
+            }
+            return last;
+        };
+        shown.bottom = moved(row, shown.bottom, cells.rowCount(sheet));
+        shown.right = moved(column, shown.right, cells.columnCount(sheet));
         // A blank line may stand before a total.
         const auto next = [&](const auto &line, int last) {
             return goesOn(line(last), line(last + 1)) ? last + 1 : isEmpty(cells, sheet, line(last + 1)) && goesOn(line(last), line(last + 2)) ? last + 2 : last;
