@@ -4,6 +4,7 @@
 #include "core/drawing/freeform_sites.h"
 #include "core/drawing/geometry_program.h"
 
+#include <array>
 #include <cmath>
 
 namespace drawing {
@@ -263,15 +264,18 @@ QVector<ConnectionSite> Geometry2D::connectionSites(const QSizeF &size, double s
         double scale = 0;
         QVector<ConnectionSite> sites;
     };
-    static thread_local Known last; // thousands of lines may hold on to one form
+    static thread_local std::array<Known, 8> latest; // thousands of lines may hold on to the same forms
+    static thread_local size_t next = 0;
     const auto formulas = m_data->program();
     const AdjustValues adjusts = m_data->adjustValues();
-    if (last.formulas == formulas && last.size == size && last.scale == scale && last.adjusts == adjusts)
-        return last.sites;
+    for (const Known &known : latest) {
+        if (known.formulas == formulas && known.size == size && known.scale == scale && known.adjusts == adjusts)
+            return known.sites;
+    }
     const auto values = formulas->evaluate(size, adjusts);
     for (int i = 0; i < formulas->siteCount(); ++i)
         sites.append(formulas->site(values, i, scale));
-    last = { formulas, adjusts, size, scale, sites };
+    latest[next++ % latest.size()] = { formulas, adjusts, size, scale, sites };
     return sites;
 }
 
