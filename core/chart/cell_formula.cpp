@@ -106,6 +106,7 @@ public:
         , m_result(result)
     {
     }
+    bool isKnown() const { return m_isGood; }
     /// Of a name.
     Range cells()
     {
@@ -413,6 +414,8 @@ private:
             { "STDEV.S", 1, Any, [](C &c, A a) { return c.deviation(c.numbersOf(a)); } },
             { "SUMPRODUCT", 1, Any, [](C &c, A a) { return c.sumOfProducts(a); } },
             { "SUMIF", 2, 3, [](C &c, A a) { return c.number(sumOf(c.numbersWhere(a))); } },
+            { "SUMIFS", 3, 255, [](C &c, A a) { return c.number(sumOf(c.numbersWhereAll(a))); } },
+            { "AVERAGEIFS", 3, 255, [](C &c, A a) { return c.average(c.numbersWhereAll(a)); } },
             { "AVERAGEIF", 2, 3, [](C &c, A a) { return c.average(c.numbersWhere(a)); } },
             { "COUNTIF", 2, 2, [](C &c, A a) {
                  const Wanted wanted(c.single(a[1]));
@@ -546,6 +549,28 @@ private:
         }
         return numbers;
     }
+    /// SUMIFS and its kind look at cells that lie like those with the numbers, each with what is wanted there.
+    std::vector<double> numbersWhereAll(const Operands &arguments)
+    {
+        const std::vector<Cell> values = cellsIn(arguments[0].cells);
+        std::vector<bool> areMeant(values.size(), arguments.size() % 2);
+        for (size_t i = 1; i + 1 < arguments.size(); i += 2) {
+            const Wanted wanted(single(arguments[i + 1]));
+            const std::vector<Cell> cells = cellsIn(arguments[i].cells);
+            if (cells.size() != values.size() || !(arguments.size() % 2) || !wanted.isKnownFor(cells)) {
+                fail();
+                return {};
+            }
+            for (size_t k = 0; k < cells.size(); ++k)
+                areMeant[k] = areMeant[k] && wanted.isMeant(cells[k]);
+        }
+        std::vector<double> numbers;
+        for (size_t i = 0; i < values.size(); ++i) {
+            if (areMeant[i] && sound(values[i]).kind == Cell::Number)
+                numbers.push_back(values[i].number);
+        }
+        return numbers;
+    }
     /// Texts and empty cells of ranges don't count.
     std::vector<double> numbersOf(const Operands &arguments)
     {
@@ -576,9 +601,13 @@ private:
 
 }
 
-std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book)
+std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book, bool *isKnown)
 {
-    return Calculation(formula, sheet, book).run();
+    Calculation calculation(formula, sheet, book);
+    const std::optional<Cell> result = calculation.run();
+    if (isKnown)
+        *isKnown = calculation.isKnown();
+    return result;
 }
 
 std::vector<Range> cellsBehind(const QString &formula, const Workbook &book)
@@ -619,15 +648,18 @@ QStringList outdatedCells(const QString &sheet, const Workbook &before, const Wo
     QStringList places;
     QElapsedTimer time;
     time.start();
-    for (const auto &[row, column] : now.formulas(sheet)) {
-        if (places.size() == Most || time.elapsed() > 2 * Workbook::Patience)
-            break;
-        const Cell &cell = now.cell(sheet, row, column);
-        // Long lists may have taken too much time.
-        const std::optional<Cell> present = cell.kind == Cell::Number && time.elapsed() < Workbook::Patience ? calculated(cell.formula, sheet, now) : std::nullopt;
-        const bool isPresent = present && std::abs(present->number - cell.number) <= 1e-9 * std::abs(cell.number);
-        if (cell.kind == Cell::Number && !isPresent && asksForOneOf(changed, cell.formula, sheet))
-            places.append(Range::columnName(column) + QString::number(row + 1));
+    for (const QString &name : now.sheetNames()) {
+        for (const auto &[row, column] : now.formulas(name)) {
+            if (places.size() == Most || time.elapsed() > 2 * Workbook::Patience)
+                return places;
+            const Cell &cell = now.cell(name, row, column);
+            // Long lists may have taken too much time.
+            const std::optional<Cell> present = time.elapsed() < Workbook::Patience ? calculated(cell.formula, name, now) : std::nullopt;
+            const bool isPresent = present && present->text == cell.text && std::abs(present->number - cell.number) <= 1e-9 * std::abs(cell.number);
+            const QString place = Range { name, row, column, row, column }.toFormula().remove(QLatin1Char('$'));
+            if (cell.kind != Cell::Empty && !cell.isError() && !isPresent && asksForOneOf(changed, cell.formula, name))
+                places.append(name.compare(sheet, Qt::CaseInsensitive) ? place : place.section(QLatin1Char('!'), -1));
+        }
     }
     return places;
 }
@@ -716,7 +748,7 @@ QString withMovedPlaces(const QString &formula, const std::function<bool(CellPla
 /// "B:B" and "1:3", which are no places.
 static QString withMovedLines(const QString &formula, int rows, int columns)
 {
-    static const QRegularExpression lines(QStringLiteral("\"[^\"]*\"|\\[[^\\]]*\\]|(?<![\\p{L}\\p{N}_.$:])(\\$?)(?:([A-Za-z]{1,3}):(\\$?)([A-Za-z]{1,3})|([0-9]{1,7}):(\\$?)([0-9]{1,7}))(?![\\p{L}\\p{N}_(.!:])"));
+    static const QRegularExpression lines(QStringLiteral("\"[^\"]*\"|'(?:[^']|'')*'|\\[[^\\]]*\\]|(?<![\\p{L}\\p{N}_.$:])(\\$?)(?:([A-Za-z]{1,3}):(\\$?)([A-Za-z]{1,3})|([0-9]{1,7}):(\\$?)([0-9]{1,7}))(?![\\p{L}\\p{N}_(.!:])"));
     QString result;
     int done = 0;
     for (auto all = lines.globalMatch(formula); all.hasNext();) {
@@ -727,7 +759,8 @@ static QString withMovedLines(const QString &formula, int rows, int columns)
         const auto moved = [&](const QString &sign, const QString &line) {
             if (!sign.isEmpty())
                 return sign + line;
-            return areColumns ? Range::columnName(std::max(0, Range::parse(line + QLatin1Char('1')).left + columns)) : QString::number(std::max(1, line.toInt() + rows));
+            return areColumns ? Range::columnName(std::clamp(Range::parse(line + QLatin1Char('1')).left + columns, 0, Workbook::MostColumns - 1))
+                              : QString::number(std::clamp(line.toInt() + rows, 1, Workbook::MostRows));
         };
         result += formula.midRef(done, match.capturedStart() - done) + moved(match.captured(1), match.captured(areColumns ? 2 : 5)) + QLatin1Char(':')
             + moved(match.captured(areColumns ? 3 : 6), match.captured(areColumns ? 4 : 7));

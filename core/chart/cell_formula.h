@@ -9,7 +9,8 @@ namespace chart {
 
 /// The value of a formula that stands on a sheet: arithmetic, comparisons, joined texts and the functions that people use with charts.
 /// Nothing when it asks for more, or can't be worked out.
-std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book);
+/// isKnown: false for the first of these.
+std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book, bool *isKnown = nullptr);
 
 /// The cells that a chart's formula leads to. It may be a name of the workbook, which often counts them: "OFFSET(…COUNTA(…))".
 std::vector<Range> cellsBehind(const QString &formula, const Workbook &book);

@@ -706,7 +706,7 @@ std::optional<Workbook> cellsAlone(const Node &root, const Workbook &workbook)
             return std::nullopt;
         cells.insert(cells.end(), own.begin(), own.end());
     }
-    return workbook.only(cells);
+    return shownCells(root, workbook).only(cells);
 }
 
 /// Whether the series of a sheet find their names on another one.

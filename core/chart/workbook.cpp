@@ -295,11 +295,14 @@ bool Workbook::read(const QByteArray &file)
     // Nobody writes thousands of letters for thousands of cells, and whatever is done with them later takes as long again.
     const auto costOf = [](const QString &formula) { return formula.size() * (1 + formula.size() / 1000); };
     // A long export leaves room for the summary behind it.
+    constexpr int64_t Short = 2 << 20;
     std::vector<Sheet *> shortFirst;
     for (Sheet &sheet : sheets)
         shortFirst.push_back(&sheet);
-    const auto sizeOf = [&package](const Sheet *sheet) { return package->source(sheet->part) ? package->source(sheet->part)->size() : 0; };
-    std::stable_sort(shortFirst.begin(), shortFirst.end(), [&](const Sheet *a, const Sheet *b) { return sizeOf(a) < sizeOf(b); });
+    std::stable_partition(shortFirst.begin(), shortFirst.end(), [&package](const Sheet *sheet) {
+        const zbase::ByteSourcePtr source = package->source(sheet->part);
+        return !source || source->size() < Short;
+    });
     for (Sheet *each : shortFirst) {
         Sheet &sheet = *each;
         xml::Reader data(package->read(sheet.part));
@@ -359,8 +362,6 @@ bool Workbook::read(const QByteArray &file)
                             }
                         }
                     }
-                    if (!cell.array.isEmpty())
-                        sheet.arrays.emplace_back(ownRow, ownColumn);
                     if (cell.kind != Cell::Empty || cell.style || !cell.formula.isEmpty()) {
                         left -= 1 + cell.text.size() / 20; // thousands may share one long text: each gets it when they are written
                         sheet.cells->emplace(std::pair { ownRow, ownColumn }, std::move(cell));
@@ -368,6 +369,8 @@ bool Workbook::read(const QByteArray &file)
                 }
             }
         }
+        sheet.isCut = left <= 0;
+        sheet.arrays = arraysOf(*sheet.cells);
     }
     m_sheets = std::move(sheets);
     m_names = std::move(names);
@@ -434,8 +437,15 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
             rows += formula.isEmpty() ? QByteArray("/>") : '>' + formula + "</c>";
     }
     rows += row >= 0 ? "</row></sheetData>" : "</sheetData>";
-    if (old.isEmpty())
-        return QByteArray("<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n<worksheet xmlns=\"") + kMain + "\">" + rows + "</worksheet>";
+    if (old.isEmpty()) {
+        QByteArray columns;
+        for (const int column : sheet.hiddenColumns) {
+            const QByteArray number = QByteArray::number(column + 1);
+            columns += "<col min=\"" + number + "\" max=\"" + number + "\" width=\"9\" hidden=\"1\"/>";
+        }
+        return QByteArray("<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n<worksheet xmlns=\"") + kMain + "\">"
+            + (columns.isEmpty() ? QByteArray() : "<cols>" + columns + "</cols>") + rows + "</worksheet>";
+    }
     // All around the cells stays: widths, filters, printing.
     static const QRegularExpression data(QStringLiteral("<((?:\\w+:)?)sheetData(?:\\s(?:[^\"'>]|\"[^\"]*\"|'[^']*')*)?(?:/>|>.*</\\1sheetData\\s*>)"),
         QRegularExpression::DotMatchesEverythingOption);
@@ -748,7 +758,7 @@ QByteArray Workbook::write() const
         if (part.endsWith(QLatin1String("calcChain.xml")) || (picture && picture->target == part))
             continue;
         const QString type = old->contentType(part);
-        if (sheet != named.m_sheets.end() && sheet->changed)
+        if (sheet != named.m_sheets.end() && sheet->changed && !sheet->isCut)
             add(part, type, withoutSelection(sheetMarkup(*sheet, old->read(part))));
         else if (hasChanged && common && common->target == part)
             add(part, type, withoutOtherTexts(old->read(part), texts));
@@ -843,6 +853,8 @@ Workbook Workbook::only(const std::vector<Range> &cells) const
         Sheet copy { sheet.name, QStringLiteral("xl/worksheets/sheet%1.xml").arg(part.m_sheets.size() + 1), std::make_shared<Cells>() };
         for (const Range &range : cells) {
             for (const auto &place : range.sheet.compare(sheet.name, Qt::CaseInsensitive) ? std::vector<std::pair<int, int>>() : places(range)) {
+                if (isHidden(sheet.name, place.first, place.second))
+                    continue;
                 Cell &cell = (*copy.cells)[place] = sheet.cells->at(place);
                 cell.formula = cell.array = QString();
             }
@@ -856,16 +868,25 @@ Workbook Workbook::only(const std::vector<Range> &cells) const
     return part.m_sheets.empty() ? Workbook() : part;
 }
 
+std::vector<Range> Workbook::arraysOf(const Cells &cells)
+{
+    std::vector<Range> arrays;
+    for (const auto &[place, cell] : cells) {
+        const Range filled = cell.array.isEmpty() ? Range() : Range::parse(cell.array);
+        if (filled.count() > 1)
+            arrays.push_back(filled);
+    }
+    return arrays;
+}
+
 void Workbook::leaveArrays(const QString &name, int row, int column)
 {
-    Sheet &sheet = const_cast<Sheet &>(this->sheet(name));
-    for (const auto &place : sheet.arrays) {
-        const auto first = sheet.cells->find(place);
-        const Range block = first == sheet.cells->end() ? Range() : Range::parse(first->second.array);
-        if (row >= block.top && row <= block.bottom && column >= block.left && column <= block.right) {
-            Cell &cell = edit(name)[place];
-            cell.formula = cell.array = QString();
-        }
+    std::vector<Range> &arrays = const_cast<Sheet &>(sheet(name)).arrays;
+    const auto isTyped = [row, column](const Range &block) { return row >= block.top && row <= block.bottom && column >= block.left && column <= block.right; };
+    for (auto block = std::find_if(arrays.begin(), arrays.end(), isTyped); block != arrays.end(); block = std::find_if(arrays.begin(), arrays.end(), isTyped)) {
+        Cell &first = edit(name)[{ block->top, block->left }];
+        first.formula = first.array = QString();
+        arrays.erase(block);
     }
 }
 
@@ -1474,11 +1495,6 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
     }
     edit(name) = std::move(all);
     Sheet &changed = const_cast<Sheet &>(sheet(name));
-    changed.arrays.clear();
-    for (const auto &[place, cell] : *changed.cells) {
-        if (!cell.array.isEmpty())
-            changed.arrays.push_back(place);
-    }
     std::set<int> &hidden = rows ? changed.hiddenRows : changed.hiddenColumns;
     for (const int line : std::exchange(hidden, {})) {
         if (!isGone(line))
@@ -1505,6 +1521,7 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
             changed.formula = formula;
             changed.array = array;
         }
+        const_cast<Sheet &>(sheet(own)).arrays = arraysOf(*sheet(own).cells);
     }
 }
 
@@ -1544,10 +1561,11 @@ void Workbook::calculate(const Workbook &before)
             for (const auto &[place, cell] : *cells) {
                 if (cell.formula.isEmpty() || time.elapsed() > Patience)
                     continue;
-                const std::optional<Cell> old = calculated(cell.formula, name, before), now = calculated(cell.formula, name, *this);
+                bool isKnown = true;
+                const std::optional<Cell> old = calculated(cell.formula, name, before), now = calculated(cell.formula, name, *this, &isKnown);
                 const bool isCut = cell.formula.contains(QLatin1String("#REF!")); // a cell that it asked for is gone
                 const bool isNew = before.cell(name, place.first, place.second).formula != cell.formula;
-                const bool isUnknown = !now && (!old || isNew); // it only names its cells otherwise, as lines were put in
+                const bool isUnknown = !now && (!old || !isKnown);
                 if (!isCut && (isUnknown || (!isNew && old && now && isSame(*old, *now))))
                     continue;
                 Cell result = now.value_or(Cell { Cell::Text, 0, isCut ? QStringLiteral("#REF!") : QStringLiteral("#VALUE!"), 0, {} });
@@ -1588,9 +1606,12 @@ std::vector<std::pair<int, int>> Workbook::places(const Range &cells) const
 {
     std::vector<std::pair<int, int>> places;
     const Cells &all = *sheet(cells.sheet).cells;
-    for (auto cell = all.lower_bound({ cells.top, cells.left }); cell != all.end() && cell->first.first <= cells.bottom; ++cell) {
-        if (cell->first.second >= cells.left && cell->first.second <= cells.right)
+    for (auto cell = all.lower_bound({ cells.top, cells.left }); cell != all.end() && cell->first.first <= cells.bottom;) {
+        const auto [row, column] = cell->first;
+        if (column >= cells.left && column <= cells.right)
             places.push_back(cell->first);
+        // Rows may be much wider.
+        cell = column < cells.left ? all.lower_bound({ row, cells.left }) : column > cells.right ? all.lower_bound({ row + 1, cells.left }) : std::next(cell);
     }
     return places;
 }

@@ -92,7 +92,7 @@ public:
     /// Null when the file that it came from has gone bad.
     QByteArray write() const;
 
-    /// A small one with these cells alone, in their places and looks. Formulas leave their values.
+    /// A small one with these cells alone, but for hidden ones, in their places and looks. Formulas leave their values.
     Workbook only(const std::vector<Range> &cells) const;
 
     QStringList sheetNames() const;
@@ -159,13 +159,15 @@ private:
         std::shared_ptr<Cells> cells;
         bool changed = false, typed = false; ///< by whatever; by people
         std::set<int> hiddenRows {}, hiddenColumns {};
-        std::vector<std::pair<int, int>> arrays {}; ///< cells whose formulas fill others
+        std::vector<Range> arrays {}; ///< that one formula fills each, from its cell on
+        bool isCut = false; ///< it goes on, and stays as it is
     };
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);
     Cells &follow(const QString &name); ///< what people changed elsewhere
     /// A block that one formula fills is typed into: its values stay.
     void leaveArrays(const QString &name, int row, int column);
+    static std::vector<Range> arraysOf(const Cells &cells);
     void workOut(); ///< what scripts wrote without values
     void readStyles(const QByteArray &markup);
     int lastPattern() const;

@@ -268,29 +268,10 @@ LinkHosts linkHostsOf(const drawing::AbstractShape *shape)
     return linkHostMaker() ? linkHostMaker()(shape) : LinkHosts();
 }
 
-/// Whether it can be read again wherever it will stand. A page ends for readers where names or elements go on without end, and with it people's own words.
-static bool isReadableAnywhere(const QByteArray &markup)
-{
-    constexpr int Usual = 150, Room = 100; // of names and elements around it
-    constexpr int Longest = 8 << 20; // other programs read no longer words
-    if (markup.size() > Longest)
-        return false;
-    if (markup.count("</") < Usual && markup.count("xmlns") < Usual)
-        return true;
-    QByteArray around;
-    for (int i = 0; i < Room; ++i)
-        around += "<a xmlns:around" + QByteArray::number(i) + "=\"a\">";
-    around += markup + QByteArray("</a>").repeated(Room);
-    xml::Reader reader(around);
-    if (reader.readRoot())
-        reader.skip();
-    return !reader.failed();
-}
-
 /// Markup that may stay there.
 static void keepPublished(ReadContext &c, const char *place, const QByteArray &markup, const QString &name)
 {
-    if (!c.raw || markup.isEmpty() || !isReadableAnywhere(markup))
+    if (!c.raw || markup.isEmpty())
         return;
     const QString owner = QLatin1String(c.area) + QLatin1String(place);
     const zav::RawParts::Part part { owner, name, QString(), zbase::byteSource(markup) };

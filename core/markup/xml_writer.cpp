@@ -1,5 +1,7 @@
 #include "core/markup/xml_writer.h"
 
+#include "core/markup/xml_reader.h"
+
 #include <cstring>
 
 namespace xml {
@@ -87,10 +89,35 @@ void Writer::text(const QString &text)
     append(text, false);
 }
 
+/// Whether it can be read again wherever it will stand. A page ends for readers where names or elements go on without end, and with it people's own words.
+static bool isReadableAnywhere(const QByteArray &markup)
+{
+    constexpr int Usual = 150, Room = 100; // of names and elements around it
+    constexpr int Longest = 8 << 20; // other programs read no longer words
+    for (int at = 0, end = 0; markup.size() > Longest && at < markup.size(); at = end + 1) {
+        end = at;
+        while (end < markup.size() && markup[end] != '"' && markup[end] != '<')
+            ++end;
+        if (end - at > Longest)
+            return false;
+    }
+    if (markup.count("</") < Usual && markup.count("xmlns") < Usual)
+        return true;
+    QByteArray around;
+    for (int i = 0; i < Room; ++i)
+        around += "<a xmlns:around" + QByteArray::number(i) + "=\"a\">";
+    around += markup + QByteArray("</a>").repeated(Room);
+    Reader reader(around);
+    if (reader.readRoot())
+        reader.skip();
+    return !reader.failed();
+}
+
 void Writer::raw(const QByteArray &fragment)
 {
     closeTag();
-    m_out += fragment;
+    if (isReadableAnywhere(fragment))
+        m_out += fragment;
 }
 
 void Writer::append(const QString &text, bool inAttribute)

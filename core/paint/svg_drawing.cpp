@@ -69,7 +69,10 @@ void paintAsPicture(QPainter *painter, const QRectF &area, const std::function<v
     onLayer.translate(-area.topLeft());
     paint(&onLayer);
     onLayer.end();
+    const QPainter::RenderHints hints = painter->renderHints();
+    painter->setRenderHint(QPainter::SmoothPixmapTransform);
     painter->drawImage(area, layer);
+    painter->setRenderHints(painter->renderHints() & ~hints, false);
 }
 
 }

@@ -1,3 +1,4 @@
+#include "core/base/budget.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
@@ -121,7 +122,9 @@ void KTableAcceptor::readProperties()
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
         case "tableStyleId"_x: {
-            const QByteArray id = c.xml.text().trimmed().toLatin1();
+            constexpr int Longest = 100;
+            const Budget::Use alone(nullptr); // others may write a novel there, and take the room of people's own words
+            const QByteArray id = c.xml.text().trimmed().left(Longest).toLatin1();
             m_table->setStyle(id, fileStyle(c, m_table->frame(), id));
             break;
         }

@@ -479,7 +479,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     }
     // Nobody should overwrite the original with another format, or with the rest that could be read of it.
     const QString backedUp = isFile ? backup::documentOf(path) : QString();
-    if (const auto passwords = passwordsOf(m_model.get()); passwords && isFile && backedUp.isEmpty())
+    if (const auto passwords = passwordsOf(m_model.get()); passwords && isFile)
         m_saving->strangePassword = passwords->openPassword();
     const bool isRest = isFile && !damage.isEmpty() && backedUp.isEmpty();
     if (wasConverted || isRest) {

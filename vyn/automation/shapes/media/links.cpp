@@ -224,7 +224,7 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
         const bool isWhole = QFileInfo(fileOf(documentOf(shape), source)).isFile(); // its name may have a "!"
         const QString file = isWhole ? source : source.section(QLatin1Char('!'), 0, 0), part = isWhole ? QString() : source.section(QLatin1Char('!'), 1);
         // Next month's workbook has more than the cells that people want to show. Slides have other numbers there.
-        return setLinkedFile(shape, file, part.isEmpty() && !isPaintedHere(file) ? recordOf(shape).linkItem : part);
+        return setLinkedFile(shape, file, part.isEmpty() && !isPaintedHere(file) ? itemIn(pathOfFile(fileOf(documentOf(shape), file)), recordOf(shape).linkItem) : part);
     }
     case Kind::Medium:
         letRead(shape, source);

@@ -6,6 +6,7 @@
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
+#include "core/layer/format_guard.h"
 #include "core/layer/object.h"
 #include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
@@ -183,8 +184,11 @@ private:
         const ShapePointers all = objects();
         if (all.empty() || !mayDo(m_presentation, RightEdit))
             return;
-        const KPresentationUndo &undo = m_presentation->undo();
+        KPresentationUndo &undo = m_presentation->undo();
         const bool isNext = !m_request.file.isLinked && undo.newestSerial() == m_serial;
+        std::optional<TransactionLockGuard> unrecorded;
+        if (undo.GetRedoCount()) // which a new step would end
+            unrecorded.emplace(m_presentation->coreDocument(), true);
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), kStep, isNext ? CommitMerge : CommitStep);
         for (AbstractShape *object : all) {
             const OldPicture old = versionOf(object);
@@ -278,7 +282,7 @@ HRESULT updateObject(KVPresentation *presentation, AbstractShape *shape, const E
 void expectOldPictures(KVPresentation *presentation)
 {
     std::set<QByteArray> files;
-    if (!presentation->coreDocument() || presentation->undo().GetRedoCount()) // a new step would end that
+    if (!presentation->coreDocument())
         return;
     for (AbstractShape *shape : withOldPictures(presentation)) {
         const KVynOleCoreObject object(shape);

@@ -957,6 +957,38 @@ TEST_F(ObjectUpdate, otherProgramsPaintOnlyWhatAWorkbookShows)
     EXPECT_TRUE(again->read(again->entries().front(), 1 << 20).contains("</sheets><oleSize ref=\"B2:D5\"/>"));
     EXPECT_EQ(earlier, withPartShownBefore(earlier, saved));
 
+    // What people keep below the shown cells stays off the slide, however these grow and shrink.
+    const auto shownOf = [](const chart::Workbook &book, const QByteArray &earlier, const char *part) {
+        const auto archive = opc::ZipArchive::open(opc::RandomAccess::memory(book.write()));
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        opc::KZipWriter writer(&file);
+        for (const opc::ZipEntry &entry : archive->entries())
+            writer.store(entry.name, *zbase::byteSource(archive->read(entry, 1 << 20).replace("</sheets>", QByteArray("</sheets>") + part)));
+        writer.finish();
+        if (earlier.isNull())
+            return file.data();
+        static const QRegularExpression shown("oleSize ref=\"([^\"]*)");
+        const auto now = opc::ZipArchive::open(opc::RandomAccess::memory(withPartShownBefore(file.data(), earlier)));
+        QString all;
+        for (const opc::ZipEntry &entry : now->entries())
+            all += QString::fromUtf8(now->read(entry, 1 << 20));
+        return shown.match(all).captured(1).toUtf8();
+    };
+    const struct {
+        int at, count;
+        const char *shown;
+    } changes[] = { { 1, 2, "A1:A6" }, { 1, -1, "A1:A3" }, { 3, -1, "A1:A3" }, { 4, 1, "A1:A5" }, { 9, 1, "A1:A4" } };
+    for (const auto &c : changes) {
+        chart::Workbook list;
+        const QString sheet = list.sheetNames().first();
+        for (const int row : { 0, 1, 2, 3, 5, 6 })
+            list.set(sheet, row, 0, row < 4 ? QStringLiteral("Dish %1").arg(row) : QStringLiteral("Our costs %1").arg(row));
+        const QByteArray earlier = shownOf(list, {}, "<oleSize ref=\"A1:A4\"/>");
+        list.shift(sheet, c.at, c.count, true);
+        EXPECT_STREQ(c.shown, shownOf(list, earlier, "").constData()) << c.at << ' ' << c.count;
+    }
+
     // Rows that people add to a list belong to it, unless something else lay there.
     for (const bool hasOthers : { false, true }) {
         chart::Workbook list;

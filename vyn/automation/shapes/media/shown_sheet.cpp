@@ -135,8 +135,6 @@ Book withShownAlone(const opc::ZipArchive &archive, const QString &item)
         if (shown != sheets.end() && part.contains(QLatin1String("![")) && !isChart(*shown)) // a chart among cells, which nobody may want to show
             shown = sheets.end();
     }
-    if (shown == sheets.end() && sheets.size() == 1 && !cells.isEmpty()) // "March" became "April"
-        shown = sheets.begin();
     book.lacksPart = list && !item.isEmpty() && shown == sheets.end();
     if (book.lacksPart)
         return book;
@@ -296,34 +294,44 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
         };
         const auto row = [&shown](int at) { return chart::Range { {}, at, shown.left, at, shown.right }; };
         const auto column = [&shown](int at) { return chart::Range { {}, shown.top, at, shown.bottom, at }; };
-        // What stood at its end may have moved, as people put lines in or took some out.
-        const auto isAlike = [&](const chart::Range &now, const chart::Range &then) {
-            for (int i = 0; i < then.rows(); ++i) {
-                for (int k = 0; k < then.columns(); ++k) {
-                    if (cells.cell(sheet, now.top + i, now.left + k).value() != oldCells.cell(oldSheet, then.top + i, then.left + k).value())
-                        return false;
+        const auto nameOf = [](const chart::Workbook &all, const QString &name, const chart::Range &line) {
+            for (int row = line.top; row <= line.bottom; ++row) {
+                for (int column = line.left; column <= line.right; ++column) {
+                    if (const chart::Cell &cell = all.cell(name, row, column); cell.kind == chart::Cell::Text) // amounts change
+                        return std::pair(row - line.top + column - line.left, cell.text);
                 }
             }
-            return true;
+            return std::pair(-1, QString());
         };
-        const auto moved = [&](const auto &line, int last, int end) {
-            const chart::Range then = line(last);
-            for (int at = last; at < end && !isEmpty(oldCells, oldSheet, then); ++at) {
-                if (isAlike(line(at), then))
-                    return at;
+        // Where people put lines in or took some out, its end moved with what stands there, or with the notes behind it, which stay off the slide.
+        const auto follow = [&](const auto &line, int last, int oldEnd, int end) {
+            int known = last + 1;
+            while (known < oldEnd && isEmpty(oldCells, oldSheet, line(known)))
+                ++known;
+            const bool hasNotes = known < oldEnd;
+            known = hasNotes ? known : last;
+            const auto name = nameOf(oldCells, oldSheet, line(known));
+            constexpr int Farthest = 1000;
+            for (int far = 0; name.first >= 0 && far < Farthest; ++far) {
+                for (const int at : { known - far, known + far }) {
+                    if (at >= 0 && at < end && nameOf(cells, sheet, line(at)) == name)
+                        return std::pair(at - known + last, hasNotes);
+                }
             }
-            return last;
+            return std::pair(last, hasNotes);
         };
-        shown.bottom = moved(row, shown.bottom, cells.rowCount(sheet));
-        shown.right = moved(column, shown.right, cells.columnCount(sheet));
-        // A blank line may stand before a total.
-        const auto next = [&](const auto &line, int last) {
-            return goesOn(line(last), line(last + 1)) ? last + 1 : isEmpty(cells, sheet, line(last + 1)) && goesOn(line(last), line(last + 2)) ? last + 2 : last;
+        const auto grow = [&](const auto &line, int last, bool hasTotals) { // a blank line may stand before these
+            while (true) {
+                const bool isNext = goesOn(line(last), line(last + 1));
+                if (!isNext && !(hasTotals && isEmpty(cells, sheet, line(last + 1)) && goesOn(line(last), line(last + 2))))
+                    return last;
+                last += isNext ? 1 : 2;
+            }
         };
-        while (next(row, shown.bottom) > shown.bottom)
-            shown.bottom = next(row, shown.bottom);
-        while (next(column, shown.right) > shown.right)
-            shown.right = next(column, shown.right);
+        const auto [bottom, hasNotesBelow] = follow(row, shown.bottom, oldCells.rowCount(oldSheet), cells.rowCount(sheet));
+        shown.bottom = std::max(shown.top, hasNotesBelow ? bottom : grow(row, bottom, true));
+        const auto [right, hasNotesBeside] = follow(column, shown.right, oldCells.columnCount(oldSheet), cells.columnCount(sheet));
+        shown.right = std::max(shown.left, hasNotesBeside ? right : grow(column, right, false));
     }
     QString markup = QString::fromUtf8(partOf(*now, kBook));
     const QRegularExpressionMatch place = before.match(markup);
@@ -336,6 +344,20 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
     for (const opc::ZipEntry &entry : now->entries())
         entry.name == kBook ? writer.store(entry.name, *zbase::byteSource(markup.toUtf8())) : writer.copy(entry, entry.name, *now);
     return writer.finish() ? changed.data() : workbook;
+}
+
+QString itemIn(const QString &path, const QString &item)
+{
+    const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(path));
+    const auto book = archive && !archive->isBomb() ? Node::parse(partOf(*archive, kBook)) : nullptr;
+    const Node *list = book ? book->find("sheets") : nullptr, *view = book ? book->find("bookViews/workbookView") : nullptr;
+    const std::vector<Node *> sheets = list ? list->all("sheet") : std::vector<Node *>();
+    const Item former(item);
+    const size_t front = view ? view->attribute("activeTab").toUInt() : 0;
+    const bool isThere = std::any_of(sheets.begin(), sheets.end(), [&former](const Node *sheet) { return !sheet->attribute("name").compare(former.sheet, Qt::CaseInsensitive); });
+    if (isThere || front >= sheets.size() || cellsOf(former).isEmpty())
+        return isThere ? item : QString();
+    return sheets[front]->attribute("name") + QLatin1Char('!') + former.part;
 }
 
 QString copyOfShownSheet(const QString &path, const QString &folder, const ShownPart &shown, bool *lacksPart)

@@ -12,5 +12,8 @@ struct ShownPart {
 /// lie on one large sheet of paper without headers and footers. Empty for what can't be read here, and where the linked part is gone.
 QString copyOfShownSheet(const QString &path, const QString &folder, const ShownPart &shown, bool *lacksPart = nullptr);
 
+/// For a workbook that people choose in place of another: the same part, or the same cells of the sheet in front. Empty for all other files.
+QString itemIn(const QString &path, const QString &item);
+
 /// Some programs forget which cells of an embedded workbook its object shows when they save it.
 QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &earlier);

@@ -452,7 +452,7 @@ public:
         }, [&](Node &root, const Workbook &book) {
             const auto isTypedOver = [&](const QString &place) {
                 const Range cell = Range::parse(place);
-                return book.cell(m_range.sheet, cell.top, cell.left).formula.isEmpty();
+                return book.cell(cell.sheet.isEmpty() ? m_range.sheet : cell.sheet, cell.top, cell.left).formula.isEmpty();
             };
             m_outdated += outdatedCells(m_range.sheet, m_book, book);
             m_outdated.removeDuplicates();
