@@ -204,12 +204,26 @@ QColor lit(const QColor &color, double light)
 
 }
 
+/// Each outline asks all others on which side of it the shape lies.
+static bool areSidesInTime(const PathItemList &items)
+{
+    constexpr double MostVisits = 1e8; // take a moment
+    double visits = 0;
+    for (const PainterPathItem &item : items) {
+        int outlines = 0;
+        for (int i = 0; i < item.path.elementCount(); ++i)
+            outlines += item.path.elementAt(i).isMoveTo();
+        visits += double(outlines) * item.path.elementCount();
+    }
+    return visits <= MostVisits;
+}
+
 void paintDepth(QPainter *painter, const PathItemList &items, const QRectF &box, const FillFetcher &fill,
     const Shape3D &shape, const Scene3D &scene)
 {
     const QPointF way = backTransform(shape, scene, box).map(box.center()) - box.center();
     const double scale = deviceScale(painter), pixels = std::hypot(way.x(), way.y()) * scale;
-    if (!(pixels > 0.5))
+    if (!(pixels > 0.5) || !areSidesInTime(items))
         return;
     const QColor own = fill.resolve(shape.extrusionColor());
     QColor color = own.isValid() ? own : shaded(fill.fillColor(), PathFillDarken);

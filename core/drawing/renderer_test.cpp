@@ -152,6 +152,23 @@ TEST(Renderer, bodiesWithoutAFillHideNothing)
     EXPECT_TRUE(paintedArea(painted(deep)).isEmpty());
 }
 
+TEST(Renderer, countlessPiecesAreSeenWithoutTheirSides)
+{
+    struct Pieces : Model {
+        PainterPathItem all;
+        PathItemList getPaths() const override { return { all }; }
+    } deep;
+    deep.relief.setExtrusionHeight(20 * EmuPerPoint);
+    deep.scene.setCameraType(PrsetCameraType(2));
+    constexpr int Columns = 300, Rows = 200;
+    const double width = deep.size.width() / Columns, height = deep.size.height() / Rows;
+    for (int i = 0; i < Columns * Rows; ++i)
+        deep.all.path.addRect(i % Columns * width, i / Columns * height, width, height);
+    const WorkingTime time;
+    EXPECT_FALSE(paintedArea(painted(deep)).isEmpty());
+    EXPECT_LT(time.milliseconds(), 5000);
+}
+
 TEST(Renderer, shadowsFallWhereTheyShould)
 {
     Model model;

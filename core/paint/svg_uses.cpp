@@ -73,6 +73,8 @@ private:
     static bool takeRoom(const SvgNode &node, int *room)
     {
         constexpr int Element = 60; // what it costs beside its letters: the drawing must still load within its budget
+        if (*room <= 0) // and never ends below what the number holds
+            return false;
         *room -= Element + node.text.size();
         for (const auto &[key, value] : node.attributes)
             *room -= value.size();

@@ -589,8 +589,14 @@ TEST(VariantImage, drawingsThatGrowWithoutEndAreCutShort)
         const QByteArray use = "<use href='#a" + QByteArray::number(i - 1) + "'/>";
         content += "<g id='a" + QByteArray::number(i) + "'>" + use + use + "</g>";
     }
-    const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='10' height='10'>" + content + "</svg>");
-    EXPECT_EQ(0xFF000000u, picture.toImage({ 10, 10 }).pixel(5, 5));
+    // A long part counts so often that a number of 32 bits would begin anew.
+    const QByteArray longPart = "<rect id='a' width='10' height='10' class='" + QByteArray(1 << 20, 'x') + "'/>" + QByteArray("<use href='#a'/>").repeated(5000);
+    for (const QByteArray &drawn : { content, longPart }) {
+        const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='10' height='10'>" + drawn + "</svg>");
+        const clock_t begin = clock();
+        EXPECT_EQ(0xFF000000u, picture.toImage({ 10, 10 }).pixel(5, 5));
+        EXPECT_LT((clock() - begin) / CLOCKS_PER_SEC, 5);
+    }
 }
 
 TEST(VariantImage, linesThatCrossEachOtherWithoutEndAreSeenInTime)

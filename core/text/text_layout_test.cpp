@@ -1,5 +1,6 @@
 #include "core/text/text_layout.h"
 
+#include "core/base/budget.h"
 #include "core/base/com_object.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
@@ -950,6 +951,23 @@ TEST(TextBlock, showsEmojiInDocumentsAndAfterwards)
         c.text.draw(&painter);
         painter.end();
         EXPECT_NEAR(expected, yellow(image), 0.02) << c.angle;
+    }
+}
+
+/// Those of fonts that documents bring may have thousands of points.
+TEST(TextBlock, drawsLargeLettersAsLongAsThereIsTime)
+{
+    TxBlock::Run run;
+    run.text = QStringLiteral("Many large letters");
+    run.size = 2000;
+    const TxBlock block({ run });
+    QImage image(400, 400, QImage::Format_ARGB32_Premultiplied);
+    QPainter painter(&image);
+    for (const int steps : { 100, 1000000 }) {
+        Budget budget(steps);
+        const Budget::Use measured(&budget);
+        block.draw(&painter);
+        EXPECT_EQ(steps == 100, budget.isSpent());
     }
 }
 

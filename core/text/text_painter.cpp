@@ -1,5 +1,6 @@
 #include "core/text/text_painter.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/contrast.h"
@@ -216,8 +217,11 @@ static bool isThickened(const QRawFont &font)
 void fillLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
 {
     const double before = isThickened(run.rawFont()) ? run.rawFont().pixelSize() * Apart : 0;
-    for (int i = 0; i < run.glyphIndexes().size(); ++i) {
+    for (int i = 0; i < run.glyphIndexes().size() && Budget::take(0); ++i) { // to ask for an outline may take long, too
         const QPainterPath letter = letterPath(run.rawFont(), run.glyphIndexes().at(i)).translated(at + run.positions().at(i));
+        const zpt::EdgesInTime edges(painter, letter);
+        if (edges.isTooMuch())
+            return;
         painter->fillPath(letter, painter->pen().brush());
         if (before > 0)
             painter->fillPath(letter.translated(-before, 0), painter->pen().brush());
@@ -249,6 +253,8 @@ void drawLetters(QPainter *painter, QPointF at, const QGlyphRun &run)
     const bool isOnScreen = !engine || engine->type() == QPaintEngine::Raster, isPlain = !TxFonts::hasPictures(run.rawFont());
     const bool isUpright = place.type() <= QTransform::TxScale && place.m11() > 0 && place.m22() > 0;
     const bool isBrought = TxEmbeddedFonts::isOfDocument(run.rawFont().familyName());
+    if (isBrought && !Budget::takeTime()) // nothing tells how long the toolkit works on such letters
+        return;
     if (isPlain && !isOnScreen && !place.isAffine())
         return drawAsShapes(painter, at, run);
     // Seen from the side, letters may be far too long for the toolkit's pictures of them, though hardly high.

@@ -637,13 +637,14 @@ void DeckReader::tellPlacesApart(ISlideBase *layout)
         return isTitleType(type) || type == PlaceholderObject || type == PlaceholderBody || type == PlaceholderSubtitle; // slides have people's words there
     });
     QHash<unsigned, int> taken; // by whom first
+    unsigned next = freeLayoutIndex(layout);
     for (VynIndividualShape *place : places) {
         if (!place->placeholder()->hasIndex())
             continue;
         const unsigned former = place->placeholder()->index();
         const int type = place->placeholderType(), first = taken.value(former, -1);
         if (first >= 0)
-            place->setPlaceHolderIndex(freeLayoutIndex(layout));
+            place->setPlaceHolderIndex(next++);
         if (first >= 0 && first != type) // else slides stay with the first one
             m_newNumbers[layout].push_back({ type, former, place->placeholder()->index() });
         taken.insert(place->placeholder()->index(), type);
@@ -652,8 +653,9 @@ void DeckReader::tellPlacesApart(ISlideBase *layout)
 
 void DeckReader::followPlaces(ISlideBase *slide, ISlideBase *layout)
 {
-    for (const NewNumber &number : m_newNumbers.value(layout)) {
-        for (VynIndividualShape *place : slidePlaceholders(slide)) {
+    const auto numbers = m_newNumbers.value(layout);
+    for (VynIndividualShape *place : slidePlaceholders(slide)) {
+        for (const NewNumber &number : numbers) {
             if (place->placeholderType() == number.type && place->placeholder()->hasIndex() && place->placeholder()->index() == number.former) {
                 place->setPlaceHolderIndex(number.now);
                 m_host.hasOtherNames = true;
@@ -856,6 +858,7 @@ static void applyScriptLanguages(AbstractModel *model)
 void DeckReader::readPageShapes(dml::ReadContext &c, VynShapeTree *tree)
 {
     const int before = tree->childCount();
+    m_host.placeholders = 0;
     dml::readShapes(c, tree);
     const auto mark = [this](AbstractShape *shape) { m_host.hasOtherNames = markKeptMacros(shape, m_host.macrosAlong) || m_host.hasOtherNames; };
     for (int i = before; isTakingIn() && i < tree->childCount(); ++i) {

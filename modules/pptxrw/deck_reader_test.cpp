@@ -264,6 +264,28 @@ TEST(DeckReader, wordsNeedNoPlaceForTablesOrFilms)
     }
 }
 
+// Each of them looks for its like on all pages that follow.
+TEST(DeckReader, pagesWithPlacesWithoutEndHaveAThousand)
+{
+    QString shapes;
+    for (int i = 0; i < 1200; ++i)
+        shapes += box(3 + i, QStringLiteral("<p:ph type=\"body\" idx=\"7\"/>"));
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/><p:sldId id=\"257\" r:id=\"rId2\"/></p:sldIdLst></p:presentation>",
+        { { "slide", "first.xml" }, { "slide", "second.xml" } });
+    for (const char *name : { "first.xml", "second.xml" })
+        file.add(name, "slide", page("sld", shapes));
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    for (int i = 0; i < 2; ++i) {
+        ISlide *slide = p->slides()->item(i);
+        EXPECT_EQ(1000u, slidePlaceholders(slide).size()) << i;
+        ASSERT_EQ(1200, slide->getShapeTree()->childCount()) << i;
+        EXPECT_EQ(QStringLiteral("text 1202"), textOf(slide->getShapeTree()->childAt(1199))) << i;
+    }
+}
+
 TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
 {
     const auto run = [](const char *look, int way) {

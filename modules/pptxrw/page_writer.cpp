@@ -17,6 +17,7 @@
 #include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/header_footer_record.h"
@@ -29,7 +30,7 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_resize.h"
 
-#include <algorithm>
+#include <set>
 
 #include <QCryptographicHash>
 
@@ -137,16 +138,15 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
     if (!hasOwnColors(m_page))
         writeColorMapping(c);
     if (const zav::KDTDAtom *record = m_page->getRecord()) {
-        const auto isWritten = [&](unsigned id) {
-            const AbstractModel *shape = m_page->getShapeTree()->find(id);
-            while (shape && std::find(shapes.begin(), shapes.end(), shape) == shapes.end())
-                shape = shape->getParent();
-            return shape != nullptr;
-        };
+        std::set<unsigned> written;
+        for (AbstractShape *shape : shapes) {
+            written.insert(shape->id());
+            visitShapes(dynamic_cast<GroupShape *>(shape), [&written](const AbstractShape *inner) { written.insert(inner->id()); });
+        }
         // With that of the others: whoever takes them decides what becomes of clicks on shapes that stay behind, and what is
         // cut finds its place again.
         bool isAny = false;
-        timingOf(m_page)->markup().visit([&](const MarkupElement &element) { isAny = isAny || (element.has("spid") && isWritten(unsigned(element.number("spid")))); });
+        timingOf(m_page)->markup().visit([&](const MarkupElement &element) { isAny = isAny || (element.has("spid") && written.count(unsigned(element.number("spid")))); });
         const zav::RawParts *const outer = std::exchange(c.raw, &record->rawParts());
         writeTiming(c, [isAny](unsigned) { return isAny; });
         c.raw = outer;
@@ -240,7 +240,12 @@ void PageWriter::writeColorMapping(dml::WriteContext &c) const
 
 void PageWriter::writeTiming(dml::WriteContext &c) const
 {
-    writeTiming(c, [this](unsigned id) { return m_page->getShapeTree()->find(id) != nullptr; });
+    std::set<unsigned> known;
+    writeTiming(c, [this, &known](unsigned id) {
+        if (known.empty())
+            visitShapes(m_page->getShapeTree(), [&known](const AbstractShape *shape) { known.insert(shape->id()); });
+        return known.count(id) != 0;
+    });
 }
 
 void PageWriter::writeTiming(dml::WriteContext &c, const std::function<bool(unsigned shape)> &isThere) const

@@ -210,6 +210,9 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
                 dml::keepElement(c, "nvPr/ph");
                 break;
             }
+            constexpr int MostPlaceholders = 1000; // each looks for its like on all pages that follow; further ones are plain shapes
+            if (++placeholders > MostPlaceholders)
+                break;
             Placeholder placeholder;
             if (c.xml.has("type"_x))
                 placeholder.setType(PlaceholderType(wordIndex(c.xml, "type"_x, kPlaceholderTypes, PlaceholderObject)));

@@ -59,6 +59,7 @@ public:
     QString guest;
     /// Some of its actions, controls, shows and macros have other names here than in the file.
     bool hasOtherNames = false;
+    int placeholders = 0; ///< of the page so far
 
 private:
     /// Of a slide that didn't come along.

@@ -32,6 +32,9 @@ template <class Text> const Namespace *findNamespace(const Text &address)
     return nullptr;
 }
 
+/// Nobody sees that many effects, and a show needs a kilobyte for each element.
+constexpr int MostElements = 200000;
+
 class ElementReader {
 public:
     explicit ElementReader(const QByteArray &markup)
@@ -51,8 +54,7 @@ private:
     /// Puts the element that the reader stands on into the parent.
     void readElement(MarkupElement &parent, int depth)
     {
-        // Nobody sees that many effects, and a show needs a kilobyte for each element.
-        constexpr int MaxDepth = 200, MostElements = 200000;
+        constexpr int MaxDepth = 200;
         if (depth > MaxDepth || ++m_count > MostElements) {
             m_xml.raiseError();
             return;
@@ -150,6 +152,30 @@ bool hasExtensions(const MarkupElement &element)
         || std::any_of(element.children.begin(), element.children.end(), hasExtensions);
 }
 
+int countOf(const MarkupElement &element)
+{
+    int count = 0;
+    element.visit([&count](const MarkupElement &) { ++count; });
+    return count;
+}
+
+/// Takes out at least so many elements, where the most are: people's own effects are small beside those that fill a slide.
+void shorten(MarkupElement &element, int excess)
+{
+    std::vector<std::pair<int, MarkupElement *>> parts;
+    for (MarkupElement &child : element.children)
+        parts.emplace_back(countOf(child), &child);
+    std::stable_sort(parts.begin(), parts.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
+    if (!parts.empty() && parts.front().first > excess)
+        return shorten(*parts.front().second, excess);
+    for (const auto &[count, part] : parts) {
+        if (excess > 0)
+            part->name.clear();
+        excess -= count;
+    }
+    element.removeChildren("");
+}
+
 void writeElement(const MarkupElement &element, bool withExtensions, const QByteArray &declarations, QByteArray &out)
 {
     if (!withExtensions && isOfExtension(element.name))
@@ -178,6 +204,12 @@ MarkupElement MarkupElement::parse(const QByteArray &markup)
 
 QByteArray MarkupElement::write() const
 {
+    // What is written can be read again, with another element around it.
+    if (const int excess = countOf(*this) + 1 - MostElements; excess > 0) {
+        MarkupElement shorter = *this;
+        shorten(shorter, excess);
+        return shorter.write();
+    }
     const bool isExtended = hasExtensions(*this);
     QByteArray declarations, needed, out;
     std::set<const Namespace *> used { isExtended ? namespaceOf("mc:") : nullptr };

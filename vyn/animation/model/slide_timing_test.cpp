@@ -284,6 +284,21 @@ TEST_F(SlideTimingTest, olderProgramsGetAFormTheyKnow)
     EXPECT_EQ(text.count("delay=\"1\""), 2);
 }
 
+TEST_F(SlideTimingTest, ownEffectsHaveRoomBesideOneThatFillsTheSlide)
+{
+    const QByteArray points = "<p:tavLst>" + QByteArray("<p:tav tm=\"0\"/>").repeated(199940) + "</p:tavLst>";
+    keep(timingWith(group(group(fade(10, "clickEffect").replace("</p:cBhvr>", "</p:cBhvr>" + points), "0"), "indefinite")));
+    KEzuOperation timing(slide);
+    ASSERT_TRUE(timing.find(10));
+    for (int i = 0; i < 20; ++i)
+        timing.insert(KEzuEffect(MarkupElement::parse("<x xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\">" + fade(20 + i, "clickEffect") + "</x>").children.front()));
+    timing.store();
+    keep(kept()); // as the next one reads it
+    const KEzuOperation again(slide);
+    ASSERT_EQ(21u, again.sequences.front().effects.size());
+    EXPECT_TRUE(std::as_const(again.sequences.front().effects.back()).markup().find("p:spTgt")) << "with all that it does";
+}
+
 // ---- Effects follow what they move ----
 
 namespace {

@@ -107,9 +107,11 @@ void reserveMissingTargets(ISlideBase *page)
     xml::Reader reader(timing != parts.end() ? timing->bytes->read() : QByteArray());
     if (!page->getShapeTree() || !reader.readRoot())
         return;
+    drawing::AbstractShapeIDAllocate *ids = page->getShapeTree()->getIDAllocate();
     for (const std::string_view target : reader.valuesOf("spTgt"_x, "spid"_x)) {
-        if (const unsigned id = QByteArray(target.data(), int(target.size())).toUInt())
-            page->getShapeTree()->getIDAllocate()->insertIdInner(id);
+        const unsigned id = QByteArray(target.data(), int(target.size())).toUInt();
+        if (id && ids->pool()->isFree(id)) // others have their shapes, which are found by them
+            ids->insertIdInner(id);
     }
 }
 

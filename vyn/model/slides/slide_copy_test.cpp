@@ -1,6 +1,7 @@
 #include "vyn/model/slides/slide_copy.h"
 
 #include "core/drawing/dl_values.h"
+#include "core/drawing/known_shapes.h"
 #include "core/store/atom.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -10,6 +11,7 @@
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <gtest/gtest.h>
@@ -27,7 +29,7 @@ TEST(SlideCopy, animationsMoveTheCopiedShapes)
         shape = LayoutCreator::CreateShape(source);
         shape->setExtents({ 5000, 7000 });
         zav::RawParts parts;
-        const QByteArray timing = "<t spid=\"" + QByteArray::number(shape->id()) + "\"><p:spTgt spid=\"" + QByteArray::number(shape->id() + 1) + "\"/></t>";
+        const QByteArray timing = "<t><p:spTgt spid=\"" + QByteArray::number(shape->id()) + "\"/><p:spTgt spid=\"" + QByteArray::number(shape->id() + 1) + "\"/></t>";
         parts.append({ "timing", "timing", {}, zbase::byteSource(timing) });
         parts.append({ "transition", "AlternateContent", {}, zbase::byteSource("<t/>") });
         parts.append({ "transition#rId2", "audio", "audio/wav", zbase::byteSource("spid=\"1\"") });
@@ -45,7 +47,8 @@ TEST(SlideCopy, animationsMoveTheCopiedShapes)
     const auto *timing = copy->getRecord()->rawParts().find("timing", "timing");
     ASSERT_TRUE(timing);
     const unsigned missing = shape->id() + 1;
-    EXPECT_EQ("<t spid=\"" + QByteArray::number(shapes[0]->id()) + "\"><p:spTgt spid=\"" + QByteArray::number(missing) + "\"/></t>", timing->bytes->read());
+    EXPECT_EQ("<t><p:spTgt spid=\"" + QByteArray::number(shapes[0]->id()) + "\"/><p:spTgt spid=\"" + QByteArray::number(missing) + "\"/></t>", timing->bytes->read());
+    EXPECT_EQ(shapes[0], drawing::KnownShapes::of(*copy->getShapeTree()).find(shapes[0]->id())) << "else each effect looks through all shapes for its own";
     {
         TestStep step(p);
         EXPECT_NE(missing, LayoutCreator::CreateShape(copy.get())->id()) << "what people add doesn't move";

@@ -9,6 +9,7 @@
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape.h"
 #include "core/base/strings.h"
+#include "core/layer/paint_turn.h"
 #include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
@@ -531,13 +532,52 @@ private:
         return m_only.empty();
     }
 
-    void paintAll(AbstractVisual *slide)
+    QImage painted(AbstractVisual *slide, const QRect &area, const KDrawingEnvParam &environment, bool isGround) const
     {
         constexpr double TwipsOfPixel = 15;
         const QSizeF twipsOfPixel(m_page.width() / m_pixels.width(), m_page.height() / m_pixels.height());
+        zpt::ImagePainter painter(area.width(), area.height(), 1,
+            isGround ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied, isGround ? 0xFFFFFFFF : 0);
+        painter.setupPageCoordinate();
+        painter.scale(TwipsOfPixel / twipsOfPixel.width(), TwipsOfPixel / twipsOfPixel.height());
+        painter.translate(-area.x() * twipsOfPixel.width(), -area.y() * twipsOfPixel.height());
+        slide->paint(&painter, environment);
+        painter.end();
+        return painter.image();
+    }
+
+    /// What there was no time for stays in its place.
+    void addFrames(AbstractVisual *slide, const std::vector<size_t> &kinds)
+    {
+        KDrawingEnvParam environment;
+        environment.share = [&](const AbstractVisual *visual) {
+            PaintShare share = PaintShare::Nothing;
+            for (size_t i = 0; i < kinds.size() && share != PaintShare::Whole; ++i) {
+                const PaintShare own = shareOf(visual, kinds[i]);
+                share = own == PaintShare::Nothing ? share : own;
+            }
+            return share;
+        };
+        addPart(painted(slide, { QPoint(), m_pixels }, environment, false), {}, -1, SlidePart::Whole);
+    }
+
+    void paintAll(AbstractVisual *slide)
+    {
         renewClocks(slide);
         showFrames(slide, true);
-        for (size_t kind = 0; kind < m_kinds.size(); ++kind) {
+        // Pictures of their own for what shows as frames take longer to fill than all else, and sharper ones are of no use.
+        const PaintTurn *turn = m_frames.empty() ? PaintTurn::running() : nullptr;
+        const auto isTooSharp = [&] { return turn && !m_only.empty() && turn->isLate(); };
+        std::vector<size_t> late;
+        size_t inTime = 0; // the parts before the last kind
+        for (size_t kind = 0; kind < m_kinds.size() && !isTooSharp(); ++kind) {
+            if (std::binary_search(late.begin(), late.end(), baseOf(kind)))
+                continue; // its frame is there
+            if (kind > 0 && turn && turn->isLate() && m_kinds[kind].missingIn < 0 && !m_kinds[kind].medium && m_kinds[kind].movingPictures.empty()) {
+                late.push_back(kind);
+                continue;
+            }
+            inTime = m_parts.size();
             const QRect area = isWanted(m_kinds[kind]) ? areaOf(kind, slide) : QRect();
             if (area.isEmpty())
                 continue;
@@ -547,7 +587,6 @@ private:
                     m_parts.back().shades = paintShades(kind, area, slide);
                 continue;
             }
-            const bool isFirst = kind == 0;
             KDrawingEnvParam environment;
             if (m_kinds.size() > 1)
                 environment.share = [this, kind](const AbstractVisual *visual) { return shareOf(visual, kind); };
@@ -559,21 +598,12 @@ private:
             const bool isTakenApart = std::any_of(m_kinds.begin(), m_kinds.end(), [base](const Kind &other) { return other.chartOf == base; });
             if (isTakenApart)
                 environment.chartShare = [this, kind, base](int series, int point) { return ownerOf(base, series, point) == int(kind); };
-            const auto paint = [&] {
-                zpt::ImagePainter painter(area.width(), area.height(), 1,
-                    isFirst ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied, isFirst ? 0xFFFFFFFF : 0);
-                painter.setupPageCoordinate();
-                painter.scale(TwipsOfPixel / twipsOfPixel.width(), TwipsOfPixel / twipsOfPixel.height());
-                painter.translate(-area.x() * twipsOfPixel.width(), -area.y() * twipsOfPixel.height());
-                slide->paint(&painter, environment);
-                painter.end();
-                return painter.image();
-            };
-            const QImage image = paint();
+            const auto paint = [&] { return painted(slide, area, environment, kind == 0); };
+            QImage image = paint();
             if (m_kinds[kind].textOf)
                 takeParagraphs(slide, m_kinds[kind].textOf, image, area.topLeft(), paint);
             else
-                addPart(image, area.topLeft(), m_kinds[kind].object, m_kinds[kind].layer);
+                addPart(std::move(image), area.topLeft(), m_kinds[kind].object, m_kinds[kind].layer);
             if (environment.lines == PaintLines::Not && m_kinds[kind].layer == SlidePart::Whole)
                 m_parts.back().shades = paintShades(kind, area, slide);
             for (const AbstractShape *picture : m_kinds[kind].movingPictures)
@@ -583,6 +613,10 @@ private:
             if (m_kinds[kind].layer == SlidePart::Text && !m_kinds[kind].textOf)
                 placeText(slide, m_objects[size_t(m_kinds[kind].object)], &m_parts.back());
         }
+        if (!late.empty())
+            addFrames(slide, late);
+        if (isTooSharp())
+            m_parts.erase(m_parts.begin() + std::ptrdiff_t(inTime), m_parts.end());
         showFrames(slide, false);
     }
 

@@ -9,6 +9,7 @@
 #include "core/drawing/outline.h"
 #include "core/drawing/picture_crop.h"
 #include "core/edit/grouping.h"
+#include "core/layer/paint_turn.h"
 #include "core/drawing/scene_3d.h"
 #include "core/markup/dml.h"
 #include "core/store/trans_guard.h"
@@ -585,6 +586,23 @@ TEST_F(SlideSceneTest, picturesOfWhatMovesFitIntoMemory)
         EXPECT_TRUE(looks == line.looks(played, places)) << played.size();
     });
     mostPixelsOfParts = usual;
+}
+
+TEST_F(SlideSceneTest, nothingIsMadeSharperOnceTheAudienceHasWaited)
+{
+    constexpr int Grow = 59;
+    box(100, 100, 500, 100);
+    animateLast(slide(), KEzuEffect::OnClick, KEzuEffect::Emphasis, Grow);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideTimeLine line(slide());
+    std::vector<QRectF> places;
+    const auto countOf = [&](const std::vector<bool> &only) { return takeSlideApart(&generator, slide(), size(), 1, line.objects(), &places, only).size(); };
+    const std::vector<bool> grown(line.objects().size(), true);
+    EXPECT_EQ(1u, countOf(grown));
+    PaintTurn(PaintTurn::Endless, 0).run([&] {
+        EXPECT_EQ(0u, countOf(grown));
+        EXPECT_EQ(2u, countOf({})) << "the slide and what moves on it";
+    });
 }
 
 TEST_F(SlideSceneTest, fontsChange)
