@@ -414,6 +414,7 @@ private:
             { "STDEV.S", 1, Any, [](C &c, A a) { return c.deviation(c.numbersOf(a)); } },
             { "SUMPRODUCT", 1, Any, [](C &c, A a) { return c.sumOfProducts(a); } },
             { "SUMIF", 2, 3, [](C &c, A a) { return c.number(sumOf(c.numbersWhere(a))); } },
+            { "SUBTOTAL", 2, 255, [](C &c, A a) { return c.subtotal(a); } },
             { "SUMIFS", 3, 255, [](C &c, A a) { return c.number(sumOf(c.numbersWhereAll(a))); } },
             { "AVERAGEIFS", 3, 255, [](C &c, A a) { return c.average(c.numbersWhereAll(a)); } },
             { "AVERAGEIF", 2, 3, [](C &c, A a) { return c.average(c.numbersWhere(a)); } },
@@ -548,6 +549,20 @@ private:
                 numbers.push_back(others[i].number);
         }
         return numbers;
+    }
+    /// What totals of tables are written as: sums, as long as nothing is hidden.
+    Cell subtotal(Operands arguments)
+    {
+        constexpr double Sum = 9, SumOfShown = 109;
+        const double kind = amount(arguments[0]);
+        arguments.erase(arguments.begin());
+        for (const Operand &argument : arguments) {
+            for (int row = argument.cells.top; row <= argument.cells.bottom; ++row) {
+                if (m_book.isHidden(argument.cells.sheet, row, -1))
+                    return fail();
+            }
+        }
+        return kind == Sum || kind == SumOfShown ? number(sumOf(numbersOf(arguments))) : fail();
     }
     /// SUMIFS and its kind look at cells that lie like those with the numbers, each with what is wanted there.
     std::vector<double> numbersWhereAll(const Operands &arguments)
@@ -723,7 +738,10 @@ QString withMovedPlaces(const QString &formula, const std::function<bool(CellPla
         if (isOfName(before) || before == QLatin1Char('$'))
             continue;
         CellPlace place;
-        const int cell = readSheet(formula, at, &place.sheet), end = readCell(formula, cell, &place);
+        const int cell = readSheet(formula, at, &place.sheet), file = before == QLatin1Char(']') ? formula.lastIndexOf(QLatin1Char('['), at) : -1;
+        if (file >= 0 && !place.sheet.isEmpty()) // "[1]Plan!A1" lies in another workbook
+            place.sheet.prepend(formula.mid(file, at - file));
+        const int end = readCell(formula, cell, &place);
         if (end < 0)
             continue;
         place.endsRange = before == QLatin1Char(':'); // and lies on the sheet of the first cell

@@ -196,7 +196,8 @@ QString Cell::value() const
 bool Cell::isError() const
 {
     static const QStringList errors { QStringLiteral("#N/A"), QStringLiteral("#DIV/0!"), QStringLiteral("#VALUE!"), QStringLiteral("#REF!"),
-        QStringLiteral("#NAME?"), QStringLiteral("#NUM!"), QStringLiteral("#NULL!") };
+        QStringLiteral("#NAME?"), QStringLiteral("#NUM!"), QStringLiteral("#NULL!"),
+        QStringLiteral("#SPILL!"), QStringLiteral("#CALC!"), QStringLiteral("#FIELD!"), QStringLiteral("#BLOCKED!"), QStringLiteral("#CONNECT!"), QStringLiteral("#UNKNOWN!"), QStringLiteral("#BUSY!"), QStringLiteral("#GETTING_DATA") };
     return kind == Text && text.startsWith(QLatin1Char('#')) && errors.contains(text);
 }
 
@@ -293,7 +294,7 @@ bool Workbook::read(const QByteArray &file)
     int64_t columnsToHide = 1000000; // again and again the same ones
     qint64 lettersToCopy = 40000000; // some seconds; cells that come later keep their values alone
     // Nobody writes thousands of letters for thousands of cells, and whatever is done with them later takes as long again.
-    const auto costOf = [](const QString &formula) { return formula.size() * (1 + formula.size() / 1000); };
+    const auto costOf = [](const QString &formula) { return formula.size() * (1 + formula.size() / 1000) * (formula.contains(QLatin1Char(':')) ? 4 : 1); };
     // A long export leaves room for the summary behind it.
     constexpr int64_t Short = 2 << 20;
     std::vector<Sheet *> shortFirst;
@@ -843,6 +844,8 @@ void Workbook::show(const Range &cells)
     shown.hiddenColumns.erase(shown.hiddenColumns.lower_bound(cells.left), shown.hiddenColumns.upper_bound(cells.right));
 }
 
+static bool isSame(const Cell &a, const Cell &b) { return a.kind == b.kind && a.number == b.number && a.text == b.text; }
+
 Workbook Workbook::only(const std::vector<Range> &cells) const
 {
     Workbook part;
@@ -865,7 +868,20 @@ Workbook Workbook::only(const std::vector<Range> &cells) const
         copy.hiddenColumns = sheet.hiddenColumns;
         part.m_sheets.push_back(std::move(copy));
     }
-    return part.m_sheets.empty() ? Workbook() : part;
+    if (part.m_sheets.empty())
+        return Workbook();
+    QElapsedTimer time;
+    time.start();
+    for (const Sheet &sheet : part.m_sheets) { // totals go on following where all that they ask for came along
+        const Cells &all = *this->sheet(sheet.name).cells;
+        for (auto &[place, cell] : *sheet.cells) {
+            const QString &formula = all.at(place).formula;
+            const std::optional<Cell> value = formula.isEmpty() || time.elapsed() > Patience ? std::nullopt : calculated(formula, sheet.name, part);
+            if (value && isSame(*value, cell))
+                cell.formula = formula;
+        }
+    }
+    return part;
 }
 
 std::vector<Range> Workbook::arraysOf(const Cells &cells)
@@ -1427,7 +1443,7 @@ int Workbook::changeTexts(const std::vector<Range> &except, const std::function<
             const QString text = newText(cell.text);
             if (text.isNull() || text == cell.text)
                 continue;
-            set(name, place.first, place.second, text);
+            edit(name)[place].text = text; // formulas that fill it keep their blocks
             ++count;
         }
     }
@@ -1527,8 +1543,6 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
 
 /// Each round brings changes at least one step further; most formulas ask for cells that were worked out before them.
 static constexpr int MostRounds = 20;
-
-static bool isSame(const Cell &a, const Cell &b) { return a.kind == b.kind && a.number == b.number && a.text == b.text; }
 
 void Workbook::workOut()
 {

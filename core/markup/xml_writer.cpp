@@ -2,6 +2,7 @@
 
 #include "core/markup/xml_reader.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace xml {
@@ -100,6 +101,11 @@ static bool isReadableAnywhere(const QByteArray &markup)
             ++end;
         if (end - at > Longest)
             return false;
+    }
+    static constexpr const char *kSigns[] = { "&amp;", "&lt;", "&gt;", "&quot;", "&apos;", "&#" };
+    for (int at = markup.indexOf('&'); at >= 0; at = markup.indexOf('&', at + 1)) {
+        if (std::none_of(std::begin(kSigns), std::end(kSigns), [&](const char *sign) { return !std::strncmp(markup.constData() + at, sign, std::strlen(sign)); }))
+            return false; // a name that only its own file explained
     }
     if (markup.count("</") < Usual && markup.count("xmlns") < Usual)
         return true;

@@ -82,6 +82,9 @@ private:
         for (const Piece &piece : m_pieces)
             std::memcpy(page.data() + piece.at, m_tiff.constData() + piece.at, size_t(piece.size));
         std::memset(page.data() + next, 0, 4);
+        const QByteArray nothing = m_tiff.startsWith("MM") ? QByteArray("\0\1\0\0\0\4\0\0\0\0", 10) : QByteArray("\1\0\4\0\0\0\0\0\0\0", 10); // four bytes
+        for (const qint64 entry : m_emptied)
+            std::memcpy(page.data() + entry + 2, nothing.constData(), size_t(nothing.size()));
         return page;
     }
 
@@ -154,6 +157,8 @@ private:
                 values.at = m_r.u32(entry + 8);
                 if (tag != Remarks && tag != Layers)
                     add(values.at, size);
+                else
+                    m_emptied.push_back(entry);
             }
             const bool leadsOn = tag == Inner || tag == Camera || tag == Exchange; // not to where it was, mostly at home
             const bool isPlace = leadsOn || tag == StripPlaces || tag == StripSizes || tag == TilePlaces || tag == TileSizes;
@@ -177,6 +182,7 @@ private:
     const ByteReader m_r;
     std::vector<qint64> m_directories;
     std::vector<Piece> m_pieces;
+    std::vector<qint64> m_emptied; ///< entries whose values stay behind
     qint64 m_total = 0;
     bool m_isGood = true;
 };

@@ -156,26 +156,44 @@ void DeckReader::eachPart(xml::Reader &list, const QString &owner,
     }
 }
 
+bool DeckReader::readWithRoom(const QStringList &parts, const std::function<void()> &readPage)
+{
+    constexpr int64_t Page = 100, Much = 200000, Some = 20000, LettersOfStep = 20;
+    int64_t letters = 0; // people's own drawings may have any number of points
+    for (const QString &part : parts) {
+        const zbase::ByteSourcePtr source = m_package->source(part);
+        letters += source ? source->size() : 0;
+    }
+    constexpr int MostWithMuch = 100, MostWithSome = 2000;
+    const int64_t left = kMostSteps - m_budget.taken();
+    const int number = left < Much ? m_pagesWithOwnRoom++ : 0;
+    Budget own(std::max({ left, number < MostWithMuch ? Much : number < MostWithSome ? Some : 0, number < MostWithSome ? letters / LettersOfStep : 0 }));
+    {
+        const Budget::Use measured(&own);
+        if (!Budget::take(Page))
+            return false;
+        readPage();
+    }
+    const Budget::Use together(&m_budget);
+    Budget::take(own.taken());
+    return true;
+}
+
 HRESULT DeckReader::readDocument(double seconds)
 {
-    // What a stranger's slide takes isn't missing to people's own behind it: each has room for some hundred shapes.
-    constexpr int Slide = 100, RoomOfSlide = 20000, MostWithOwnRoom = 2000;
     QElapsedTimer time;
     time.start();
     const TransactionLockGuard lock(m_presentation, true);
     m_presentation->beginUpdateScope();
-    const Budget::Use measured(&m_budget);
+    Budget lists(kMostSteps); // of pages, which designs must not take away
+    const Budget::Use measured(&lists);
     const HRESULT result = std::exchange(m_hasBegun, true) ? S_OK : readAllButSlides();
     while (!m_slides.empty()) {
-        Budget own(RoomOfSlide);
-        const bool hasOwn = m_budget.taken() > kMostSteps - RoomOfSlide && m_slidesWithOwnRoom++ < MostWithOwnRoom;
-        const Budget::Use room(hasOwn ? &own : &m_budget);
-        if (!Budget::take(Slide)) {
+        if (!readWithRoom({ m_slides.front().first }, [this] { readSlide(m_slides.front().first, m_slides.front().second); })) {
             m_damage.append(QCoreApplication::translate("zav_markup", "It holds more than can be shown. The last %1 slides are missing.").arg(m_slides.size()));
             m_slides.clear();
             break;
         }
-        readSlide(m_slides.front().first, m_slides.front().second);
         m_slides.pop_front();
         if (time.elapsed() >= seconds * 1000)
             break;
@@ -251,19 +269,28 @@ void DeckReader::readPresentation(dml::ReadContext &c)
         if (isRepeated(told, reader.name()))
             continue;
         switch (reader.name()) {
-        case "sldMasterIdLst"_x: eachPart(reader, m_main, [&](const QString &part, unsigned id) { readDesign(part, id); }); break;
+        case "sldMasterIdLst"_x:
+            eachPart(reader, m_main, [&](const QString &part, unsigned id) {
+                QStringList parts { part };
+                for (const opc::Relationship &way : m_package->relationships(part)) {
+                    if (!way.external && opc::Relationships::isType(way, "slideLayout"))
+                        parts.append(way.target);
+                }
+                readWithRoom(parts, [&] { readDesign(part, id); });
+            });
+            break;
         case "notesMasterIdLst"_x:
             eachPart(reader, m_main, [&](const QString &part, unsigned) {
                 tv_stdptr<INotesMaster> master;
                 if (SUCCEEDED(m_presentation->createNotesMaster(master.put(), 0)))
-                    readPageMaster(part, master.get());
+                    readWithRoom({ part }, [&] { readPageMaster(part, master.get()); });
             });
             break;
         case "handoutMasterIdLst"_x:
             eachPart(reader, m_main, [&](const QString &part, unsigned) {
                 tv_stdptr<IHandoutMaster> master;
                 if (SUCCEEDED(m_presentation->createHandoutMaster(master.put(), 0)))
-                    readPageMaster(part, master.get());
+                    readWithRoom({ part }, [&] { readPageMaster(part, master.get()); });
             });
             break;
         case "sldIdLst"_x: {

@@ -11,6 +11,7 @@ struct ISlideBase;
 struct ISlideLayout;
 struct ISlideShowSettings;
 
+#include <functional>
 #include <QSize>
 
 #include <deque>
@@ -145,7 +146,10 @@ private:
     bool m_hasBegun = false;
     static constexpr int64_t kMostSteps = 5000000; ///< a hundred and fifty thousand shapes
     Budget m_budget { kMostSteps };
-    int m_slidesWithOwnRoom = 0;
+    int m_pagesWithOwnRoom = 0;
+    /// What a stranger's page took isn't missing to people's own behind it: the first of them have room for thousands of shapes, and many more for some
+    /// hundred, or as much as their parts weigh. False without any.
+    bool readWithRoom(const QStringList &parts, const std::function<void()> &readPage);
     QStringList m_damage;
 };
 

@@ -271,10 +271,11 @@ PageNames::Page DeckWriter::placeOfCopy(ISlideBase *page, size_t number, QSet<ui
     while (ids.contains(id))
         ++id;
     ids.insert(id);
-    const QString original = m_names.find(page)->part, pattern = kCopyForTheme.arg(original.left(original.lastIndexOf(QLatin1Char('.'))));
-    while (!m_package.reserve(pattern.arg(number)))
+    const QString original = m_names.find(page)->part, name = original.left(original.lastIndexOf(QLatin1Char('.')));
+    const auto part = [&] { return kCopyForTheme.arg(name, QString::number(number)); }; // others may have put a "%2" into the name
+    while (!m_package.reserve(part()))
         ++number;
-    return { pattern.arg(number), id };
+    return { part(), id };
 }
 
 void DeckWriter::copyDesigns(QSet<uint32_t> &ids)

@@ -241,7 +241,7 @@ protected:
         if (acceptMode() == AcceptSave) {
             QString typed = name->text().remove(QLatin1Char('"'));
             if (!QFileInfo::exists(directory().filePath(typed))) // else it replaces that one
-                typed.replace(QLatin1Char('\\'), QLatin1Char('-'));
+                typed.replace(QLatin1Char('\\'), QLatin1Char('/'));
             if (typed.contains(QLatin1Char('/')) && !QFileInfo(directory(), typed).dir().exists())
                 typed.replace(QLatin1Char('/'), QLatin1Char('-'));
             // Whoever is asked whether a file shall be replaced is to hear its whole name.

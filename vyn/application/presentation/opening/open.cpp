@@ -122,11 +122,16 @@ static QString copyInstead(KVApplication *application, const QString &path)
     }
     if (latest.path.isEmpty())
         return {};
-    const char *question = QFileInfo(path).size()
+    // There, names come again, and people's own offer may go back in a stranger's empty form.
+    const bool isForOthers = isForArrivals(QFileInfo(path).absolutePath());
+    const char *question = isForOthers
+        ? QT_TRANSLATE_NOOP("vyn_vyncore", "Nothing can be read in “%1”. There was a file of that name on %2, perhaps another one. Do you want to open the copy that was kept of that?")
+        : QFileInfo(path).size()
         ? QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” can't be read any more. Do you want to open the copy of %2 that was kept of it?")
         : QT_TRANSLATE_NOOP("vyn_vyncore", "“%1” is empty. Do you want to open the copy of %2 that was kept of it?");
     const QString text = withFile(QCoreApplication::translate("vyn_vyncore", question), path, { QLocale().toString(latest.time, QLocale::ShortFormat) });
-    return application->showMessageBox(text, BoxYesNo | BoxWarning) == AnswerYes ? latest.path : QString();
+    const int box = BoxYesNo | BoxWarning;
+    return application->showMessageBox(text, isForOthers ? box | BoxSecondDefault : box) == AnswerYes ? latest.path : QString();
 }
 
 bool isFileOfStrangers(const QString &path, const ReadContents::Digest &contents)
@@ -479,7 +484,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     }
     // Nobody should overwrite the original with another format, or with the rest that could be read of it.
     const QString backedUp = isFile ? backup::documentOf(path) : QString();
-    if (const auto passwords = passwordsOf(m_model.get()); passwords && isFile)
+    if (const auto passwords = passwordsOf(m_model.get()); passwords && isFile && !Gate::linksOf(Asker::ofFile(path, args.contents)).isMadeHere)
         m_saving->strangePassword = passwords->openPassword();
     const bool isRest = isFile && !damage.isEmpty() && backedUp.isEmpty();
     if (wasConverted || isRest) {

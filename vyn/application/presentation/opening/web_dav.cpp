@@ -13,6 +13,7 @@
 #include "vyn/io/filters/long_work.h"
 
 #include <QCoreApplication>
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -99,7 +100,8 @@ void KWebDAVService::request(const QByteArray &verb, const QString &title, const
     params.body = body;
     params.headers = headers;
     params.savePath = savePath;
-    params.limit = Largest;
+    constexpr qint64 Answer = 1 << 20; // stays in memory
+    params.limit = params.savePath.isEmpty() ? Answer : Largest;
     if (!m_login.user.isEmpty())
         params.headers["Authorization"] = "Basic " + (m_login.user + QLatin1Char(':') + m_login.password).toUtf8().toBase64();
     auto *task = new ZDownloadTask(params, title, this);
@@ -141,7 +143,9 @@ void KWebDAVService::download()
 {
     // The name is the server's, the folder is ours.
     const QString name = nameFromOutside(m_address.fileName());
-    QDir folder(zrt::dirs::userData() + QLatin1String("/servers/") + m_address.host());
+    // Each address has its own: earlier versions and work of a crash are found by their place, and others may have a file of that name there.
+    const QByteArray address = QCryptographicHash::hash(m_address.toEncoded(QUrl::RemoveUserInfo), QCryptographicHash::Sha256).toHex().left(16);
+    QDir folder(zrt::dirs::userData() + QLatin1String("/servers/") + m_address.host() + QLatin1Char('/') + QString::fromLatin1(address));
     int number = 0;
     while (folder.exists(QString::number(number)))
         ++number; // a copy that wasn't taken, or that is open

@@ -78,18 +78,21 @@ chart::Range linkedPart(const Node &book, const Item &item)
     const Node *names = book.find("definedNames"), *list = book.find("sheets");
     const std::vector<Node *> sheets = list ? list->all("sheet") : std::vector<Node *>();
     const QString wanted = item.part.isEmpty() ? item.sheet : item.part;
-    // Each sheet may have a name for other cells, and its own comes before that of all.
-    const auto find = [&](bool isOwn) -> const Node * {
+    // Each sheet may have a name for other cells.
+    enum class Owner { Linked, All, Any };
+    const auto find = [&](Owner wantedOwner) -> const Node * {
         for (const Node *name : names ? names->all("definedName") : std::vector<Node *>()) {
             const QString owner = name->attribute("localSheetId");
             const bool isOfSheet = !owner.isEmpty() && owner.toUInt() < sheets.size() && !sheets[owner.toUInt()]->attribute("name").compare(item.sheet, Qt::CaseInsensitive);
-            const bool isMeant = isOwn ? isOfSheet : owner.isEmpty() || item.part.isEmpty();
+            const bool isMeant = wantedOwner == Owner::Any || (wantedOwner == Owner::Linked ? isOfSheet : owner.isEmpty());
             if (isMeant && !name->attribute("name").remove(QLatin1String("_xlnm.")).compare(wanted, Qt::CaseInsensitive))
                 return name;
         }
         return nullptr;
     };
-    const Node *own = item.part.isEmpty() ? nullptr : find(true), *name = own ? own : find(false);
+    const Node *name = item.part.isEmpty() ? nullptr : find(Owner::Linked);
+    name = name ? name : find(Owner::All);
+    name = name || !item.part.isEmpty() ? name : find(Owner::Any);
     if (name && name->text().contains(QLatin1String("#REF!")))
         return {};
     if (name) {
@@ -274,11 +277,12 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
     const QString sheet = namesOf(*book).value(front(*book)), oldSheet = namesOf(*old).value(front(*old));
     const bool isRenamed = front(*book) == front(*old) && !namesOf(*book).contains(oldSheet) && !namesOf(*old).contains(sheet);
     chart::Range shown = chart::Range::parse(part->attribute("ref"));
+    constexpr int Most = 20000; // cells: nobody reads more on a slide
     if (shown.isEmpty() || (sheet != oldSheet && !isRenamed))
         return workbook;
     // What people add right behind it belongs to it, where nothing lay before.
     chart::Workbook cells, oldCells;
-    if (cells.read(workbook) && oldCells.read(earlier)) {
+    if (shown.count() <= Most && cells.read(workbook) && oldCells.read(earlier)) {
         const auto isEmpty = [](const chart::Workbook &all, const QString &name, const chart::Range &range) {
             for (int row = range.top; row <= range.bottom; ++row) {
                 for (int column = range.left; column <= range.right; ++column) {
@@ -305,13 +309,14 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
         };
         // Where people put lines in or took some out, its end moved with what stands there, or with the notes behind it, which stay off the slide.
         const auto follow = [&](const auto &line, int last, int oldEnd, int end) {
+            constexpr int Farthest = 1000;
             int known = last + 1;
+            oldEnd = std::min(oldEnd, last + Farthest);
             while (known < oldEnd && isEmpty(oldCells, oldSheet, line(known)))
                 ++known;
             const bool hasNotes = known < oldEnd;
             known = hasNotes ? known : last;
             const auto name = nameOf(oldCells, oldSheet, line(known));
-            constexpr int Farthest = 1000;
             for (int far = 0; name.first >= 0 && far < Farthest; ++far) {
                 for (const int at : { known - far, known + far }) {
                     if (at >= 0 && at < end && nameOf(cells, sheet, line(at)) == name)
@@ -323,7 +328,8 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
         const auto grow = [&](const auto &line, int last, bool hasTotals) { // a blank line may stand before these
             while (true) {
                 const bool isNext = goesOn(line(last), line(last + 1));
-                if (!isNext && !(hasTotals && isEmpty(cells, sheet, line(last + 1)) && goesOn(line(last), line(last + 2))))
+                const bool isTotal = hasTotals && cells.cell(sheet, last + 2, shown.right).kind == chart::Cell::Number;
+                if (!isNext && !(isTotal && isEmpty(cells, sheet, line(last + 1)) && goesOn(line(last), line(last + 2))))
                     return last;
                 last += isNext ? 1 : 2;
             }

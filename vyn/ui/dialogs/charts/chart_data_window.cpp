@@ -210,8 +210,7 @@ public:
             for (const char *data : { "c:val", "c:yVal", "c:bubbleSize" }) {
                 for (const Range &all : blocksOf(*series, data)) {
                     const Range range = filled(all);
-                    for (int i = 0; i < range.count(); ++i) {
-                        const int row = range.top + i / range.columns(), column = range.left + i % range.columns();
+                    for (const auto &[row, column] : m_book.places(range)) {
                         const Cell &cell = m_book.cell(range.sheet, row, column);
                         if (cell.kind == Cell::Text && !cell.isError() && !shown.isHidden(range.sheet, row, column))
                             places.append(Range::columnName(column) + QString::number(row + 1));
