@@ -28,10 +28,10 @@ namespace {
 
 using Ranges = std::vector<Range>;
 
-Ranges valuesOf(const Node &series)
+Ranges cellsIn(const Node &series, const char *data)
 {
     constexpr size_t Most = 1000; // files may name each cell by itself
-    const Node *reference = referenceIn(series, "c:val");
+    const Node *reference = referenceIn(series, data);
     const Ranges all = reference ? Range::parseAll(allCellsOf(*reference)) : Ranges();
     return all.size() > Most ? Ranges() : all;
 }
@@ -39,7 +39,7 @@ Ranges valuesOf(const Node &series)
 /// The cells of one series: a line of values, and as long a block of names. The chart may leave out some between them.
 struct Line {
     explicit Line(const Node &series)
-        : values(valuesOf(series))
+        : values(cellsIn(series, "c:val"))
         , isUpright(values.size() > 1 ? values[0].left == values[1].left : !values.empty() && values[0].rows() >= values[0].columns())
         , length(lengthOf(values))
     {
@@ -227,8 +227,7 @@ QStringList categoryNames(const Node &root, const Workbook *workbook)
     QStringList names;
     for (const Node *series : allSeriesOf(root)) {
         const Line line(*series);
-        const Node *reference = referenceIn(*series, "c:cat");
-        const Ranges cells = reference ? Range::parseAll(allCellsOf(*reference)) : Ranges();
+        const Ranges cells = cellsIn(*series, "c:cat");
         if (line.length <= names.size())
             continue;
         QStringList outer; // "2025" stands beside the first quarter alone

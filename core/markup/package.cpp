@@ -678,7 +678,7 @@ QByteArray looselyDeflated(const QByteArray &bytes)
 
 Packed pack(const QString &name, const QByteArray &bytes)
 {
-    constexpr int MostShrunk = 100, Long = 4 << 20; // readers take what shrinks further for a trap, and people's own words stand beside a stranger's long ones
+    constexpr int MostShrunk = 100, Long = 1 << 20; // readers take what shrinks further for a trap, and people's own words stand beside a stranger's long ones
     Packed result;
     result.entry.name = name;
     result.entry.unpacked = bytes.size();
