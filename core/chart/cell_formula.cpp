@@ -556,13 +556,18 @@ private:
         constexpr double Sum = 9, SumOfShown = 109;
         const double kind = amount(arguments[0]);
         arguments.erase(arguments.begin());
+        double sum = 0;
         for (const Operand &argument : arguments) {
-            for (int row = argument.cells.top; row <= argument.cells.bottom; ++row) {
-                if (m_book.isHidden(argument.cells.sheet, row, -1))
+            const Range &cells = argument.cells;
+            for (const auto &[row, column] : m_book.places(cells)) {
+                const Cell cell = sound(m_book.cell(cells.sheet, row, column));
+                if (m_book.isHidden(cells.sheet, row, -1))
                     return fail();
+                const bool isTotal = cell.formula.contains(QLatin1String("SUBTOTAL("), Qt::CaseInsensitive) || cell.formula.contains(QLatin1String("AGGREGATE("), Qt::CaseInsensitive);
+                sum += cell.kind == Cell::Number && !isTotal ? cell.number : 0; // of some of them
             }
         }
-        return kind == Sum || kind == SumOfShown ? number(sumOf(numbersOf(arguments))) : fail();
+        return kind == Sum || kind == SumOfShown ? number(sum) : fail();
     }
     /// SUMIFS and its kind look at cells that lie like those with the numbers, each with what is wanted there.
     std::vector<double> numbersWhereAll(const Operands &arguments)

@@ -643,7 +643,8 @@ static bool fillsAny(const QByteArray &pivotTable, const std::vector<Range> &cel
 QByteArray Workbook::write() const
 {
     const auto old = m_file.isNull() ? nullptr : opc::Package::fromBytes(m_file);
-    if (!m_file.isNull() && !old)
+    const bool isCut = std::any_of(m_sheets.begin(), m_sheets.end(), [](const Sheet &sheet) { return sheet.changed && sheet.isCut; });
+    if (isCut || (!m_file.isNull() && !old)) // nobody read all of it, and the rest would be lost
         return {};
     QByteArray file;
     QBuffer buffer(&file);
@@ -759,7 +760,7 @@ QByteArray Workbook::write() const
         if (part.endsWith(QLatin1String("calcChain.xml")) || (picture && picture->target == part))
             continue;
         const QString type = old->contentType(part);
-        if (sheet != named.m_sheets.end() && sheet->changed && !sheet->isCut)
+        if (sheet != named.m_sheets.end() && sheet->changed)
             add(part, type, withoutSelection(sheetMarkup(*sheet, old->read(part))));
         else if (hasChanged && common && common->target == part)
             add(part, type, withoutOtherTexts(old->read(part), texts));

@@ -298,32 +298,42 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
         };
         const auto row = [&shown](int at) { return chart::Range { {}, at, shown.left, at, shown.right }; };
         const auto column = [&shown](int at) { return chart::Range { {}, shown.top, at, shown.bottom, at }; };
-        const auto nameOf = [](const chart::Workbook &all, const QString &name, const chart::Range &line) {
-            for (int row = line.top; row <= line.bottom; ++row) {
-                for (int column = line.left; column <= line.right; ++column) {
-                    if (const chart::Cell &cell = all.cell(name, row, column); cell.kind == chart::Cell::Text) // amounts change
-                        return std::pair(row - line.top + column - line.left, cell.text);
+        // Words stay where amounts change. Lines of amounts alone have to be the same.
+        const auto isAlike = [&](const chart::Range &now, const chart::Range &then) {
+            bool hasWords = false, areSame = true;
+            for (int i = 0; i < then.rows(); ++i) {
+                for (int k = 0; k < then.columns(); ++k) {
+                    const chart::Cell &one = cells.cell(sheet, now.top + i, now.left + k), &other = oldCells.cell(oldSheet, then.top + i, then.left + k);
+                    if (one.kind != other.kind || one.text != other.text)
+                        return false;
+                    hasWords |= one.kind == chart::Cell::Text;
+                    areSame &= one.number == other.number;
                 }
             }
-            return std::pair(-1, QString());
+            return hasWords || areSame;
         };
-        // Where people put lines in or took some out, its end moved with what stands there, or with the notes behind it, which stay off the slide.
-        const auto follow = [&](const auto &line, int last, int oldEnd, int end) {
+        const auto endOf = [&](const chart::Workbook &all, const QString &name, const auto &line, int end) {
+            while (end > 0 && isEmpty(all, name, line(end - 1)))
+                --end;
+            return end;
+        };
+        struct End {
+            int last;
+            bool hasNotes, mayGrow;
+        };
+        // Where people put lines in or took some out, all behind them moved: the end of the list, or notes that stay off the slide.
+        const auto follow = [&](const auto &line, int last, int oldCount, int count) -> End {
             constexpr int Farthest = 1000;
+            const int oldEnd = endOf(oldCells, oldSheet, line, std::min(oldCount, last + Farthest)), end = endOf(cells, sheet, line, std::min(count, last + Farthest));
             int known = last + 1;
-            oldEnd = std::min(oldEnd, last + Farthest);
             while (known < oldEnd && isEmpty(oldCells, oldSheet, line(known)))
                 ++known;
             const bool hasNotes = known < oldEnd;
-            known = hasNotes ? known : last;
-            const auto name = nameOf(oldCells, oldSheet, line(known));
-            for (int far = 0; name.first >= 0 && far < Farthest; ++far) {
-                for (const int at : { known - far, known + far }) {
-                    if (at >= 0 && at < end && nameOf(cells, sheet, line(at)) == name)
-                        return std::pair(at - known + last, hasNotes);
-                }
-            }
-            return std::pair(last, hasNotes);
+            const int moved = end - oldEnd;
+            bool isMoved = moved && (hasNotes || (moved > 0 && oldEnd > 0));
+            for (int at = hasNotes ? known : oldEnd - 1; isMoved && at < oldEnd; ++at)
+                isMoved = at + moved >= 0 && isAlike(line(at + moved), line(at));
+            return { isMoved ? last + moved : last, hasNotes, !isMoved && (!hasNotes || !moved) };
         };
         const auto grow = [&](const auto &line, int last, bool hasTotals) { // a blank line may stand before these
             while (true) {
@@ -334,10 +344,10 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
                 last += isNext ? 1 : 2;
             }
         };
-        const auto [bottom, hasNotesBelow] = follow(row, shown.bottom, oldCells.rowCount(oldSheet), cells.rowCount(sheet));
-        shown.bottom = std::max(shown.top, hasNotesBelow ? bottom : grow(row, bottom, true));
-        const auto [right, hasNotesBeside] = follow(column, shown.right, oldCells.columnCount(oldSheet), cells.columnCount(sheet));
-        shown.right = std::max(shown.left, hasNotesBeside ? right : grow(column, right, false));
+        const End below = follow(row, shown.bottom, oldCells.rowCount(oldSheet), cells.rowCount(sheet));
+        shown.bottom = std::max(shown.top, below.mayGrow ? grow(row, below.last, !below.hasNotes) : below.last);
+        const End beside = follow(column, shown.right, oldCells.columnCount(oldSheet), cells.columnCount(sheet));
+        shown.right = std::max(shown.left, beside.mayGrow ? grow(column, beside.last, false) : beside.last);
     }
     QString markup = QString::fromUtf8(partOf(*now, kBook));
     const QRegularExpressionMatch place = before.match(markup);
@@ -355,15 +365,21 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
 QString itemIn(const QString &path, const QString &item)
 {
     const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(path));
-    const auto book = archive && !archive->isBomb() ? Node::parse(partOf(*archive, kBook)) : nullptr;
+    if (!archive || archive->isBomb() || item.isEmpty())
+        return {};
+    if (const QByteArray content = partOf(*archive, QStringLiteral("content.xml")); !content.isEmpty())
+        return withTableAlone(content, {}, item).isEmpty() ? QString() : item;
+    const auto book = Node::parse(partOf(*archive, kBook));
     const Node *list = book ? book->find("sheets") : nullptr, *view = book ? book->find("bookViews/workbookView") : nullptr;
     const std::vector<Node *> sheets = list ? list->all("sheet") : std::vector<Node *>();
-    const Item former(item);
+    const Item former(QUrl::fromPercentEncoding(item.toUtf8()));
+    for (const Item &form : { Item(item), former }) {
+        const QString name = book ? linkedPart(*book, form).sheet : QString();
+        if (std::any_of(sheets.begin(), sheets.end(), [&name](const Node *sheet) { return !name.isEmpty() && !sheet->attribute("name").compare(name, Qt::CaseInsensitive); }))
+            return item;
+    }
     const size_t front = view ? view->attribute("activeTab").toUInt() : 0;
-    const bool isThere = std::any_of(sheets.begin(), sheets.end(), [&former](const Node *sheet) { return !sheet->attribute("name").compare(former.sheet, Qt::CaseInsensitive); });
-    if (isThere || front >= sheets.size() || cellsOf(former).isEmpty())
-        return isThere ? item : QString();
-    return sheets[front]->attribute("name") + QLatin1Char('!') + former.part;
+    return front >= sheets.size() || cellsOf(former).isEmpty() ? QString() : sheets[front]->attribute("name") + QLatin1Char('!') + former.part;
 }
 
 QString copyOfShownSheet(const QString &path, const QString &folder, const ShownPart &shown, bool *lacksPart)
