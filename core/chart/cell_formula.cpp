@@ -673,11 +673,13 @@ QStringList outdatedCells(const QString &sheet, const Workbook &before, const Wo
             if (places.size() == Most || time.elapsed() > 2 * Workbook::Patience)
                 return places;
             const Cell &cell = now.cell(name, row, column);
+            if (cell.kind == Cell::Empty || cell.isError() || !asksForOneOf(changed, cell.formula, name))
+                continue;
             // Long lists may have taken too much time.
             const std::optional<Cell> present = time.elapsed() < Workbook::Patience ? calculated(cell.formula, name, now) : std::nullopt;
             const bool isPresent = present && present->text == cell.text && std::abs(present->number - cell.number) <= 1e-9 * std::abs(cell.number);
             const QString place = Range { name, row, column, row, column }.toFormula().remove(QLatin1Char('$'));
-            if (cell.kind != Cell::Empty && !cell.isError() && !isPresent && asksForOneOf(changed, cell.formula, name))
+            if (!isPresent)
                 places.append(name.compare(sheet, Qt::CaseInsensitive) ? place : place.section(QLatin1Char('!'), -1));
         }
     }

@@ -953,6 +953,7 @@ void Workbook::clear(const QString &sheet, int row, int column)
 
 void Workbook::clear(const QString &sheet)
 {
+    const_cast<Sheet &>(this->sheet(sheet)).arrays.clear();
     edit(sheet).clear();
 }
 
@@ -1487,6 +1488,7 @@ bool Workbook::setFormula(const QString &name, int row, int column, const QStrin
         return false;
     result->formula = formula;
     result->style = cell(own, row, column).style;
+    leaveArrays(own, row, column);
     edit(own)[{ row, column }] = *result;
     // Amounts look like those that they are made of, but shares of them don't.
     QString pattern = formula.contains(QLatin1Char('/')) ? QStringLiteral("") : QString();
@@ -1543,7 +1545,7 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
 }
 
 /// Each round brings changes at least one step further; most formulas ask for cells that were worked out before them.
-static constexpr int MostRounds = 20;
+static constexpr int MostRounds = 1000;
 
 void Workbook::workOut()
 {
@@ -1580,7 +1582,7 @@ void Workbook::calculate(const Workbook &before)
                 const std::optional<Cell> old = calculated(cell.formula, name, before), now = calculated(cell.formula, name, *this, &isKnown);
                 const bool isCut = cell.formula.contains(QLatin1String("#REF!")); // a cell that it asked for is gone
                 const bool isNew = before.cell(name, place.first, place.second).formula != cell.formula;
-                const bool isUnknown = !now && (!old || !isKnown);
+                const bool isUnknown = !now && (!isKnown || cell.isError());
                 if (!isCut && (isUnknown || (!isNew && old && now && isSame(*old, *now))))
                     continue;
                 Cell result = now.value_or(Cell { Cell::Text, 0, isCut ? QStringLiteral("#REF!") : QStringLiteral("#VALUE!"), 0, {} });

@@ -684,8 +684,11 @@ private:
 
 /// The renderer believes the attributes of an element more than its style, and forgets the colour that a class gives as soon as an
 /// attribute says anything else of a fill or line: so all of it stands in attributes.
-static void letStylesRule(SvgNode &node, const SvgStyles &styles, std::vector<const SvgNode *> &path)
+/// end: of the time that others' rules may take; what comes later looks as its own attributes say.
+static void letStylesRule(SvgNode &node, const SvgStyles &styles, std::vector<const SvgNode *> &path, double end)
 {
+    if (Budget::worked() > end)
+        return;
     static const QRegularExpression look(QStringLiteral("^(fill|stroke|stop|opacity|color|font-|text-anchor|display|visibility)"));
     path.push_back(&node);
     const QMap<QString, QString> style = node.name.isEmpty() ? QMap<QString, QString>() : styles.styleOf(path);
@@ -699,7 +702,7 @@ static void letStylesRule(SvgNode &node, const SvgStyles &styles, std::vector<co
             same->second = said.value();
     }
     for (SvgNode &child : node.children)
-        letStylesRule(child, styles, path);
+        letStylesRule(child, styles, path, end);
     path.pop_back();
 }
 
@@ -714,7 +717,8 @@ QByteArray completedSvg(const QByteArray &svg)
     SvgNode document;
     readChildren(in, document);
     std::vector<const SvgNode *> path;
-    letStylesRule(document, SvgStyles(document), path);
+    constexpr double Patience = 5;
+    letStylesRule(document, SvgStyles(document), path, Budget::worked() + Patience);
     placeUses(document);
     if (svg.contains("gradientTransform"))
         placeGradients(document);

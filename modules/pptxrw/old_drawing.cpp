@@ -93,16 +93,21 @@ zav::RawParts withoutOldDrawing(const zav::RawParts &page)
 zav::RawParts usedOldDrawing(const zav::RawParts &page, xml::Writer &written)
 {
     zav::RawParts used;
-    for (const Part &drawing : page.parts()) {
-        if (!isOldDrawing(drawing) || drawing.contentType.isEmpty())
+    const auto isIt = [](const Part &part) { return isOldDrawing(part) && !part.contentType.isEmpty(); };
+    const std::vector<Part> &parts = page.parts();
+    if (std::none_of(parts.begin(), parts.end(), isIt))
+        return used;
+    const auto shapes = namedShapes(written.finish());
+    for (const Part &drawing : parts) {
+        if (!isIt(drawing))
             continue;
-        const QByteArray markup = withShapes(drawing.bytes->read(), namedShapes(written.finish()));
+        const QByteArray markup = withShapes(drawing.bytes->read(), shapes);
         if (markup.isEmpty())
             continue;
         used.append({ drawing.owner, drawing.name, drawing.contentType, zbase::byteSource(markup, drawing.bytes->name()) });
         const QSet<QByteArray> values = valuesIn(markup);
         const QString begin = drawing.owner + QLatin1Char('#');
-        for (const Part &part : page.parts()) {
+        for (const Part &part : parts) {
             const QByteArray id = part.owner.mid(begin.size()).section(QLatin1Char('#'), 0, 0).toUtf8();
             if (part.owner.startsWith(begin) && values.contains(id))
                 used.append(part);

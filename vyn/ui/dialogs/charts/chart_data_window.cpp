@@ -541,6 +541,8 @@ public:
         };
         m_outdated.clear(); // they lie elsewhere now
         edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
+            if (count < 0)
+                m_outdated = outdatedCells(m_range.sheet, m_book, book);
             if (rows != m_inColumns)
                 return follow(root, book);
             withAllCategories(root, book, at, m_sheet.isEmpty() ? count : 0, [&] {

@@ -40,7 +40,11 @@ public:
         form->addRow(text("&Password:"), m_password);
         form->addRow(buttons);
         QPushButton *open = buttons->button(QDialogButtonBox::Open);
-        const auto update = [this, open] { open->setEnabled(!address().host().isEmpty() && !address().fileName().isEmpty()); };
+        const auto update = [this, open, host = address().host()] {
+            open->setEnabled(!address().host().isEmpty() && !address().fileName().isEmpty());
+            if (address().host() != host && !m_user->isModified())
+                m_user->clear(); // another server needn't know who people are elsewhere
+        };
         connect(m_address, &QLineEdit::textChanged, this, update);
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
