@@ -735,11 +735,12 @@ QString withMovedPlaces(const QString &formula, const std::function<bool(CellPla
 {
     QString result, sheet;
     result.reserve(formula.size() * 5 / 4);
+    const int lastTable = formula.lastIndexOf(QLatin1Char(']'));
     int done = 0;
     for (int at = 0; at < formula.size(); ++at) {
         if (formula[at] == QLatin1Char('"')) // words are no places
             at = std::max(at, formula.indexOf(QLatin1Char('"'), at + 1));
-        else if (formula[at] == QLatin1Char('[')) // nor are columns of tables: "Sales[FY25]"
+        else if (formula[at] == QLatin1Char('[') && at < lastTable) // nor are columns of tables: "Sales[FY25]"
             at = std::max(at, formula.indexOf(QLatin1Char(']'), at + 1));
         const QChar before = at > 0 ? formula[at - 1] : QChar();
         if (isOfName(before) || before == QLatin1Char('$'))

@@ -1551,17 +1551,21 @@ void Workbook::workOut()
 {
     QElapsedTimer time;
     time.start();
+    std::vector<std::pair<const Sheet *, Cell *>> open; // what was worked out elsewhere stays
+    for (const Sheet &sheet : m_sheets) {
+        for (auto &[place, cell] : *sheet.cells) {
+            if (!cell.formula.isEmpty() && (cell.kind == Cell::Empty || (cell.kind == Cell::Number && cell.number == 0)))
+                open.emplace_back(&sheet, &cell);
+        }
+    }
     bool hasChanged = true;
     for (int round = 0; round < MostRounds && std::exchange(hasChanged, false); ++round) {
-        for (const Sheet &sheet : m_sheets) {
-            for (auto &[place, cell] : *sheet.cells) {
-                const bool isIt = !cell.formula.isEmpty() && time.elapsed() < Patience;
-                const std::optional<Cell> now = isIt ? calculated(cell.formula, sheet.name, *this) : std::nullopt;
-                if (!now || isSame(*now, cell))
-                    continue;
-                cell.kind = now->kind, cell.number = now->number, cell.text = now->text;
-                hasChanged = true;
-            }
+        for (const auto &[sheet, cell] : open) {
+            const std::optional<Cell> now = time.elapsed() < Patience ? calculated(cell->formula, sheet->name, *this) : std::nullopt;
+            if (!now || isSame(*now, *cell))
+                continue;
+            cell->kind = now->kind, cell->number = now->number, cell->text = now->text;
+            hasChanged = true;
         }
     }
 }

@@ -207,7 +207,7 @@ QColor lit(const QColor &color, double light)
 /// Each outline asks all others on which side of it the shape lies.
 static bool areSidesInTime(const PathItemList &items)
 {
-    constexpr double MostVisits = 1e8; // take a moment
+    constexpr double MostVisits = 1.5e8; // take a moment
     double visits = 0;
     for (const PainterPathItem &item : items) {
         int outlines = 0;

@@ -812,9 +812,7 @@ void writeShape(WriteContext &c, AbstractShape *shape)
 {
     const zav::RawParts *outer = std::exchange(c.raw, &shape->rawParts());
     const QByteArray original = hasKept(c, "alternate") ? originalMarkup(c, shape) : QByteArray();
-    const bool isWritten = !original.isEmpty();
-    if (isWritten)
-        c.xml.raw(original);
+    const bool isWritten = !original.isEmpty() && c.xml.raw(original);
     const bool hasEquation = !isWritten && !c.isPlain && !shape->isGroupShape() && hasMath(shape);
     if (hasEquation || (!isWritten && !c.isPlain && c.package && hasPlainLook(shape))) {
         // Some programs go by the usual name of this namespace, and lose whatever a shape has beside one equation.

@@ -497,8 +497,7 @@ bool writeGraphicData(WriteContext &c, AbstractShape *frame)
     if (!updatePictureLook(c, frame, markup))
         return false;
     numberPictures(c, frame, markup);
-    c.xml.raw(markup);
-    return true;
+    return c.xml.raw(markup);
 }
 
 }

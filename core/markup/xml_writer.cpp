@@ -119,11 +119,13 @@ static bool isReadableAnywhere(const QByteArray &markup)
     return !reader.failed();
 }
 
-void Writer::raw(const QByteArray &fragment)
+bool Writer::raw(const QByteArray &fragment)
 {
+    if (!isReadableAnywhere(fragment))
+        return false;
     closeTag();
-    if (isReadableAnywhere(fragment))
-        m_out += fragment;
+    m_out += fragment;
+    return true;
 }
 
 void Writer::append(const QString &text, bool inAttribute)

@@ -35,8 +35,8 @@ public:
     Writer &attribute(const char *name, bool value) { return attribute(name, value ? "1" : "0"); }
 
     void text(const QString &text);
-    /// Markup that is complete in itself, such as what a reader kept.
-    void raw(const QByteArray &fragment);
+    /// Markup that is complete in itself, such as what a reader kept. False where nobody could read the page behind it any more: then nothing is written.
+    bool raw(const QByteArray &fragment);
 
     int size() const { return m_out.size(); } ///< bytes so far
     /// Ends all that is open.

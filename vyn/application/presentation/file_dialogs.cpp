@@ -275,7 +275,9 @@ public:
         while (QDir::isAbsolutePath(own) && !QFileInfo::exists(own))
             own = QFileInfo(own).path();
         // Nor should anything be left among temporary files, where mail programs put what they open, or below a disk that comes back.
-        if (presentation->hasFile() && !KAxVynServer::isServedFile(presentation->fullPath()) && QFileInfo(own).isWritable() && !isTemporary(own)
+        // Nor is a copy of what lies on a server people's own.
+        const bool isCopy = own.startsWith(zrt::dirs::userData() + QLatin1Char('/'));
+        if (presentation->hasFile() && !isCopy && !KAxVynServer::isServedFile(presentation->fullPath()) && QFileInfo(own).isWritable() && !isTemporary(own)
             && !presentation->fileLock().file().isDiskGone(own))
             return own;
         if (const QString &origin = presentation->saving().origin; !origin.isEmpty())

@@ -187,7 +187,7 @@ private:
         KPresentationUndo &undo = m_presentation->undo();
         const bool isNext = !m_request.file.isLinked && undo.newestSerial() == m_serial;
         std::optional<TransactionLockGuard> unrecorded;
-        if (undo.GetRedoCount()) // which a new step would end
+        if (undo.GetRedoCount() && !m_request.file.isLinked) // which a new step would end
             unrecorded.emplace(m_presentation->coreDocument(), true);
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), kStep, isNext ? CommitMerge : CommitStep);
         for (AbstractShape *object : all) {
