@@ -644,7 +644,9 @@ QByteArray Workbook::write() const
 {
     const auto old = m_file.isNull() ? nullptr : opc::Package::fromBytes(m_file);
     const bool isCut = std::any_of(m_sheets.begin(), m_sheets.end(), [](const Sheet &sheet) { return sheet.changed && sheet.isCut; });
-    if (isCut || (!m_file.isNull() && !old)) // nobody read all of it, and the rest would be lost
+    if (isCut) // nobody read all of it, and the rest would be lost
+        return m_file;
+    if (!m_file.isNull() && !old)
         return {};
     QByteArray file;
     QBuffer buffer(&file);
@@ -1586,7 +1588,7 @@ void Workbook::calculate(const Workbook &before)
                 const std::optional<Cell> old = calculated(cell.formula, name, before), now = calculated(cell.formula, name, *this, &isKnown);
                 const bool isCut = cell.formula.contains(QLatin1String("#REF!")); // a cell that it asked for is gone
                 const bool isNew = before.cell(name, place.first, place.second).formula != cell.formula;
-                const bool isUnknown = !now && (!isKnown || cell.isError());
+                const bool isUnknown = !now && (!old || !isKnown);
                 if (!isCut && (isUnknown || (!isNew && old && now && isSame(*old, *now))))
                     continue;
                 Cell result = now.value_or(Cell { Cell::Text, 0, isCut ? QStringLiteral("#REF!") : QStringLiteral("#VALUE!"), 0, {} });

@@ -1,6 +1,7 @@
 // Lines drawn by hand, as files keep them: numbers of a pen's channels.
 #include "core/markup/ink_markup.h"
 
+#include "core/base/budget.h"
 #include "core/base/units.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
@@ -142,7 +143,13 @@ void readFormat(xml::Reader &reader, std::vector<Channel> *channels)
 void readTraces(xml::Reader &reader, const std::vector<Channel> &channels, QVector<Trace> *traces)
 {
     if (reader.name() == "trace"_x) {
-        const Trace trace = readTrace(reader.text().toLatin1(), channels);
+        constexpr int LettersOfStep = 20;
+        const auto text = [&reader] {
+            const Budget::Use alone(nullptr);
+            return reader.text();
+        };
+        const QByteArray points = text().toLatin1();
+        const Trace trace = Budget::take(points.size() / LettersOfStep) ? readTrace(points, channels) : Trace();
         if (!trace.isEmpty())
             traces->append(trace);
     } else if (reader.name() == "traceGroup"_x) {

@@ -333,7 +333,7 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
             bool isMoved = moved && (hasNotes || (moved > 0 && oldEnd > 0));
             for (int at = hasNotes ? known : oldEnd - 1; isMoved && at < oldEnd; ++at)
                 isMoved = at + moved >= 0 && isAlike(line(at + moved), line(at));
-            return { isMoved ? last + moved : last, hasNotes, !isMoved && (!hasNotes || !moved) };
+            return { isMoved ? last + moved : last, hasNotes, !isMoved && (!hasNotes || moved >= 0) };
         };
         const auto grow = [&](const auto &line, int last, bool hasTotals) { // a blank line may stand before these
             while (true) {
