@@ -334,10 +334,16 @@ void DeckWriter::writeDefaultText(dml::WriteContext &c)
 
 static void removeMacros(zav::RawParts &raw)
 {
-    for (const zav::RawParts::Part &part : zav::RawParts(raw).parts()) {
-        if (isMacroPart(part.name))
-            raw.remove(part.owner, part.name);
+    const auto isMacro = [](const zav::RawParts::Part &part) { return isMacroPart(part.name); };
+    const std::vector<zav::RawParts::Part> &all = raw.parts();
+    if (std::none_of(all.begin(), all.end(), isMacro))
+        return;
+    zav::RawParts others;
+    for (const zav::RawParts::Part &part : all) {
+        if (!isMacro(part))
+            others.append(part);
     }
+    raw = others;
 }
 
 void DeckWriter::writePresentation(const char *mainType)
@@ -596,12 +602,15 @@ static zbase::ByteSourcePtr withNumbers(zbase::ByteSourcePtr page, const QByteAr
     xml::Reader reader(bytes);
     const std::vector<std::string_view> fields = reader.readRoot() ? reader.valuesOf("fld"_x, "type"_x) : std::vector<std::string_view>();
     const QByteArray &markup = reader.document();
-    QByteArray changed;
-    int done = 0;
+    QByteArray changed, known;
+    int done = 0, end = -1;
     for (const std::string_view type : fields) {
         const int at = int(type.data() - markup.constData()), name = markup.lastIndexOf('<', at) + 1;
         const QByteArray prefix = markup.mid(name, markup.indexOf("fld", name) - name);
-        const int end = markup.indexOf("</" + prefix + "t></" + prefix + "fld>", at), next = markup.indexOf('<' + prefix + "fld", at);
+        if (known != prefix || (end >= 0 && end < at)) // else it is still ahead, or there is none
+            end = markup.indexOf("</" + prefix + "t></" + prefix + "fld>", at);
+        known = prefix;
+        const int next = markup.indexOf('<' + prefix + "fld", at);
         const int begin = markup.lastIndexOf('>', end) + 1;
         const QByteArray now = type == "slidenum" && number ? QByteArray::number(number) : type == "slidecount" ? QByteArray::number(count) : QByteArray();
         if (now.isEmpty() || end < 0 || (next >= 0 && next < end) || markup.mid(begin, end - begin) == now) // some have no words

@@ -84,9 +84,14 @@ void TableStyleList::addFrom(const PageOrigin &page)
     }
     if (found->empty())
         return;
-    const QByteArray markup = package.read(page.part);
+    const QByteArray markup = package.read(page.part), begin = "tableStyleId>";
+    QSet<QByteArray> used;
+    for (int at = markup.indexOf(begin); at >= 0; at = markup.indexOf(begin, at)) {
+        at += begin.size();
+        used.insert(markup.mid(at, markup.indexOf('<', at) - at).trimmed());
+    }
     for (const Style &style : *found) {
-        if (markup.contains(style.id))
+        if (used.contains(style.id))
             add(style.id, style.markup);
     }
 }
