@@ -859,9 +859,10 @@ Workbook Workbook::only(const std::vector<Range> &cells) const
         Sheet copy { sheet.name, QStringLiteral("xl/worksheets/sheet%1.xml").arg(part.m_sheets.size() + 1), std::make_shared<Cells>() };
         for (const Range &range : cells) {
             for (const auto &place : range.sheet.compare(sheet.name, Qt::CaseInsensitive) ? std::vector<std::pair<int, int>>() : places(range)) {
-                if (isHidden(sheet.name, place.first, place.second))
+                Cell &cell = (*copy.cells)[place];
+                if (isHidden(sheet.name, place.first, place.second)) // its line stays, and is written as hidden
                     continue;
-                Cell &cell = (*copy.cells)[place] = sheet.cells->at(place);
+                cell = sheet.cells->at(place);
                 cell.formula = cell.array = QString();
             }
         }

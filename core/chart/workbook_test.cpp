@@ -866,6 +866,21 @@ TEST(ChartWorkbook, formulasOfWholeRangesAndTruthsStayWhatTheyAre)
     EXPECT_FALSE(again.cell(0, 3).isTruth);
 }
 
+TEST(ChartWorkbook, partsLeaveWhatIsHiddenAndKeepTheirTotals)
+{
+    Workbook book, part;
+    const QString sheet = QStringLiteral("Data");
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"C1\"><v>1</v></c><c r=\"D1\"><v>77</v></c></row><row r=\"2\" hidden=\"1\"><c r=\"C2\"><v>66</v></c></row>"
+                                      "<row r=\"3\"><c r=\"C3\"><f>C1*2</f><v>2</v></c></row><row r=\"4\"><c r=\"C4\"><f>D1*2</f><v>154</v></c></row>")));
+    ASSERT_TRUE(part.read(book.only({ { sheet, 0, 2, 3, 2 } }).write()));
+    EXPECT_EQ(Cell::Empty, part.cell(1, 2).kind);
+    EXPECT_TRUE(part.isHidden(sheet, 1, -1));
+    EXPECT_EQ(Cell::Empty, part.cell(0, 3).kind);
+    EXPECT_EQ(QStringLiteral("C1*2"), part.cell(2, 2).formula);
+    EXPECT_EQ(154, part.cell(3, 2).number);
+    EXPECT_TRUE(part.cell(3, 2).formula.isEmpty()) << "what it asks for stayed behind";
+}
+
 TEST(ChartWorkbook, valuesThatScriptsLeaveOutAreWorkedOut)
 {
     Workbook book;
