@@ -331,14 +331,18 @@ QByteArray withPartShownBefore(const QByteArray &workbook, const QByteArray &ear
             const bool hasNotes = known < oldEnd;
             const int moved = end - oldEnd;
             bool isMoved = moved && (hasNotes || (moved > 0 && oldEnd > 0));
-            for (int at = hasNotes ? known : oldEnd - 1; isMoved && at < oldEnd; ++at)
+            bool stands = true; // where it stood, and below there is a copy of it
+            for (int at = hasNotes ? known : oldEnd - 1; isMoved && at < oldEnd; ++at) {
                 isMoved = at + moved >= 0 && isAlike(line(at + moved), line(at));
+                stands = stands && isAlike(line(at), line(at));
+            }
+            isMoved = isMoved && !stands;
             return { isMoved ? last + moved : last, hasNotes, !isMoved && (!hasNotes || moved >= 0) };
         };
-        const auto grow = [&](const auto &line, int last, bool hasTotals) { // a blank line may stand before these
+        const auto grow = [&](const auto &line, int last, bool hasTotals) { // a blank line may stand before one
             while (true) {
                 const bool isNext = goesOn(line(last), line(last + 1));
-                const bool isTotal = hasTotals && cells.cell(sheet, last + 2, shown.right).kind == chart::Cell::Number;
+                const bool isTotal = hasTotals && cells.cell(sheet, last + 2, shown.right).kind == chart::Cell::Number && isEmpty(cells, sheet, line(last + 3));
                 if (!isNext && !(isTotal && isEmpty(cells, sheet, line(last + 1)) && goesOn(line(last), line(last + 2))))
                     return last;
                 last += isNext ? 1 : 2;
