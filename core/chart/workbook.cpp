@@ -1581,6 +1581,8 @@ void Workbook::calculate(const Workbook &before)
     for (int round = 0; hasChanged && round < MostRounds; ++round) {
         hasChanged = false;
         for (const QString &name : sheetNames()) {
+            if (sheet(name).isCut) // it stays as it is
+                continue;
             const std::shared_ptr<const Cells> cells = sheet(name).cells; // stays as it is while results are written
             for (const auto &[place, cell] : *cells) {
                 if (cell.formula.isEmpty() || time.elapsed() > Patience)

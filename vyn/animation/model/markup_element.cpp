@@ -67,7 +67,7 @@ private:
         element.name = nameOf(m_xml.namespaceUri(), m_xml.prefix(), m_xml.name(), element);
         for (const QXmlStreamAttribute &attribute : m_xml.attributes()) {
             const QByteArray name = nameOf(attribute.namespaceUri(), attribute.prefix(), attribute.name(), element);
-            constexpr int Longest = 100000; // letters: the writer leaves out what others can't read
+            constexpr int Longest = 4 << 20; // letters: the writer leaves out what others can't read
             if (attribute.value().size() <= Longest)
                 element.attributes.emplace_back(name, attribute.value().toString());
         }
