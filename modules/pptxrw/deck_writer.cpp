@@ -603,7 +603,7 @@ static zbase::ByteSourcePtr withNumbers(zbase::ByteSourcePtr page, const QByteAr
     const std::vector<std::string_view> fields = reader.readRoot() ? reader.valuesOf("fld"_x, "type"_x) : std::vector<std::string_view>();
     const QByteArray &markup = reader.document();
     QByteArray changed, known;
-    int done = 0, end = -1;
+    int done = 0, end = 0;
     for (const std::string_view type : fields) {
         const int at = int(type.data() - markup.constData()), name = markup.lastIndexOf('<', at) + 1;
         const QByteArray prefix = markup.mid(name, markup.indexOf("fld", name) - name);

@@ -1321,25 +1321,30 @@ TEST(DeckWriter, linksAndProgramsKeepTheSpellingOfTheirFile)
 
 TEST(DeckWriter, numbersInTextsAreThatOfTheirSlide)
 {
-    const auto field = [](const char *type) { return QStringLiteral("<a:fld id=\"{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}\" type=\"%1\"><a:t>2</a:t></a:fld>").arg(QLatin1String(type)); };
-    SmallFile file;
-    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
-    file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/></p:sldIdLst></p:presentation>",
-        { { "slideMaster", "master.xml" }, { "slide", "slide.xml" } });
-    const QString date = box(2, "<p:ph type=\"dt\"/>"), number = box(3, "<p:ph type=\"sldNum\"/>").replace("<a:r><a:t>text 3</a:t></a:r>", field("slidenum"));
-    const QString count = box(5, "<p:ph type=\"ftr\"/>").replace("<a:r><a:t>text 5</a:t></a:r>", field("slidecount"));
-    file.add("slide.xml", "slide", page("sld", date + box(4, {}).replace("name=\"4\"", "name=\"slidenum\"") + number + count), { { "slideLayout", "layout.xml" } });
-    file.add("layout.xml", "slideLayout", page("sldLayout", QString(date).replace("<a:r><a:t>text 2</a:t></a:r>", field("datetime1")) + count), { { "slideMaster", "master.xml" } });
-    file.add("master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"), { { "slideLayout", "layout.xml" } });
-    TestPresentation p;
-    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
-    for (const bool hasChanged : { false, true }) {
-        if (hasChanged)
-            RandomEdits::forgetOrigins(p.document.get());
-        const auto saved = opc::Package::fromBytes(savedBytes(p));
-        const opc::Relationship *slide = saved->relationships(saved->relationships({}).first("officeDocument")->target).first("slide");
-        EXPECT_EQ(2, saved->read(slide->target).count("<a:t>1</a:t>")) << hasChanged;
-        EXPECT_TRUE(saved->read(slide->target).contains("<a:t>text 4</a:t>")) << "people's words in a box of that name";
+    for (const bool isPlain : { false, true }) { // some programs write names without a prefix
+        const auto field = [isPlain](const char *type) {
+            const QString usual = QStringLiteral("<a:fld id=\"{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}\" type=\"%1\"><a:t>2</a:t></a:fld>").arg(QLatin1String(type));
+            return isPlain ? QString(usual).remove("a:").replace("<fld", "<fld xmlns=\"http://schemas.openxmlformats.org/drawingml/2006/main\"") : usual;
+        };
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+        file.add("main.xml", "presentation.main", "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/></p:sldIdLst></p:presentation>",
+            { { "slideMaster", "master.xml" }, { "slide", "slide.xml" } });
+        const QString date = box(2, "<p:ph type=\"dt\"/>"), number = box(3, "<p:ph type=\"sldNum\"/>").replace("<a:r><a:t>text 3</a:t></a:r>", field("slidenum"));
+        const QString count = box(5, "<p:ph type=\"ftr\"/>").replace("<a:r><a:t>text 5</a:t></a:r>", field("slidecount"));
+        file.add("slide.xml", "slide", page("sld", date + box(4, {}).replace("name=\"4\"", "name=\"slidenum\"") + number + count), { { "slideLayout", "layout.xml" } });
+        file.add("layout.xml", "slideLayout", page("sldLayout", QString(date).replace("<a:r><a:t>text 2</a:t></a:r>", field("datetime1")) + count), { { "slideMaster", "master.xml" } });
+        file.add("master.xml", "slideMaster", page("sldMaster", {}, "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"), { { "slideLayout", "layout.xml" } });
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        for (const bool hasChanged : { false, true }) {
+            if (hasChanged)
+                RandomEdits::forgetOrigins(p.document.get());
+            const auto saved = opc::Package::fromBytes(savedBytes(p));
+            const opc::Relationship *slide = saved->relationships(saved->relationships({}).first("officeDocument")->target).first("slide");
+            EXPECT_EQ(2, saved->read(slide->target).count("t>1</")) << hasChanged << isPlain;
+            EXPECT_TRUE(saved->read(slide->target).contains("<a:t>text 4</a:t>")) << "people's words in a box of that name";
+        }
     }
 }
 

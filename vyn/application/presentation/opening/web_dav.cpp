@@ -243,7 +243,7 @@ void KWebDAVService::end()
         application()->recentFiles()->add(m_path, false);
     } else if (!m_path.isEmpty()) {
         QFile::remove(m_path);
-        QDir().rmdir(QFileInfo(m_path).path());
+        QDir().rmpath(QFileInfo(m_path).path()); // that of its address, too
     }
     if (m_token.isEmpty())
         return leave();
