@@ -87,6 +87,7 @@ DOORS = {
         "core/runtime/closed_room",  # where those work that read files
         "vyn/io/filters/outside_program",  # those that settings name
         "vyn/ui/show/display_settings",
+        "vyn/shell/startup/window_watch",  # this program itself
     },
 }
 

@@ -27,16 +27,16 @@ int s_nextEvent = 0;
 char s_reportPath[1024];
 char s_version[32];
 
-constexpr int kCrashSignals[] = { SIGSEGV, SIGABRT, SIGFPE, SIGILL, SIGBUS };
+constexpr int kCrashSignals[] = { SIGSEGV, SIGABRT, SIGFPE, SIGILL, SIGBUS, StopSignal };
 
 std::atomic<void (*)()> s_rescue { nullptr };
 ucontext_t s_rescuer; ///< with a stack of its own: that of the handler is small, the crashed one may be full
 
 /// The copy of the process has only this thread. What others held stays locked for ever, so its time is limited.
-void rescue()
+void rescue(pid_t (*copyProcess)())
 {
     constexpr unsigned Patience = 20; ///< seconds
-    const pid_t copy = ::_Fork();
+    const pid_t copy = copyProcess();
     if (copy == 0) {
         for (const int number : kCrashSignals)
             ::signal(number, SIG_DFL);
@@ -95,7 +95,7 @@ void onCrash(int number)
     if (file >= 0)
         ::close(file);
     if (s_rescue)
-        rescue();
+        rescue(::_Fork);
     // The default action was put back when this handler began.
     ::raise(number);
 }
@@ -223,4 +223,10 @@ void setCrashRescue(void (*rescue)())
         }, 0);
     }
     s_rescue = rescue;
+}
+
+void rescueWork()
+{
+    if (s_rescue)
+        rescue(::fork); // which waits until no thread is in the middle of the heap
 }

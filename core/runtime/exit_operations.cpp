@@ -24,7 +24,8 @@ QMutex s_mutex;
 
 bool runs(const QString &process)
 {
-    return QFileInfo::exists(QStringLiteral("/proc/") + process);
+    // One that has ended may still stand there until its starter looks.
+    return !QFile::symLinkTarget(QStringLiteral("/proc/%1/exe").arg(process)).isEmpty();
 }
 
 /// Line breaks would end the record in a report.
@@ -39,12 +40,14 @@ void copyLine(char *target, size_t capacity, const char *text)
 CrashRecord readReport(const QString &path)
 {
     CrashRecord record { path, {}, {} };
+    const QString stopped = QStringLiteral("crash, signal %1").arg(StopSignal);
     QFile file(path);
     file.open(QIODevice::ReadOnly);
     while (!file.atEnd()) {
         const QString line = QString::fromUtf8(file.readLine(1024)).trimmed();
         const QStringList fields = line.split(QLatin1Char('\t'));
         const QLatin1String beside("beside ");
+        record.isStopped = record.isStopped || line == stopped;
         if (line.startsWith(beside))
             record.beside.append(line.mid(beside.size()));
         else if (fields[0] == QLatin1String("open"))

@@ -195,10 +195,11 @@ static QScrollBar *scrollLongText(QMessageBox *box)
     if (!text || !grid)
         return nullptr;
     text->setWordWrap(true);
-    if (text->heightForWidth(Width) <= most)
-        return nullptr;
     int row = 0, column = 0, rows = 1, columns = 1;
     grid->getItemPosition(grid->indexOf(text), &row, &column, &rows, &columns);
+    grid->setColumnStretch(column, 1); // else what the buttons need more stands empty beside it
+    if (text->heightForWidth(Width) <= most)
+        return nullptr;
     grid->removeWidget(text);
     auto *area = new QScrollArea(box);
     area->setFrameShape(QFrame::NoFrame);

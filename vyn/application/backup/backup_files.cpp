@@ -176,7 +176,7 @@ static QByteArray noted(const QString &path, const char *name)
     return text;
 }
 
-static constexpr char PlaceAttribute[] = "user.vyn.place", BaseAttribute[] = "user.vyn.base";
+static constexpr char PlaceAttribute[] = "user.vyn.place", BaseAttribute[] = "user.vyn.base", TriedAttribute[] = "user.vyn.tried";
 
 void backup::setPlace(const QString &path, const Place &place)
 {
@@ -188,6 +188,9 @@ backup::Place backup::placeOf(const QString &path)
     const QList<QByteArray> numbers = noted(path, PlaceAttribute).split(' ');
     return { numbers.value(0).toInt(), numbers.value(1).toInt() };
 }
+
+void backup::setTried(const QString &path, bool isTried) { note(path, TriedAttribute, isTried ? "1" : "0"); }
+bool backup::isTried(const QString &path) { return noted(path, TriedAttribute) == "1"; }
 
 void backup::setLinks(const QString &path, const Links &links)
 {

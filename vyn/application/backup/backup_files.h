@@ -30,6 +30,9 @@ struct Place {
 };
 void setPlace(const QString &path, const Place &place);
 Place placeOf(const QString &path);
+/// It is being opened. Should the program end or hang over that, nobody is offered it again by itself.
+void setTried(const QString &path, bool isTried);
+bool isTried(const QString &path);
 /// Which version of the document its work began from. Others may save theirs later, by whatever clock. Kept like the place.
 void setBase(const QString &path, const QByteArray &version);
 QByteArray baseOf(const QString &path);

@@ -4,6 +4,7 @@
 #include "core/drawing/picture_room.h"
 #include "core/runtime/dirs.h"
 #include "vyn/shell/startup/closed_preview.h"
+#include "vyn/shell/startup/window_watch.h"
 
 #include <QByteArray>
 #include <QDir>
@@ -29,6 +30,7 @@ vyn --script [--visible] FILE.js [ARGUMENT...]
   --preview     FILE PICTURE SIZE: paints the first slide. The folder of the picture gets whatever else is written meanwhile
   --picture     makes a PNG or JPEG of a phone's photo, an icon and the like, from its input to its output
   --player      decodes films and sounds for the program that starts it
+  --still-busy  asks people whether to wait for the program that starts it
   --mode=4      serves other programs, whose way in is the first line printed
   --hosted      for programs that run this one: both go by one setting for backups
   --cvt-ofd=NAME  turns presentations into OFD documents for the program that listens at that local socket
@@ -105,6 +107,10 @@ bool answerCommandLine(int argc, char **argv, int *exitCode)
         const QByteArray argument = argv[i];
         if (argument == "--picture") {
             *exitCode = drawing::workInPictureRoom() ? Fine : WrongUse;
+            return true;
+        }
+        if (argument == "--still-busy") {
+            *exitCode = WindowWatch::ask(argc, argv);
             return true;
         }
         if (argument == "--player") {

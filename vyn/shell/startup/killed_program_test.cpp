@@ -13,6 +13,8 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/shell/startup/crash_rescue.h"
+#include "vyn/shell/startup/window_watch.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/controls/document_control.h"
@@ -24,12 +26,15 @@
 #include <QFile>
 #include <QProcess>
 #include <QTextEdit>
+#include <QThread>
 #include <QTimer>
 
 #include <cstdio>
 #include <random>
 
 static constexpr int Second = 20; ///< milliseconds, so that half a minute is soon over
+
+static constexpr int LettersOfStuck = 20;
 
 static void say(int letters)
 {
@@ -71,6 +76,16 @@ TEST_F(WindowTest, DISABLED_worksUntilItIsKilled)
         program->application->QueryInterface(iidOf<IUnknown>(), application.putVoid());
         module.resolve<VynRunScriptFunction>("VynRunScript")(application.get(), path, {});
     }
+    if (place == QLatin1String("stuck")) {
+        while (letters < LettersOfStuck)
+            pane->OnWideChar('x'), say(++letters);
+        const CrashRescue rescue;
+        WindowWatch::second = Second;
+        const QString stopIt = QStringLiteral("exit %1").arg(WindowWatch::StopIt);
+        const WindowWatch watch({ { "/bin/sh", "-c", stopIt }, { "/bin/touch", qEnvironmentVariable("VYN_TEST_BACKUPS") + "/next" } });
+        for (QByteArray held;;) // memory, too
+            held.fill('x', 1 + letters++ % 100000);
+    }
     while (letters < 100 || place != QLatin1String("dialog")) {
         pane->OnWideChar('x');
         say(++letters);
@@ -80,23 +95,44 @@ TEST_F(WindowTest, DISABLED_worksUntilItIsKilled)
     dialog.exec();
 }
 
+static void startWork(QProcess *program, const char *place, const QString &backups, const QString &temporary)
+{
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(QStringLiteral("VYN_TEST_PLACE"), QLatin1String(place));
+    environment.insert(QStringLiteral("VYN_TEST_BACKUPS"), backups);
+    environment.insert(QStringLiteral("TMPDIR"), temporary);
+    for (const char *share : { "GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX" }) // it has one test, which belongs to some share
+        environment.remove(QLatin1String(share));
+    program->setProcessEnvironment(environment);
+    program->start(QCoreApplication::applicationFilePath(),
+        { QStringLiteral("--gtest_also_run_disabled_tests"), QStringLiteral("--gtest_filter=WindowTest.DISABLED_worksUntilItIsKilled") });
+    ASSERT_TRUE(program->waitForStarted());
+}
+
+/// In the first title or comment of the latest backup; -1 without one.
+static int lettersIn(const QStringList &lost)
+{
+    if (lost.isEmpty())
+        return -1;
+    TestProgram next;
+    KVPresentation *recovered = next.open(lost[0]);
+    if (!recovered)
+        return -1;
+    ISlide *slide = recovered->coreDocument()->slides()->item(0);
+    zbase::tv_stdptr<IComments> comments;
+    zbase::tv_stdptr<IComment> comment;
+    const bool isComment = SUCCEEDED(slide->getComments(comments.put())) && comments->Count() && SUCCEEDED(comments->Item(0, comment.put()));
+    return isComment ? toQString(comment->GetText()).size() : shapeText(slidePlaceholders(slide).at(0)).size();
+}
+
 /// Kills it after a while. safe: how many letters there were half a minute and `toWrite` milliseconds before; found: how many
 /// its backup holds; -1 without one.
 static void killWhileItWorks(const char *place, int toWrite, int *safe, int *found)
 {
     QTemporaryDir folder;
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(QStringLiteral("VYN_TEST_PLACE"), QLatin1String(place));
-    environment.insert(QStringLiteral("VYN_TEST_BACKUPS"), folder.path());
     const QTemporaryDir temporary;
-    environment.insert(QStringLiteral("TMPDIR"), temporary.path());
-    for (const char *share : { "GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX" }) // it has one test, which belongs to some share
-        environment.remove(QLatin1String(share));
     QProcess program;
-    program.setProcessEnvironment(environment);
-    program.start(QCoreApplication::applicationFilePath(),
-        { QStringLiteral("--gtest_also_run_disabled_tests"), QStringLiteral("--gtest_filter=WindowTest.DISABLED_worksUntilItIsKilled") });
-    ASSERT_TRUE(program.waitForStarted());
+    startWork(&program, place, folder.path(), temporary.path());
     std::vector<std::pair<qint64, int>> said; ///< when, and how many letters there were
     QElapsedTimer time;
     time.start();
@@ -119,19 +155,10 @@ static void killWhileItWorks(const char *place, int toWrite, int *safe, int *fou
     EXPECT_EQ(QStringList(), QDir(temporary.path()).entryList(QDir::Files)) << "copies of decks that nobody removes";
     ASSERT_GT(*safe, 0) << program.readAllStandardError().toStdString();
 
-    TestProgram next;
     const QStringList lost = backup::findLost(folder.path());
     // The former one goes once the next is whole; the program may have ended in between.
     ASSERT_LE(lost.size(), 2) << lost.join(QLatin1Char(' ')).toStdString();
-    if (lost.isEmpty())
-        return;
-    KVPresentation *recovered = next.open(lost[0]);
-    ASSERT_TRUE(recovered);
-    ISlide *slide = recovered->coreDocument()->slides()->item(0);
-    zbase::tv_stdptr<IComments> comments;
-    zbase::tv_stdptr<IComment> comment;
-    const bool isComment = SUCCEEDED(slide->getComments(comments.put())) && comments->Count() && SUCCEEDED(comments->Item(0, comment.put()));
-    *found = isComment ? toQString(comment->GetText()).size() : shapeText(slidePlaceholders(slide).at(0)).size();
+    *found = lettersIn(lost);
 }
 
 TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
@@ -144,4 +171,18 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
             killWhileItWorks(place, 15000, &safe, &found);
         EXPECT_GE(found, safe);
     }
+}
+
+TEST(KilledProgram, whoStopsOneThatHangsLosesNothing)
+{
+    const QTemporaryDir folder, temporary;
+    QProcess program;
+    startWork(&program, "stuck", folder.path(), temporary.path());
+    ASSERT_TRUE(program.waitForFinished(300000)) << "nobody stopped it";
+    EXPECT_EQ(QProcess::CrashExit, program.exitStatus()) << program.readAll().toStdString();
+    EXPECT_EQ(LettersOfStuck, lettersIn(backup::findLost(folder.path())));
+    const QString next = folder.filePath("next");
+    for (int i = 0; i < 500 && !QFile::exists(next); ++i)
+        QThread::msleep(20);
+    EXPECT_TRUE(QFile::exists(next)) << "it starts anew";
 }

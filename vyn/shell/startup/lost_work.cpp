@@ -19,6 +19,7 @@
 #include <QDateTime>
 #include <QFileInfo>
 #include <QLocale>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -87,8 +88,11 @@ static QStringList waysBack(const QString &path)
 /// People go on where they were. A backup that can't be read gives way to the one before.
 static void recover(KVApplication *application, const QString &path, bool inFront)
 {
+    constexpr int Settled = 5000; ///< milliseconds, in which it is seen
     const backup::Place place = backup::placeOf(path);
     zbase::tv_stdptr<KVPresentation> opened;
+    backup::setTried(path, true);
+    QTimer::singleShot(Settled, qApp, [path] { backup::setTried(path, false); });
     for (const QString &way : waysBack(path)) {
         VynOpenArgs args;
         args.activate = inFront;
@@ -106,6 +110,23 @@ static void recover(KVApplication *application, const QString &path, bool inFron
         view->GotoSlide(place.slide);
 }
 
+/// What holds the program up whenever it is opened would keep people from all the others.
+static void leaveOutTried(QStringList *lost)
+{
+    QStringList names;
+    for (const QString &path : QStringList(*lost)) {
+        if (!backup::isTried(path))
+            continue;
+        names.append(withFile(QStringLiteral("• %1"), backup::documentOf(path)));
+        backup::putAside(path);
+        lost->removeAll(path);
+    }
+    const QString text = tr("The program ended while it recovered this, so it doesn't open it by itself any more:\n\n%1\n\nThe copy stays among the backups.")
+                             .arg(names.join(QLatin1Char('\n')));
+    if (!names.isEmpty())
+        zMessageBox(nullptr, text, {}, BoxInformation);
+}
+
 void offerLostWork(KVApplication *application)
 {
     const QVector<CrashRecord> crashes = takeCrashRecords();
@@ -114,8 +135,10 @@ void offerLostWork(KVApplication *application)
     QStringList lost;
     for (const QString &folder : backup::folders())
         lost += backup::findLost(folder);
+    leaveOutTried(&lost);
+    const bool wasStopped = !crashes.isEmpty() && crashes.last().isStopped;
     if (lost.isEmpty()) {
-        if (!crashes.isEmpty() && !KxMacroEditor::hasUnsaved()) // those open by themselves
+        if (!crashes.isEmpty() && !wasStopped && !KxMacroEditor::hasUnsaved()) // those open by themselves
             zrt::reportProblem(tr("The program ended unexpectedly the last time%1. There is no backup of unsaved changes.\n\n"
                                   "What it was doing stands in “%2”, which was sent to nobody.")
                                    .arg(did, crashes.last().path));
@@ -126,8 +149,9 @@ void offerLostWork(KVApplication *application)
         const QString time = QLocale().toString(QFileInfo(path).lastModified(), QLocale::ShortFormat);
         names.append(withFile(QStringLiteral("• %1 (%2)"), backup::documentOf(path), { time }));
     }
-    const QString question = tr("The program ended unexpectedly%1. These presentations have unsaved changes:\n\n%2\n\n"
-                                "Recover them?").arg(did, names.join(QLatin1Char('\n')));
+    const QString question = tr(wasStopped ? "The program was stopped%1. These presentations have unsaved changes:\n\n%2\n\nRecover them?"
+                                           : "The program ended unexpectedly%1. These presentations have unsaved changes:\n\n%2\n\nRecover them?")
+                                 .arg(did, names.join(QLatin1Char('\n')));
     const int chosen = zMessageBox(nullptr, question, {}, BoxYesNoCancel | BoxQuestion | BoxUnexpected,
         { tr("Recover"), tr("Discard"), tr("Ask Later") });
     for (const QString &path : qAsConst(lost)) { // the latest first: it keeps its file and stands in front

@@ -71,3 +71,22 @@ TEST(LostWork, whatWasPutOffIsOfferedBesideWhatWasLostLater)
     saveByUser(all->presentationAt(1));
     EXPECT_EQ("plan (2)", program.shell.asked);
 }
+
+TEST(LostWork, whatHoldsTheProgramUpKeepsNobodyFromTheRest)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder();
+    KVPresentation *made = program.addPresentation();
+    for (const char *name : { "good.pptx", "slow.pptx" }) {
+        const QString lost = backup::nameFor(folder, program.file(name), QStringLiteral(".pptx"));
+        ASSERT_EQ(S_OK, made->writeCopy(lost, FormatPptx));
+        backup::setTried(lost, QLatin1String(name) == QLatin1String("slow.pptx"));
+    }
+    made->Close(VARIANT_FALSE);
+    prepareTestAnswers({ AnswerOk, AnswerYes });
+    offerLostWork(program.application);
+    KVPresentations *all = program.application->presentations();
+    ASSERT_EQ(1u, all->GetCount());
+    EXPECT_EQ(program.file("good.pptx"), all->presentationAt(0)->fullPath());
+    EXPECT_EQ(2, backup::findAll(folder).size()) << "nothing is lost";
+}

@@ -44,6 +44,7 @@
 #include "vyn/shell/startup/parts.h"
 #include "vyn/shell/startup/second_starts.h"
 #include "vyn/shell/startup/startup_checks.h"
+#include "vyn/shell/startup/window_watch.h"
 #include "vyn/testsupport/recorder/view_recorder.h"
 #include "vyn/show/monitor/player_mon.h"
 #include "vyn/show/video/show_capture.h"
@@ -228,8 +229,12 @@ int run(KxVynApplication &application)
     const KxSlideShowWindowsCoreNotify shows(KVApplication::getInstance()->slideShowWindows());
     // Also while a question about lost work waits for its answer.
     std::optional<KxVynApiEntry> others;
-    if (application.startupInfo()->getAppMode() != KxStartup::RpcMode && application.startupInfo()->fileWork() == KxStartup::OpensFiles)
+    std::optional<WindowWatch> watch;
+    if (application.startupInfo()->getAppMode() != KxStartup::RpcMode && application.startupInfo()->fileWork() == KxStartup::OpensFiles) {
         others.emplace();
+        if (!isUnattended() && !KVApplication::isFrameworkHosted())
+            watch.emplace();
+    }
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();
     application.coreInitComplete();
