@@ -192,31 +192,59 @@ private:
 /// Drones and photo programs note the place beside what cameras do, each in words of its own.
 static bool tellsPlace(const QByteArray &notes) { return notes.toLower().contains("gpsl"); }
 
+/// Photo programs note a small version of what they opened, and leave it there when people cut something off.
+static QByteArray withoutSmallVersion(const QByteArray &notes)
+{
+    constexpr int Signature = 14; // with its end
+    const ByteReader r(notes, true);
+    QByteArray kept = notes.left(Signature);
+    for (qint64 at = Signature; r.has(at, "8BIM");) {
+        const int kind = r.u16(at + 4);
+        const qint64 name = at + 6, size = name + (r.u8(name) + 2) / 2 * 2, end = size + 4 + (qint64(r.u32(size)) + 1) / 2 * 2;
+        if (kind != 0x0409 && kind != 0x040C)
+            kept += notes.mid(int(at), int(end - at));
+        at = end;
+    }
+    return kept;
+}
+
+/// Of a note in a photo, without what stands before all of them. Empty: nothing.
+static QByteArray seenPartOfNote(quint8 kind, const QByteArray &note)
+{
+    constexpr quint8 OfCamera = 0xE1, OfProgram = 0xED;
+    if (kind == OfProgram && note.startsWith("Photoshop 3.0"))
+        return withoutSmallVersion(note);
+    if (kind == OfCamera && note.startsWith("http")) // the second ones hold the photo as it was taken
+        return note.startsWith("http://ns.adobe.com/xmp/extension/") || note.contains("xmpGImg:image") || tellsPlace(note) ? QByteArray() : note;
+    constexpr int Mark = 6;
+    if (kind != OfCamera || !note.startsWith("Exif") || note.size() <= Mark)
+        return note;
+    const QByteArray first = FirstPage(note.mid(Mark)).takeNotes();
+    return first.isEmpty() ? note : note.left(Mark) + first;
+}
+
 /// Up to its end. Cameras note a small version of what they took as a second page, and tools that crop the photo leave it there.
 static QByteArray seenPartsOfJpeg(const QByteArray &jpeg)
 {
-    constexpr quint8 Notes = 0xE1, End = 0xD9;
-    constexpr int Frame = 4, Mark = 6; // what stands before all notes, and before those of cameras
+    constexpr quint8 FirstNote = 0xE1, LastNote = 0xEF, End = 0xD9;
+    constexpr int Frame = 4; // mark and size
     const ByteReader r(jpeg, true);
     QByteArray seen;
     qint64 done = 0;
     for (qint64 at = 0; at >= 0; at = nextJpegPart(jpeg, at)) {
-        if (r.u8(at + 1) == End)
+        const quint8 kind = r.u8(at + 1);
+        if (kind == End)
             return seen + jpeg.mid(int(done), int(at + 2 - done));
-        const int size = r.u16(at + 2) - 2 - Mark;
-        if (r.u8(at + 1) == Notes && r.has(at + Frame, "http") && size > 0 && tellsPlace(jpeg.mid(int(at + Frame), size + Mark))) {
-            seen += jpeg.mid(int(done), int(at - done));
-            done = at + Frame + Mark + size;
+        if (kind < FirstNote || kind > LastNote)
             continue;
-        }
-        if (r.u8(at + 1) != Notes || !r.has(at + Frame, "Exif") || size <= 0)
+        const QByteArray note = jpeg.mid(int(at + Frame), r.u16(at + 2) - 2), part = seenPartOfNote(kind, note);
+        if (part == note)
             continue;
-        const QByteArray notes = jpeg.mid(int(at + Frame + Mark), size), first = FirstPage(notes).takeNotes();
-        if (first.isEmpty() || first == notes)
-            continue;
-        const int length = first.size() + Mark + 2;
-        seen += jpeg.mid(int(done), int(at + 2 - done)) + char(length >> 8) + char(length & 0xFF) + jpeg.mid(int(at + Frame), Mark) + first;
-        done = at + Frame + Mark + size;
+        seen += jpeg.mid(int(done), int(at - done));
+        done = at + Frame + note.size();
+        const int size = part.size() + 2;
+        if (!part.isEmpty())
+            seen += jpeg.mid(int(at), 2) + char(size >> 8) + char(size & 0xFF) + part;
     }
     return seen + jpeg.mid(int(done));
 }

@@ -774,6 +774,21 @@ TEST(VariantImage, drawingsHaveTheirPhotosHoweverMuchHaste)
     EXPECT_EQ(0xFFFF0000u, VariantImage::fromRawData(svg).toImage({ 64, 64 }).pixel(32, 32));
 }
 
+TEST(VariantImage, croppedPhotosDontKeepWhatWasCutOff)
+{
+    QImage image(8, 8, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    QByteArray photo = encoded(image, "JPEG");
+    const QByteArray author("8BIM\4\4\0\0\0\0\0\4Anna", 16), small("8BIM\4\x0C\0\0\0\0\0\6beyond", 18);
+    for (const QByteArray &part : { QByteArray("Photoshop 3.0\0", 14) + author + small, QByteArray("http://ns.adobe.com/xmp/extension/\0beyond", 41) })
+        photo.insert(2, (part.startsWith('P') ? "\xFF\xED" : "\xFF\xE1") + QByteArray(1, 0) + char(part.size() + 2) + part);
+    const QByteArray seen = withoutUnseenParts(photo);
+    EXPECT_TRUE(photo.contains("beyond"));
+    EXPECT_FALSE(seen.contains("beyond"));
+    EXPECT_TRUE(seen.contains("Anna"));
+    EXPECT_EQ(image.size(), QImage::fromData(seen).size());
+}
+
 TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)
 {
     QImage image(8, 8, QImage::Format_RGB32);
