@@ -376,9 +376,11 @@ static HRESULT lockFile(QFile &package, const QString &name, const opc::PackageK
     return isGood && locker.finish(&locked) && locked.flush() ? S_OK : E_FAIL;
 }
 
-void backup::lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers)
+void backup::lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers, const QDateTime &since)
 {
     for (const Copy &copy : findAll(folder)) {
+        if (since.isValid() && QFileInfo(copy.path).metadataChangeTime() < since) // when it came here
+            continue;
         QFile file(copy.path);
         const bool isPackage = copy.document == document && file.open(QFile::ReadOnly) && file.peek(2) == "PK";
         if (!isPackage && !(file.isOpen() && isOpenOldDeck(file)))

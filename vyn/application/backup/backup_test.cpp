@@ -17,6 +17,7 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QDir>
+#include <QStandardPaths>
 #include <qtestsupport_core.h>
 
 #include <gtest/gtest.h>
@@ -356,4 +357,26 @@ TEST(Backups, copiesOfADeckGetItsPassword)
     ASSERT_EQ(S_OK, strange->save(again));
     QTest::qWait(300);
     EXPECT_EQ("PK", begin(plain));
+
+    // A stranger's form that people protect as he asks, under the name of another client's.
+    const HomeOfPeople people;
+    const QString arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), form = arrivals + QStringLiteral("/offer.pptx");
+    ASSERT_TRUE(QDir().mkpath(arrivals));
+    KVPresentation *made = program.addPresentation();
+    placesOf(made)->setMadeHere(false);
+    ASSERT_EQ(S_OK, made->writeCopy(form, FormatPptx));
+    backup::keepOriginal(folder, form);
+    const auto isOfForm = [&form](const backup::Copy &copy) { return copy.document == form; };
+    const auto before = backup::findAll(folder);
+    const QString client = std::find_if(before.begin(), before.end(), isOfForm)->path;
+    QTest::qWait(20);
+    KVPresentation *filled = program.open(form);
+    ASSERT_TRUE(filled);
+    change(filled);
+    ASSERT_EQ(S_OK, filled->save(request));
+    const auto after = backup::findAll(folder);
+    ASSERT_EQ(2, std::count_if(after.begin(), after.end(), isOfForm));
+    const auto filledOut = std::find_if(after.begin(), after.end(), [&](const backup::Copy &copy) { return isOfForm(copy) && copy.path != client; });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return begin(filledOut->path) == "\xD0\xCF"; }, 20000));
+    EXPECT_EQ("PK", begin(client));
 }

@@ -486,6 +486,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const QString backedUp = isFile ? backup::documentOf(path) : QString();
     if (const auto passwords = passwordsOf(m_model.get()); passwords && isFile && !Gate::linksOf(Asker::ofFile(path, args.contents)).isMadeHere)
         m_saving->strangePassword = passwords->openPassword();
+    m_saving->openedAt = QDateTime::currentDateTime();
     const bool isRest = isFile && !damage.isEmpty() && backedUp.isEmpty();
     if (wasConverted || isRest) {
         args.untitled = true;

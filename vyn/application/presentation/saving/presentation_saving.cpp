@@ -566,11 +566,13 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         zpt::dropFilePreview(path);
     if (!password.isEmpty() && password != strangePassword) {
         const QStringList files = QStringList(path) + KAxVynServer::filesIn(p);
-        zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), files, password, readers = passwords->readers()] {
+        const drawing::LinkFolder *places = placesOf(p);
+        const QDateTime since = places && places->isOfStrangers() ? openedAt : QDateTime();
+        zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), files, password, since, readers = passwords->readers()] {
             const QByteArray packed = packedReaders(readers, password);
             for (const QString &folder : folders) {
                 for (const QString &file : files)
-                    backup::lockCopies(folder, file, password, packed);
+                    backup::lockCopies(folder, file, password, packed, since);
             }
         });
     }

@@ -49,6 +49,7 @@ public:
     FormerLinks formerLinks;
     QString origin; ///< the file that it was read from, where it must not be saved to; empty: none
     QString strangePassword; ///< that its file came with: earlier versions are locked with people's new one only, as others may have put theirs in that place
+    QDateTime openedAt; ///< versions from before may be of another file of that name, where files of others arrive
     QByteArray unknownPassword; ///< the hash of the one to modify the file, when people were asked and couldn't tell it
     bool areLossesAccepted = false; ///< the user knows what the file's format can't hold
     bool areFontsSettled = false; ///< he was asked whether strange fonts go along
