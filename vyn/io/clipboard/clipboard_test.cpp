@@ -11,8 +11,10 @@
 #include "core/text/numbering.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
@@ -197,6 +199,18 @@ TEST_F(ClipboardTest, markupForOthersLeadsToNoScripts)
     ASSERT_GT(insertHtml(text, 0, "<p><a href=\"javascript:alert(1)\">words</a> <a href=\"notes.pdf\">more</a></p>"), 0);
     const QString markup = htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
     EXPECT_TRUE(markup.contains("<a href=\"notes.pdf\">") && !markup.contains("javascript")) << markup.toStdString();
+}
+
+TEST_F(ClipboardTest, formsOfOthersLearnNoPlacesByLinks)
+{
+    const auto first = box();
+    KTextStreamBase *text = textOf(first.get());
+    tv_stdptr<IKDrawingDataMgr> data;
+    ASSERT_EQ(S_OK, presentation->coreDocument()->getDrawingDataManager(data.put()));
+    drawing::linkFolderOf(data->pictureStore()).setOfStrangers(true);
+    ASSERT_GT(insertHtml(text, 0, "<p><a href=\"mailbox:///home/ann/Mail/Inbox?number=1\">mail</a> <a href=\"file:///home/ann/offer.pdf\">file</a> <a href=\"https://a.b/c\">page</a></p>"), 0);
+    const QString markup = htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
+    EXPECT_TRUE(markup.contains("https://a.b/c") && markup.contains("mail") && !markup.contains("ann")) << markup.toStdString();
 }
 
 TEST_F(ClipboardTest, gapsAndEmptyLinesStayInMarkup)

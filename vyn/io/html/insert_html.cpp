@@ -2,7 +2,9 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/contrast.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/text/list_format.h"
 #include "core/text/text_format.h"
@@ -19,6 +21,8 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/model/telling_colors.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -26,6 +30,14 @@
 #include <set>
 
 using zbase::tv_stdptr;
+
+/// What others sent goes back to them, and mustn't tell where people keep what they copy from: programs for mails and notes make links of that.
+static bool mayLeadThere(KPresentation *presentation, const QString &address)
+{
+    static const QRegularExpression known(QStringLiteral("^(https?|mailto|tel):"), QRegularExpression::CaseInsensitiveOption);
+    tv_stdptr<IKDrawingDataMgr> data;
+    return address.contains(known) || FAILED(presentation->getDrawingDataManager(data.put())) || !drawing::linkFolderOf(data->pictureStore()).isOfStrangers();
+}
 
 /// Makes the characters lead to an address.
 static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const HtmlFont &said)
@@ -35,7 +47,7 @@ static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const Ht
     tv_stdptr<IKActionSettingImpl> click;
     tv_stdptr<IKHyperlinkMgr> links;
     tv_stdptr<IKHyperlink> link;
-    if (!presentation || FAILED(presentation->createActionSettings(actions.put()))
+    if (!presentation || !mayLeadThere(presentation, said.link) || FAILED(presentation->createActionSettings(actions.put()))
         || FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || FAILED(presentation->hyperlinkManager(links.put()))
         || FAILED(links->Create(link.put())))
         return;
