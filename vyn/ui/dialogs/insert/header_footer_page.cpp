@@ -337,12 +337,16 @@ void KHeaderFooterPage::write(IHeaderFooter *settings, bool onlyTouched) const
         settings->SetFooterFlag(footer);
         if (footer)
             m_footerText->write(settings, &IHeaderFooter::SetFooter, textOf(m_footerText, m_footerRead.value(1), m_first.footerText));
+        else if (!onlyTouched && chosenFooter() != m_footerRead)
+            settings->SetFooter(u""); // whoever gets the presentation would find it in the masters
     }
     if (m_header->isHidden() || !writes(m_header, chosenHeader() != m_headerRead))
         return;
     settings->SetHeaderFlag(m_header->isChecked());
     if (m_header->isChecked())
         m_headerText->write(settings, &IHeaderFooter::SetHeader, m_headerText->text().trimmed());
+    else if (chosenHeader() != m_headerRead)
+        settings->SetHeader(u"");
 }
 
 bool KHeaderFooterPage::alignsNumbers() const

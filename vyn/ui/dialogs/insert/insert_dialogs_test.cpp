@@ -31,6 +31,7 @@
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
@@ -131,7 +132,16 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
     EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
     EXPECT_EQ(S_OK, run(HeaderFooter, fill("Apply to All", "Final")));
     EXPECT_EQ(footer(0) + "|" + footer(1), "Final|Final");
-    second->undo().Undo(0, 1);
+    EXPECT_EQ(S_OK, run(HeaderFooter, [](QDialog *dialog) {
+        find<QCheckBox>(dialog->findChild<QTabWidget *>()->currentWidget(), "Footer")->setChecked(false);
+        find<QPushButton>(dialog, "Apply to All")->click();
+    }));
+    tv_stdptr<IHeaderFooter> master;
+    zbase::tv_bstr left;
+    second->coreDocument()->designs()->masterItem(0)->getHeadersFooters(master.put());
+    master->GetFooter(left.put());
+    EXPECT_TRUE(left.toQString().isEmpty()) << "others would read it there";
+    second->undo().Undo(0, 2);
     EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
     EXPECT_EQ(S_FALSE, run(HeaderFooter, [](QDialog *dialog) { dialog->reject(); }));
 
