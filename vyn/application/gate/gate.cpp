@@ -613,7 +613,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
         return { tr("What you clicked came from another presentation, and wants to run “%1”. Run it only if you know what it does.").arg(target),
             { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
     case Wish::LoadFromNear:
-        return { tr("“%1” wants to load this from your computer or your network. Others can't see what is there.\n\n%2").arg(asker, target),
+        return { tr("“%1” wants to load this from your computer or your network. Others can't see what is there, but pictures, sounds and films become part of the presentation, and go to everybody who gets it.\n\n%2").arg(asker, target),
             { tr("Load"), tr("Don't Load") } };
     case Wish::LoadFromWeb:
         return { tr("“%1” wants to load pictures, sounds or films from these servers. Each of them learns that somebody opened it.\n\n%2").arg(asker, target),
