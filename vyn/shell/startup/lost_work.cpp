@@ -85,14 +85,20 @@ static QStringList waysBack(const QString &path)
     return QFileInfo::exists(document) ? ways << document : ways;
 }
 
+/// Until it has been seen for a while.
+static void markTried(const QString &path)
+{
+    constexpr int Settled = 5000; ///< milliseconds
+    backup::setTried(path, true);
+    QTimer::singleShot(Settled, qApp, [path] { backup::setTried(path, false); });
+}
+
 /// People go on where they were. A backup that can't be read gives way to the one before.
 static void recover(KVApplication *application, const QString &path, bool inFront)
 {
-    constexpr int Settled = 5000; ///< milliseconds, in which it is seen
     const backup::Place place = backup::placeOf(path);
     zbase::tv_stdptr<KVPresentation> opened;
-    backup::setTried(path, true);
-    QTimer::singleShot(Settled, qApp, [path] { backup::setTried(path, false); });
+    markTried(path);
     for (const QString &way : waysBack(path)) {
         VynOpenArgs args;
         args.activate = inFront;
@@ -102,6 +108,7 @@ static void recover(KVApplication *application, const QString &path, bool inFron
         if (way == path)
             backup::putAside(path);
     }
+    backup::setTried(path, false); // else it would be left out, too, when the next one ends the program
     auto *window = opened ? dynamic_cast<KVDocumentWindow *>(opened->GetActiveDocumentWindow()) : nullptr;
     zbase::tv_stdptr<vynoldapi::View> view;
     if (window && place.view > 0)
@@ -161,4 +168,6 @@ void offerLostWork(KVApplication *application)
         else if (chosen == AnswerNo)
             backup::putAside(path);
     }
+    if (chosen == AnswerYes)
+        markTried(lost.first()); // now it is painted
 }

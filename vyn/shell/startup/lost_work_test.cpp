@@ -90,3 +90,19 @@ TEST(LostWork, whatHoldsTheProgramUpKeepsNobodyFromTheRest)
     EXPECT_EQ(program.file("good.pptx"), all->presentationAt(0)->fullPath());
     EXPECT_EQ(2, backup::findAll(folder).size()) << "nothing is lost";
 }
+
+TEST(LostWork, whatOpenedWellIsntBlamedForTheNext)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder();
+    KVPresentation *made = program.addPresentation();
+    for (const char *name : { "one.pptx", "two.pptx" })
+        ASSERT_EQ(S_OK, made->writeCopy(backup::nameFor(folder, program.file(name), QStringLiteral(".pptx")), FormatPptx));
+    made->Close(VARIANT_FALSE);
+    const QStringList lost = backup::findLost(folder);
+    ASSERT_EQ(2, lost.size());
+    prepareTestAnswers({ AnswerYes });
+    offerLostWork(program.application);
+    EXPECT_TRUE(backup::isTried(lost[0])) << "it is in front, and not painted yet";
+    EXPECT_FALSE(backup::isTried(lost[1]));
+}
