@@ -33,10 +33,10 @@ std::atomic<void (*)()> s_rescue { nullptr };
 ucontext_t s_rescuer; ///< with a stack of its own: that of the handler is small, the crashed one may be full
 
 /// The copy of the process has only this thread. What others held stays locked for ever, so its time is limited.
-void rescue(pid_t (*copyProcess)())
+void rescue()
 {
     constexpr unsigned Patience = 20; ///< seconds
-    const pid_t copy = copyProcess();
+    const pid_t copy = ::_Fork();
     if (copy == 0) {
         for (const int number : kCrashSignals)
             ::signal(number, SIG_DFL);
@@ -95,7 +95,7 @@ void onCrash(int number)
     if (file >= 0)
         ::close(file);
     if (s_rescue)
-        rescue(::_Fork);
+        rescue();
     // The default action was put back when this handler began.
     ::raise(number);
 }
@@ -228,5 +228,5 @@ void setCrashRescue(void (*rescue)())
 void rescueWork()
 {
     if (s_rescue)
-        rescue(::fork); // which waits until no thread is in the middle of the heap
+        rescue();
 }

@@ -60,5 +60,5 @@ private:
 void InitUseErrorReport();
 /// What a crashed program still does for people's work, in a copy of the process that may fail, too. Null: nothing.
 void setCrashRescue(void (*rescue)());
-/// The same while the program still runs, but hangs: from another thread than the one that does.
+/// The same for a program that hangs: called in a copy of it.
 void rescueWork();

@@ -180,9 +180,9 @@ TEST(KilledProgram, whoStopsOneThatHangsLosesNothing)
     startWork(&program, "stuck", folder.path(), temporary.path());
     ASSERT_TRUE(program.waitForFinished(300000)) << "nobody stopped it";
     EXPECT_EQ(QProcess::CrashExit, program.exitStatus()) << program.readAll().toStdString();
-    EXPECT_EQ(LettersOfStuck, lettersIn(backup::findLost(folder.path())));
     const QString next = folder.filePath("next");
     for (int i = 0; i < 500 && !QFile::exists(next); ++i)
         QThread::msleep(20);
     EXPECT_TRUE(QFile::exists(next)) << "it starts anew";
+    EXPECT_EQ(LettersOfStuck, lettersIn(backup::findLost(folder.path())));
 }

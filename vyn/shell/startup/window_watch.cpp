@@ -72,11 +72,10 @@ void WindowWatch::watch()
     withdraw();
 }
 
-/// Nothing here waits for the window's thread, whatever that holds.
+/// Nothing here waits for the window's thread, whatever that holds. It may go on at any moment, so it ends before the work is
+/// saved: nobody should add to what won't be there any more.
 void WindowWatch::stopProgram()
 {
-    rescueWork();
-    setCrashRescue(nullptr);
     std::vector<QByteArray> words;
     for (const QString &word : m_programs.next)
         words.push_back(QFile::encodeName(word));
@@ -84,19 +83,22 @@ void WindowWatch::stopProgram()
     for (QByteArray &word : words)
         next.push_back(word.data());
     next.push_back(nullptr);
+    constexpr unsigned Longest = 10; ///< seconds
+    ::alarm(Longest); // ends it, whatever hangs
     const pid_t self = ::getpid();
-    if (::fork() == 0) {
+    if (::fork() == 0) { // which waits until no thread is in the middle of the heap
+        rescueWork();
         while (::getppid() == self) // else it would find this one, and hand its work to that
             ::usleep(10000);
         ::execv(next[0], next.data());
         ::_exit(1);
     }
+    setCrashRescue(nullptr);
     constexpr rlimit NoDump { 0, 0 };
     ::setrlimit(RLIMIT_CORE, &NoDump);
     ::pthread_kill(m_window, StopSignal); // its report tells what it was doing
-    ::sleep(5);
-    ::kill(self, SIGKILL);
-    ::_exit(1);
+    for (;;)
+        ::pause();
 }
 
 int WindowWatch::ask(int argc, char **argv)
