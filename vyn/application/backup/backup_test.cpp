@@ -215,6 +215,20 @@ TEST(Backups, goElsewhereWhileTheDiskIsFull)
     EXPECT_EQ(QStringList(), backup::findLost(folders[1])) << "but they aren't asked again";
 }
 
+TEST(Backups, goToAnotherDiskWhenTheProgramEnds)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QStringList folders = backup::folders();
+    change(presentation);
+    s_full = "/";
+    EXPECT_NE(S_OK, presentation->autoSave().backUp()) << "nowhere is room";
+    const QString spare = backup::folders().last();
+    ASSERT_FALSE(folders.contains(spare));
+    s_full.clear();
+    QDir(spare).removeRecursively();
+}
+
 TEST(Backups, nobodySeesThoseOfOthersInASharedFolder)
 {
     TestProgram program;

@@ -185,7 +185,10 @@ HRESULT KPresentationAutoSave::backUp()
 {
     m_work.cancel();
     HRESULT hr = E_FAIL;
-    for (const QString &folder : backup::folders()) {
+    QStringList folders = backup::folders();
+    if (const QString spare = backup::folderWithRoom(folders); !spare.isEmpty()) // nobody needed it until now
+        folders.append(spare);
+    for (const QString &folder : qAsConst(folders)) {
         if (FAILED(hr) && SUCCEEDED(begin(folder, false)))
             hr = finish(*m_current, m_current->file.write(nullptr));
     }
