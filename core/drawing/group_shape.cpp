@@ -61,6 +61,8 @@ AbstractShape *GroupShape::find(unsigned id) const
     for (const AbstractModel *at = shape; at; at = at->getParent()) {
         if (at == this)
             return shape == this ? nullptr : shape;
+        if (at == tree) // it lies elsewhere, and no other has its id
+            return nullptr;
     }
     for (int i = 0; i < childCount(); ++i) {
         AbstractShape *child = childAt(i);

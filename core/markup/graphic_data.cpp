@@ -17,6 +17,7 @@
 #include <QtEndian>
 
 #include <functional>
+#include <map>
 
 namespace dml {
 
@@ -214,19 +215,22 @@ static std::vector<LinkedWords> linkedWords(const QByteArray &markup)
 }
 
 /// Some programs leave out where the links of a drawing lead. The data tell it at the same words.
-static QByteArray withLinksOfModel(QByteArray drawing, const QByteArray &model)
+static QByteArray withLinksOfModel(const QByteArray &drawing, const QByteArray &model)
 {
-    std::vector<LinkedWords> known = linkedWords(model);
-    int shift = 0;
+    std::multimap<QByteArray, LinkedWords> known;
+    for (const LinkedWords &words : linkedWords(model))
+        known.emplace(words.text, words);
+    QByteArray out;
+    int done = 0;
     for (const LinkedWords &words : linkedWords(drawing)) {
-        const auto same = std::find_if(known.begin(), known.end(), [&words](const LinkedWords &other) { return other.text == words.text; });
-        if (words.length || same == known.end())
+        const auto same = known.lower_bound(words.text); // the first of several
+        if (words.length || same == known.end() || same->first != words.text)
             continue;
-        drawing.insert(words.id + shift, model.constData() + same->id, same->length);
-        shift += same->length;
+        out.append(drawing.constData() + done, words.id - done).append(model.constData() + same->second.id, same->second.length);
+        done = words.id;
         known.erase(same);
     }
-    return drawing;
+    return out + drawing.mid(done);
 }
 
 std::string_view drawingOfDiagram(xml::Reader data)
