@@ -5,6 +5,7 @@
 #include "core/base/working_time_for_tests.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/ink.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
@@ -12,6 +13,7 @@
 #include "core/markup/dml.h"
 #include "core/markup/math_markup.h"
 #include "core/markup/sample_decks_for_tests.h"
+#include "core/markup/shape_markup.h"
 #include "core/markup/slide_ways.h"
 #include "core/store/data_layer.h"
 #include "core/store/raw_parts.h"
@@ -437,6 +439,24 @@ TEST(DmlShapes, diagramsThatHoldThemselvesAreSeen)
     drawing.read("<p:sld" + names + "<p:cSld><p:spTree>" + frame + "</p:spTree></p:cSld></p:sld>",
         opc::Package::fromBytes(buffer.data()).get(), "slide.xml");
     EXPECT_EQ(QColor(Qt::red), drawing.paint().pixelColor(20, 20));
+}
+
+// A small file may hold hours of drawing.
+TEST(DmlShapes, longInkIsComparedInTime)
+{
+    Drawing drawing;
+    drawing.read("<p:sld xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main'><p:cSld><p:spTree><p:sp/></p:spTree></p:cSld></p:sld>");
+    AbstractShape *shape = drawing.tree->childAt(0);
+    ASSERT_TRUE(shape);
+    QVector<ink::Trace> traces { ink::Trace(1000000, { { 1, 1 } }) };
+    shape->mutableInk().setTraces(traces, { 1000, 1000 });
+    const WorkingTime time;
+    dml::rememberStandIn(shape);
+    EXPECT_LT(time.milliseconds(), 2000);
+    const QString before = dml::shapeDigest(shape);
+    traces[0].last().pos.setX(2);
+    shape->mutableInk().setTraces(traces, { 1000, 1000 });
+    EXPECT_NE(before, dml::shapeDigest(shape));
 }
 
 TEST(DmlShapes, equationsComeBackAsTheyWere)

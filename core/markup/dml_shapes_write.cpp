@@ -30,6 +30,8 @@
 #include <QSet>
 
 #include <cmath>
+#include <functional>
+#include <initializer_list>
 #include <optional>
 #include <utility>
 
@@ -367,6 +369,20 @@ void addInkLines(const ink::Ink &ink, ShapeLook &look)
     look.outline.setFill(Fill(Color::fromQColor(color)));
 }
 
+/// Equal as long as the ink is. Its markup would take a gigabyte where others drew for hours.
+QByteArray inkDigest(const ink::Ink &ink)
+{
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    const auto add = [&hash](std::initializer_list<double> numbers) { hash.addData(reinterpret_cast<const char *>(numbers.begin()), int(sizeof(double) * numbers.size())); };
+    add({ double(ink.color().toRgb().rgba()), ink.getLineWidthBy(ink::Emu), ink.getTransparency(), double(ink.isHighlighter()), ink.extents().width(), ink.extents().height() });
+    for (const ink::Trace &trace : ink.traces()) {
+        add({ double(trace.size()) });
+        for (const ink::InkPoint &point : trace)
+            add({ point.pos.x(), point.pos.y(), point.pressure });
+    }
+    return hash.result().toHex();
+}
+
 /// The lines themselves lie in a part of their own.
 void writeInkPart(WriteContext &c, AbstractShape *shape)
 {
@@ -433,6 +449,8 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
     c.xml.start(elements.shape);
     if (&elements == &kShape && shape->hasBackgroundFillUsed())
         c.xml.attribute("useBgFill", shape->isBackgroundFillUsed());
+    if (shape->hasInk() && !c.package)
+        c.xml.attribute("ink", inkDigest(writtenInk(shape)));
     writeNonVisual(c, elements, shape);
     ShapeLook look = lookOf(c, shape);
     if (c.isPlain)
@@ -445,7 +463,7 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
     } else if (shape->hasPictureProp()) {
         look.fill = withDrawnColors(shape->picture(), shape->colorScheme()); // only a plain shape can have text before its picture
     }
-    if (shape->hasInk())
+    if (shape->hasInk() && c.package)
         addInkLines(writtenInk(shape), look);
     writeShapeLook(c, "p:spPr", look);
     writeShapeStyle(c, "p:style", shape->style());
@@ -625,41 +643,53 @@ QByteArray changedForms(const QByteArray &alternate, const CommonMarkup &common)
     return isPlain && xml::isReadable(all) ? all : QByteArray();
 }
 
+/// other: null for what is no id. A text may have thousands of them.
+static QByteArray withOtherIds(const QByteArray &markup, const std::function<QByteArray(const QByteArray &)> &other)
+{
+    QByteArray out;
+    int done = 0;
+    for (int begin = markup.indexOf('"'), end; begin >= 0 && (end = markup.indexOf('"', begin + 1)) >= 0; begin = end) {
+        const QByteArray now = other(markup.mid(begin + 1, end - begin - 1));
+        if (now.isNull())
+            continue;
+        out.append(markup.constData() + done, begin + 1 - done).append(now);
+        done = end;
+    }
+    return out + markup.mid(done);
+}
+
 StandIn::StandIn(AbstractShape *shape)
 {
     opc::Relationships all;
     const QByteArray markup = plainMarkup(shape, &all, &shape->rawParts());
-    const auto withTargets = [&all](QByteArray part) {
-        for (const opc::Relationship &way : all) {
-            if (way.external)
-                part.replace('"' + way.id.toUtf8() + '"', '"' + way.target.toUtf8() + '"');
-        }
-        return digestOf(part);
-    };
+    QHash<QByteArray, QByteArray> targets, places;
+    for (const opc::Relationship &way : all) {
+        if (way.external)
+            targets.insert(way.id.toUtf8(), way.target.toUtf8());
+    }
+    const auto digest = [&targets](const QByteArray &part) { return digestOf(withOtherIds(part, [&targets](const QByteArray &id) { return targets.value(id); })); };
     Element form = Element::parse(markup), *const who = onlyChild(&form, "nv"), *const names = onlyChild(who, "cNvPr"), *const place = onlyChild(who, "nvPr");
-    whole = withTargets(markup);
+    whole = digest(markup);
     aspect = shape->testLock(LockAspect) ? QStringLiteral("1") : QString();
     if (names && place) {
         for (const Element &child : names->children) {
             if (child.name == "a:hlinkClick" && child.attribute("action") == QLatin1String("ppaction://hlinksldjump"))
                 slide = child.attribute("r:id").toInt();
         }
-        links = withTargets(Element("p:cNvPr", {}, names->children).fragment()) + (isLinked(*names) ? kLinked : QLatin1String());
-        properties = withTargets(place->fragment());
+        links = digest(Element("p:cNvPr", {}, names->children).fragment()) + (isLinked(*names) ? kLinked : QLatin1String());
+        properties = digest(place->fragment());
     }
     // A film is more than its picture.
     form = changedForm(form, { QRectF(), Element("p:cNvPr"), true, shape->media() ? Element() : Element("p:nvPr"), true });
     if (shape->isWebExtensionHostShape()) // the add-in covers the shape's own look
         form.removeChildren("p:spPr");
-    QByteArray rest = form.isNull() ? markup : form.fragment();
-    for (const opc::Relationship &way : all) {
-        const QByteArray id = '"' + way.id.toUtf8() + '"';
-        if (!way.external || !rest.contains(id))
-            continue;
-        rest.replace(id, "\"#" + QByteArray::number(ways.size()) + '"');
-        ways.append(way.target);
-    }
-    look = digestOf(rest);
+    look = digestOf(withOtherIds(form.isNull() ? markup : form.fragment(), [&](const QByteArray &id) {
+        if (targets.contains(id) && !places.contains(id)) {
+            places.insert(id, '#' + QByteArray::number(ways.size()));
+            ways.append(QString::fromUtf8(targets.value(id)));
+        }
+        return places.value(id);
+    }));
 }
 
 namespace {
