@@ -106,11 +106,25 @@ static QSizeF sizeOf(const QByteArray &svg, const QSizeF &otherwise)
 
 constexpr int Tag = 5; // steps
 
-/// The renderer asks each rule for each element.
+/// The renderer asks each rule for each element, and each selector of it. It finds what stands beside an element by going through all, after a '~' for each
+/// one anew.
 static int64_t workToLoad(const QByteArray &svg)
 {
-    constexpr int RulesOfStep = 10;
-    return svg.count('<') * int64_t(Tag + svg.count('{') / RulesOfStep);
+    constexpr int RulesOfStep = 10, SelectorsOfStep = 100, LooksOfSelector = 10;
+    constexpr double Endless = 1e15;
+    const double elements = svg.count('<');
+    double selectors = 0, ofRule = 0;
+    for (const char c : svg) {
+        if (c == '{')
+            selectors += ofRule;
+        if (c == '<' || c == '{' || c == '}')
+            ofRule = 0;
+        else if (c == ',')
+            ++ofRule;
+        else if (c == '+' || c == '~')
+            ofRule += (c == '+' ? elements : elements * elements) / LooksOfSelector;
+    }
+    return int64_t(std::min(Endless, elements * (Tag + svg.count('{') / RulesOfStep + selectors / SelectorsOfStep)));
 }
 
 SvgDrawing::SvgDrawing(const QByteArray &file)

@@ -183,8 +183,9 @@ TEST(HostileFiles, costLittle)
     scribble += QStringLiteral("</a:path></a:pathLst></a:custGeom>");
     const QString deep = QStringLiteral("<a:solidFill><a:srgbClr val=\"FF0000\"/></a:solidFill><a:scene3d><a:camera prst=\"perspectiveRelaxed\"/>"
                                         "<a:lightRig rig=\"threePt\" dir=\"t\"/></a:scene3d><a:sp3d extrusionH=\"1000000\"><a:bevelT/></a:sp3d>");
-    const QString rules = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"><style>" + QStringLiteral("*{fill:red}").repeated(300000) + "</style>"
-        + QStringLiteral("<rect width=\"1\" height=\"1\"/>").repeated(20000) + "</svg>";
+    const auto styled = [](const QString &rules) {
+        return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"><style>" + rules + "</style>" + QStringLiteral("<rect width=\"1\" height=\"1\"/>").repeated(20000) + "</svg>";
+    };
     QString lines = QStringLiteral("<path d=\"M0 0");
     for (int i = 0; i < 100; ++i)
         lines += QStringLiteral("L%1 %2").arg(i).arg(i % 2 * 100);
@@ -219,7 +220,9 @@ TEST(HostileFiles, costLittle)
         { "a scribble with depth", deck(shape(deep).replace("<a:prstGeom prst=\"rect\"/>", scribble)) },
         { "smileys by the thousand", deck(shape({}, "<a:r><a:t>" + QStringLiteral("\U0001F468").repeated(50000) + "</a:t></a:r>")) },
         { "a letter with many accents", deck(shape({}, "<a:r><a:t>a" + QString(200000, QChar(0x301)) + "</a:t></a:r>")) },
-        { "style rules for many parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, rules) },
+        { "style rules for many parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, styled(QStringLiteral("*{fill:red}").repeated(300000))) },
+        { "a style rule with many names", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, styled(QStringLiteral(".a,").repeated(100000) + ".a{fill:red}")) },
+        { "a style rule for what stands beside something", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, styled("a~rect{fill:red}")) },
         { "long lines by the thousand", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, lines) },
         { "one pattern for thousands of parts", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, pattern) },
         { "one long line that is used a thousand times", deck(shape(picture), slide, {}, { { "image", "ppt/drawing.svg" } }, drawn(used)) },
@@ -320,6 +323,9 @@ TEST(HostileFiles, mayRepeatWhatTheyLike)
         links.emplace_back("hyperlink", QStringLiteral("http://a/%1").arg(i));
     const char *placeholder = "<p:sp><p:nvSpPr><p:cNvPr id=\"#\" name=\"x\"/><p:cNvSpPr/><p:nvPr><p:ph type=\"body\" idx=\"#\"/></p:nvPr></p:nvSpPr><p:spPr/>"
                               "<p:txBody><a:bodyPr/><a:p><a:r><a:t>x</a:t></a:r></a:p></p:txBody></p:sp>";
+    const QString linked = text(each(Some, "<a:r><a:rPr><a:hlinkClick r:id=\"rId#\"/></a:rPr><a:t>x</a:t></a:r>")),
+        newer = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\"><mc:Choice xmlns:a14=\"http://schemas.microsoft.com/office/drawing/2010/main\" Requires=\"a14\">%1</mc:Choice></mc:AlternateContent>",
+        group = "<p:grpSp><p:nvGrpSpPr><p:cNvPr id=\"9999\" name=\"g\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr/>%1</p:grpSp>";
     const QString properties = "<Properties xmlns=\"http://schemas.openxmlformats.org/officeDocument/2006/custom-properties\" "
                                "xmlns:vt=\"http://schemas.openxmlformats.org/officeDocument/2006/docPropsVTypes\">"
         + each(Many, "<property fmtid=\"{D5CDD505-2E9C-101B-9397-08002B2CF9AE}\" pid=\"#\" name=\"n#\"><vt:lpwstr>v</vt:lpwstr></property>") + "</Properties>";
@@ -337,7 +343,11 @@ TEST(HostileFiles, mayRepeatWhatTheyLike)
         { "properties", {}, {}, { {}, {}, properties, nullptr, "custom-properties" } },
         { "shows", {}, {}, { "<p:custShowLst>" + each(Many, "<p:custShow name=\"s#\" id=\"#\"><p:sldLst/></p:custShow>") + "</p:custShowLst>" } },
         { "extensions", {}, {}, { "<p:extLst>" + each(Many, "<p:ext uri=\"{#}\"><a:x/></p:ext>") + "</p:extLst>" } },
-        { "links", text(each(Some, "<a:r><a:rPr><a:hlinkClick r:id=\"rId#\"/></a:rPr><a:t>x</a:t></a:r>")), links, {} },
+        { "links", linked, links, {} },
+        { "links that newer programs show otherwise", newer.arg(QString(linked).replace("<a:t>x", "<a:t>" + QString(300, 'x'))), links, {} },
+        { "remarks about shapes beside a group", shape({}) + group.arg(each(Few, "<p:sp><p:nvSpPr><p:cNvPr id=\"#0\" name=\"x\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/></p:sp>")),
+            { { "http://schemas.microsoft.com/office/2018/10/relationships/comments", "ppt/part.xml" } },
+            { {}, {}, "<cmLst><cm><deMkLst><grpSpMk id=\"9999\"/>" + QStringLiteral("<spMk id=\"2\"/>").repeated(Many) + "</deMkLst></cm></cmLst>" } },
         { "one long address", QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"x\"><a:hlinkClick r:id=\"rId2\"/></p:cNvPr><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/></p:sp>").repeated(Few),
             { { "hyperlink", "http://a/" + QString(1000000, 'x') } }, {} },
         { "one list of tags", QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"x\"/><p:cNvSpPr/><p:nvPr><p:custDataLst><p:tags r:id=\"rId2\"/></p:custDataLst></p:nvPr></p:nvSpPr><p:spPr/></p:sp>").repeated(Few),
