@@ -51,16 +51,16 @@ public:
         const qint64 first = m_r.u32(4), next = first + 2 + EntrySize * m_r.u16(first);
         if (m_r.u32(next))
             return takeOut(first, next);
-        const bool hasMore = saysWhere(first) || entryOf(Remarks, first) >= 0 || entryOf(Layers, first) >= 0;
+        const bool hasMore = saysWhere(first) || std::any_of(std::begin(Unseen), std::end(Unseen), [&](int tag) { return entryOf(tag, first) >= 0; });
         const QByteArray seen = hasMore ? takeOut(first, next) : m_tiff;
         return seen.isEmpty() ? m_tiff : seen;
     }
-    /// Of what a camera notes. Damaged ones that say where it was keep only how the photo is turned.
+    /// Of what a camera notes. Damaged ones that say where it was, or have a second page, keep only how the photo is turned.
     QByteArray takeNotes()
     {
-        const qint64 first = m_r.u32(4);
-        const QByteArray notes = takeOut(first, first + 2 + EntrySize * m_r.u16(first));
-        return !notes.isEmpty() || !saysWhere(first) ? notes : turnAlone(first);
+        const qint64 first = m_r.u32(4), next = first + 2 + EntrySize * m_r.u16(first);
+        const QByteArray notes = takeOut(first, next);
+        return !notes.isEmpty() || !(m_r.u32(next) || saysWhere(first)) ? notes : turnAlone(first);
     }
 
 private:
@@ -111,7 +111,9 @@ private:
         return head + (turn < 0 ? QByteArray(2, 0) : one + m_tiff.mid(int(turn), EntrySize)) + QByteArray(4, 0);
     }
 
-    static constexpr int EntrySize = 12, Remarks = 700, Layers = 37724; ///< of photo programs: where it was taken, and what lies under what is seen
+    static constexpr int EntrySize = 12;
+    /// Of photo programs: where it was taken, a small version of what they opened, what lies under what is seen. Of cameras: words of their own, with another small version.
+    static constexpr int Unseen[] = { 700, 34377, 37724, 37500 };
     struct Piece {
         qint64 at, size;
     };
@@ -155,10 +157,10 @@ private:
             Values values { entry + 8, m_r.u32(entry + 4), kind < int(std::size(sizes)) ? sizes[kind] : 0 };
             if (const qint64 size = qint64(values.size) * values.count; size > 4) {
                 values.at = m_r.u32(entry + 8);
-                if (tag != Remarks && tag != Layers)
-                    add(values.at, size);
-                else
+                if (std::count(std::begin(Unseen), std::end(Unseen), tag))
                     m_emptied.push_back(entry);
+                else
+                    add(values.at, size);
             }
             const bool leadsOn = tag == Inner || tag == Camera || tag == Exchange; // not to where it was, mostly at home
             const bool isPlace = leadsOn || tag == StripPlaces || tag == StripSizes || tag == TilePlaces || tag == TileSizes;
@@ -208,17 +210,21 @@ static QByteArray withoutSmallVersion(const QByteArray &notes)
     return kept;
 }
 
-/// Of a note in a photo, without what stands before all of them. Empty: nothing.
+/// Of a note in a photo, without what stands before all of them. Empty: nothing. Only those that decoders and people know: all others may hold the photo as it was taken.
 static QByteArray seenPartOfNote(quint8 kind, const QByteArray &note)
 {
-    constexpr quint8 OfCamera = 0xE1, OfProgram = 0xED;
+    enum : quint8 { OfFormat = 0xE0, OfCamera = 0xE1, OfColors = 0xE2, OfProgram = 0xED, OfInks = 0xEE };
+    constexpr int Mark = 6, Plain = 14; // without the small version that it may bring, whose width and height come last
+    if (kind == OfInks || (kind == OfColors && note.startsWith("ICC_PROFILE")))
+        return note;
+    if (kind == OfFormat && note.startsWith("JFIF"))
+        return note.size() > Plain ? note.left(Plain - 2) + QByteArray(2, 0) : note;
     if (kind == OfProgram && note.startsWith("Photoshop 3.0"))
         return withoutSmallVersion(note);
-    if (kind == OfCamera && note.startsWith("http")) // the second ones hold the photo as it was taken
-        return note.startsWith("http://ns.adobe.com/xmp/extension/") || note.contains("xmpGImg:image") || tellsPlace(note) ? QByteArray() : note;
-    constexpr int Mark = 6;
-    if (kind != OfCamera || !note.startsWith("Exif") || note.size() <= Mark)
-        return note;
+    if (kind == OfCamera && note.startsWith("http://ns.adobe.com/xap/"))
+        return note.contains("xmpGImg:image") || tellsPlace(note) ? QByteArray() : note;
+    if (kind != OfCamera || !note.startsWith("Exif"))
+        return {};
     const QByteArray first = FirstPage(note.mid(Mark)).takeNotes();
     return first.isEmpty() ? note : note.left(Mark) + first;
 }
@@ -226,22 +232,23 @@ static QByteArray seenPartOfNote(quint8 kind, const QByteArray &note)
 /// Up to its end. Cameras note a small version of what they took as a second page, and tools that crop the photo leave it there.
 static QByteArray seenPartsOfJpeg(const QByteArray &jpeg)
 {
-    constexpr quint8 FirstNote = 0xE1, LastNote = 0xEF, End = 0xD9;
+    constexpr quint8 FirstNote = 0xE0, LastNote = 0xEF, End = 0xD9;
     constexpr int Frame = 4; // mark and size
     const ByteReader r(jpeg, true);
     QByteArray seen;
     qint64 done = 0;
-    for (qint64 at = 0; at >= 0; at = nextJpegPart(jpeg, at)) {
+    for (qint64 at = 0, next = 0; at >= 0; at = next) {
         const quint8 kind = r.u8(at + 1);
         if (kind == End)
             return seen + jpeg.mid(int(done), int(at + 2 - done));
+        next = nextJpegPart(jpeg, at);
         if (kind < FirstNote || kind > LastNote)
             continue;
-        const QByteArray note = jpeg.mid(int(at + Frame), r.u16(at + 2) - 2), part = seenPartOfNote(kind, note);
+        const QByteArray note = jpeg.mid(int(at + Frame), std::max<int>(2, r.u16(at + 2)) - 2), part = seenPartOfNote(kind, note);
         if (part == note)
             continue;
         seen += jpeg.mid(int(done), int(at - done));
-        done = at + Frame + note.size();
+        done = next < 0 ? jpeg.size() : next; // with what is left of notes that are longer than they say
         const int size = part.size() + 2;
         if (!part.isEmpty())
             seen += jpeg.mid(int(at), 2) + char(size >> 8) + char(size & 0xFF) + part;
@@ -260,7 +267,7 @@ static QByteArray seenPartsOfPng(const QByteArray &png)
     for (qint64 at = Signature, next; at < end; at = next) {
         next = at + Frame + r.u32(at);
         const bool isNote = r.has(at + 4, "eXIf");
-        if (next > end || !(isNote || r.has(at + 4, "iTXt") || r.has(at + 4, "tEXt") || r.has(at + 4, "zTXt")))
+        if (next > end || !(isNote || r.has(at + 4, "caBX") || r.has(at + 4, "iTXt") || r.has(at + 4, "tEXt") || r.has(at + 4, "zTXt")))
             continue;
         QByteArray old = png.mid(int(at + Head), int(next - at - Frame));
         if (isNote && old.startsWith("Exif"))

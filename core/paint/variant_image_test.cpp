@@ -780,13 +780,20 @@ TEST(VariantImage, croppedPhotosDontKeepWhatWasCutOff)
     image.fill(Qt::red);
     QByteArray photo = encoded(image, "JPEG");
     const QByteArray author("8BIM\4\4\0\0\0\0\0\4Anna", 16), small("8BIM\4\x0C\0\0\0\0\0\6beyond", 18);
-    for (const QByteArray &part : { QByteArray("Photoshop 3.0\0", 14) + author + small, QByteArray("http://ns.adobe.com/xmp/extension/\0beyond", 41) })
-        photo.insert(2, (part.startsWith('P') ? "\xFF\xED" : "\xFF\xE1") + QByteArray(1, 0) + char(part.size() + 2) + part);
+    const QByteArray camera = QByteArray::fromHex("45786966000049492A0008000000" "0100" "7C92070006000000" "1A000000" "00000000") + "beyond", extension("http://ns.adobe.com/xmp/extension/\0beyond", 41);
+    const std::pair<char, QByteArray> notes[] = { { '\xED', QByteArray("Photoshop 3.0\0", 14) + author + small }, { '\xE1', extension }, { '\xE1', camera }, { '\xEB', "JP beyond" } };
+    for (const auto &[kind, note] : notes)
+        photo.insert(2, '\xFF' + QByteArray(1, kind) + char(0) + char(note.size() + 2) + note);
     const QByteArray seen = withoutUnseenParts(photo);
     EXPECT_TRUE(photo.contains("beyond"));
     EXPECT_FALSE(seen.contains("beyond"));
     EXPECT_TRUE(seen.contains("Anna"));
     EXPECT_EQ(image.size(), QImage::fromData(seen).size());
+
+    for (const int length : { 0, 9 }) { // which isn't true
+        const QByteArray damaged = QByteArray(seen).insert(2, "\xFF\xE1" + QByteArray(1, 0) + char(length) + extension);
+        EXPECT_EQ(QImage::fromData(damaged), VariantImage::fromRawData(withoutUnseenParts(damaged)).toImage()) << length;
+    }
 }
 
 TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)
