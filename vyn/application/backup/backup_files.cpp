@@ -4,6 +4,7 @@
 #include "core/base/new_file.h"
 #include "core/base/strings.h"
 #include "core/markup/package_encryption.h"
+#include "core/markup/zip_archive.h"
 #include "core/runtime/dirs.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
@@ -376,10 +377,25 @@ static HRESULT lockFile(QFile &package, const QString &name, const opc::PackageK
     return isGood && locker.finish(&locked) && locked.flush() ? S_OK : E_FAIL;
 }
 
-void backup::lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers, const QDateTime &since)
+/// Whether it is an earlier version of a document that has them.
+static bool bearsOneOf(const QStringList &numbers, const QString &package)
+{
+    const auto file = opc::RandomAccess::file(package);
+    const auto archive = file ? opc::ZipArchive::open(file) : nullptr;
+    for (const opc::ZipEntry &entry : archive ? archive->entries() : std::vector<opc::ZipEntry>()) {
+        constexpr int Longest = 1 << 20;
+        const QString properties = entry.name.startsWith(QLatin1String("docProps/custom")) ? QString::fromUtf8(archive->read(entry, Longest)) : QString();
+        if (std::any_of(numbers.begin(), numbers.end(), [&properties](const QString &number) { return properties.contains(number); }))
+            return true;
+    }
+    return false;
+}
+
+void backup::lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers, const QDateTime &since, const QStringList &numbers)
 {
     for (const Copy &copy : findAll(folder)) {
-        if (since.isValid() && QFileInfo(copy.path).metadataChangeTime() < since) // when it came here
+        const bool isOlder = since.isValid() && QFileInfo(copy.path).metadataChangeTime() < since; // when it came here
+        if (isOlder && !(copy.document == document && bearsOneOf(numbers, copy.path)))
             continue;
         QFile file(copy.path);
         const bool isPackage = copy.document == document && file.open(QFile::ReadOnly) && file.peek(2) == "PK";

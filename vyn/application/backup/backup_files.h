@@ -62,8 +62,9 @@ void putAside(const QString &path);
 void keepOriginal(const QString &folder, const QString &document);
 /// Originals give way to a file that is about to be written.
 void makeRoomFor(const QString &path, const QString &folder);
-/// The document has a password now: its copies get it, too, where they had none. Slow, on any thread. readers: packedReaders(). since: older ones aren't its.
-void lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers = {}, const QDateTime &since = {});
+/// The document has a password now: its copies get it, too, where they had none. Slow, on any thread. readers: packedReaders(). since: older ones
+/// are its only if they bear one of these numbers of ownDocuments().
+void lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers = {}, const QDateTime &since = {}, const QStringList &numbers = {});
 /// All but the backups of open documents.
 void clearAll(const QString &folder);
 /// Drops what was put aside or kept longer ago than that.

@@ -372,25 +372,34 @@ TEST(Backups, copiesOfADeckGetItsPassword)
     QTest::qWait(300);
     EXPECT_EQ("PK", begin(plain));
 
-    // A stranger's form that people protect as he asks, under the name of another client's.
+    // A stranger's form that people fill in on several days, and protect as he asks, under the name of another client's.
     const HomeOfPeople people;
     const QString arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), form = arrivals + QStringLiteral("/offer.pptx");
     ASSERT_TRUE(QDir().mkpath(arrivals));
-    KVPresentation *made = program.addPresentation();
-    placesOf(made)->setMadeHere(false);
-    ASSERT_EQ(S_OK, made->writeCopy(form, FormatPptx));
+    const auto arrive = [&] {
+        KVPresentation *made = program.addPresentation();
+        placesOf(made)->setMadeHere(false);
+        return made->writeCopy(form, FormatPptx);
+    };
+    ASSERT_EQ(S_OK, arrive());
     backup::keepOriginal(folder, form);
     const auto isOfForm = [&form](const backup::Copy &copy) { return copy.document == form; };
     const auto before = backup::findAll(folder);
     const QString client = std::find_if(before.begin(), before.end(), isOfForm)->path;
-    QTest::qWait(20);
-    KVPresentation *filled = program.open(form);
-    ASSERT_TRUE(filled);
-    change(filled);
-    ASSERT_EQ(S_OK, filled->save(request));
+    ASSERT_EQ(S_OK, arrive());
+    constexpr int Days = 3;
+    for (int day = 1; day <= Days; ++day) {
+        QTest::qWait(20);
+        KVPresentation *filled = program.open(form);
+        ASSERT_TRUE(filled);
+        change(filled);
+        KSaveRequest plain;
+        ASSERT_EQ(S_OK, filled->save(day < Days ? plain : request));
+        filled->Close(VARIANT_FALSE);
+    }
     const auto after = backup::findAll(folder);
-    ASSERT_EQ(2, std::count_if(after.begin(), after.end(), isOfForm));
-    const auto filledOut = std::find_if(after.begin(), after.end(), [&](const backup::Copy &copy) { return isOfForm(copy) && copy.path != client; });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return begin(filledOut->path) == "\xD0\xCF"; }, 20000));
+    EXPECT_EQ(1 + Days, std::count_if(after.begin(), after.end(), isOfForm));
+    for (const backup::Copy &copy : after)
+        EXPECT_TRUE(!isOfForm(copy) || copy.path == client || QTest::qWaitFor([&] { return begin(copy.path) == "\xD0\xCF"; }, 20000)) << qPrintable(copy.path);
     EXPECT_EQ("PK", begin(client));
 }

@@ -568,11 +568,12 @@ HRESULT KPresentationSaving::finish(HRESULT written)
         const QStringList files = QStringList(path) + KAxVynServer::filesIn(p);
         const drawing::LinkFolder *places = placesOf(p);
         const QDateTime since = places && places->isOfStrangers() ? openedAt : QDateTime();
-        zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), files, password, since, readers = passwords->readers()] {
+        const QStringList numbers = ownDocuments(p->properties(CustomProperties));
+        zavlite::KThreadPool::globalInstance()->post([folders = backup::folders(), files, password, since, numbers, readers = passwords->readers()] {
             const QByteArray packed = packedReaders(readers, password);
             for (const QString &folder : folders) {
                 for (const QString &file : files)
-                    backup::lockCopies(folder, file, password, packed, since);
+                    backup::lockCopies(folder, file, password, packed, since, numbers);
             }
         });
     }
