@@ -208,9 +208,9 @@ TEST_F(ClipboardTest, formsOfOthersLearnNoPlacesByLinks)
     tv_stdptr<IKDrawingDataMgr> data;
     ASSERT_EQ(S_OK, presentation->coreDocument()->getDrawingDataManager(data.put()));
     drawing::linkFolderOf(data->pictureStore()).setOfStrangers(true);
-    ASSERT_GT(insertHtml(text, 0, "<p><a href=\"mailbox:///home/ann/Mail/Inbox?number=1\">mail</a> <a href=\"file:///home/ann/offer.pdf\">file</a> <a href=\"https://a.b/c\">page</a></p>"), 0);
+    ASSERT_GT(insertHtml(text, 0, "<p><a href=\"mailbox:///home/ann/Mail/Inbox?number=1\">mail</a> <a href=\"file:///home/ann/offer.pdf\">file</a> <a href=\"https://a.b/c\">page</a> <a href=\"www.firm.example\">firm</a></p>"), 0);
     const QString markup = htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
-    EXPECT_TRUE(markup.contains("https://a.b/c") && markup.contains("mail") && !markup.contains("ann")) << markup.toStdString();
+    EXPECT_TRUE(markup.contains("https://a.b/c") && markup.contains("\"www.firm.example") && markup.contains("mail") && !markup.contains("ann")) << markup.toStdString();
 }
 
 TEST_F(ClipboardTest, gapsAndEmptyLinesStayInMarkup)

@@ -1,10 +1,9 @@
+#include "core/base/link_address.h"
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/contrast.h"
-#include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
-#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/text/list_format.h"
 #include "core/text/text_format.h"
@@ -16,6 +15,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -32,11 +32,10 @@
 using zbase::tv_stdptr;
 
 /// What others sent goes back to them, and mustn't tell where people keep what they copy from: programs for mails and notes make links of that.
-static bool mayLeadThere(KPresentation *presentation, const QString &address)
+static bool mayLeadThere(KTextStreamBase *text, const QString &address)
 {
-    static const QRegularExpression known(QStringLiteral("^(https?|mailto|tel):"), QRegularExpression::CaseInsensitiveOption);
-    tv_stdptr<IKDrawingDataMgr> data;
-    return address.contains(known) || FAILED(presentation->getDrawingDataManager(data.put())) || !drawing::linkFolderOf(data->pictureStore()).isOfStrangers();
+    static const QRegularExpression known(QStringLiteral("^(https?|ftp|mailto|tel|sms|sip|skype):"), QRegularExpression::CaseInsensitiveOption);
+    return address.contains(known) || meansSite(address) || !isFromStrangers(text->GetTextFrame());
 }
 
 /// Makes the characters lead to an address.
@@ -47,7 +46,7 @@ static void importHyperlink(KTextStreamBase *text, KTextFontBase *font, const Ht
     tv_stdptr<IKActionSettingImpl> click;
     tv_stdptr<IKHyperlinkMgr> links;
     tv_stdptr<IKHyperlink> link;
-    if (!presentation || !mayLeadThere(presentation, said.link) || FAILED(presentation->createActionSettings(actions.put()))
+    if (!presentation || !mayLeadThere(text, said.link) || FAILED(presentation->createActionSettings(actions.put()))
         || FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || FAILED(presentation->hyperlinkManager(links.put()))
         || FAILED(links->Create(link.put())))
         return;

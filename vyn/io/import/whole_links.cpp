@@ -329,7 +329,9 @@ void WholeLinks::apply(IPresentation *receiver) const
         const QString file = isBeside && !isNear ? localFile(now, m_source.folder) : QString();
         const bool isUseless = isBeside && !isNear && (file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file));
         // Also a whole path is a guess of theirs: /proc leads to people's home whatever that is called.
-        const bool isOfOthers = isLost || isUseless || (isOfGuest && isFileLink(now) && !now.startsWith(QLatin1Char('#')));
+        const bool isFile = isFileLink(now) && !now.startsWith(QLatin1Char('#'));
+        const bool isTold = isFile && !m_source.isSame && !isRelativeLink(now) && places.isOfStrangers(); // to them, as their form goes back
+        const bool isOfOthers = isLost || isUseless || isTold || (isOfGuest && isFile);
         if (isNear && !isLost && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))
             continue;
         if (!isOfOthers) {
@@ -338,7 +340,7 @@ void WholeLinks::apply(IPresentation *receiver) const
             continue;
         }
         // It goes on saying where it leads, which may be a share of everybody's, but asks first.
-        if (here == now && !isLost && !own.contains(nameOfClick(address))) {
+        if (here == now && !isLost && !isTold && !own.contains(nameOfClick(address))) {
             places.moveLink(nameOfClick(address), now);
             continue;
         }

@@ -59,6 +59,7 @@
 #include <QImage>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QUrl>
 
@@ -1451,6 +1452,30 @@ TEST_F(PackageTest, wordsTakeTheirLinksAlong)
         const QString said = htmlParagraphsOf(pasted, { 0, pasted->GetLength() - 1 }).section("href=\"", 1).section('"', 0, 0);
         EXPECT_EQ(program.file("one/notes.txt"), Gate::targetOf(Asker::of(to), said).toLocalFile()) << said.toStdString();
     }
+}
+
+/// They go back to them.
+TEST_F(PackageTest, formsOfOthersLearnNoFolderOfPeoplesFiles)
+{
+    const HomeOfPeople people;
+    write("Clients/Acme/notes.txt", "text");
+    addLink("notes.txt");
+    addLink(program.file("Clients/Acme/notes.txt").toUtf8().constData());
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("Clients/Acme/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const QString arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), path = arrivals + QStringLiteral("/form.pptx");
+    ASSERT_TRUE(QDir().mkpath(arrivals));
+    KVPresentation *form = program.addPresentation();
+    placesOf(form)->setMadeHere(false);
+    ASSERT_EQ(S_OK, form->writeCopy(path, FormatPptx));
+    form = program.open(path);
+    ASSERT_TRUE(form && placesOf(form)->isOfStrangers());
+    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(pasteSlidesFromPackage(copied.get(), form->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+    ASSERT_EQ(S_OK, form->Save());
+    const QStringList said = addresses(form);
+    EXPECT_EQ(2, said.size());
+    EXPECT_FALSE(said.join(' ').contains("Acme")) << said.join(' ').toStdString();
+    EXPECT_EQ(QStringList({ program.file("Clients/Acme/notes.txt"), program.file("Clients/Acme/notes.txt") }), targets(form));
 }
 
 TEST_F(PackageTest, privateFilesNeedAWord)
