@@ -218,6 +218,12 @@ static zbase::ByteSourcePtr pictureIn(const QString &file, QString *real)
     return bytes && !zpt::VariantImage::fromRawData(bytes->read()).isNull() ? drawing::inKnownFormat(bytes) : nullptr;
 }
 
+/// Forms of others go back to them, and would tell where people keep their files.
+static bool tellsPlace(const QString &link, const drawing::LinkFolder &places)
+{
+    return places.isOfStrangers() && isFileLink(link) && !isRelativeLink(link) && !link.startsWith(QLatin1Char('#')) && !places.hasMoved(link);
+}
+
 /// People get what they chose, as a copy.
 drawing::IncomingLink WholeLinks::moved(const QString &picture) const
 {
@@ -227,7 +233,10 @@ drawing::IncomingLink WholeLinks::moved(const QString &picture) const
     const zbase::ByteSourcePtr copy = !file.isEmpty() && isTaken(placeWithoutLinks(file)) ? pictureIn(file, &real) : nullptr;
     if (!file.isEmpty() && m_source.isSame) // it showed that
         m_places->showAgain(file);
-    return { movedHere(picture, file), copy && isTaken(real) ? copy : nullptr };
+    const QString name = movedHere(picture, file);
+    if (!copy || !isTaken(real))
+        return { name, nullptr };
+    return { !m_source.isSame && tellsPlace(name, *m_places) ? m_places->nameFor(picture, m_known, name) : name, copy };
 }
 
 /// The ids of linked pictures that something on this page shows. Others may name thousands that nothing does, and the disk would be asked for each.
@@ -329,9 +338,8 @@ void WholeLinks::apply(IPresentation *receiver) const
         const QString file = isBeside && !isNear ? localFile(now, m_source.folder) : QString();
         const bool isUseless = isBeside && !isNear && (file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file));
         // Also a whole path is a guess of theirs: /proc leads to people's home whatever that is called.
-        const bool isFile = isFileLink(now) && !now.startsWith(QLatin1Char('#'));
-        const bool isTold = isFile && !m_source.isSame && !isRelativeLink(now) && places.isOfStrangers(); // to them, as their form goes back
-        const bool isOfOthers = isLost || isUseless || isTold || (isOfGuest && isFile);
+        const bool isTold = !m_source.isSame && tellsPlace(now, places);
+        const bool isOfOthers = isLost || isUseless || isTold || (isOfGuest && isFileLink(now) && !now.startsWith(QLatin1Char('#')));
         if (isNear && !isLost && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))
             continue;
         if (!isOfOthers) {

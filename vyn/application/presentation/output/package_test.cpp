@@ -1462,6 +1462,12 @@ TEST_F(PackageTest, formsOfOthersLearnNoFolderOfPeoplesFiles)
     addLink("notes.txt");
     addLink(program.file("Clients/Acme/notes.txt").toUtf8().constData());
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("Clients/Acme/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+    const QString photo = program.file("Clients/Acme/photo.png");
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, photo));
+        placesOf(presentation)->allow(photo);
+    }
     const QString arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), path = arrivals + QStringLiteral("/form.pptx");
     ASSERT_TRUE(QDir().mkpath(arrivals));
     KVPresentation *form = program.addPresentation();
@@ -1472,10 +1478,15 @@ TEST_F(PackageTest, formsOfOthersLearnNoFolderOfPeoplesFiles)
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
     ASSERT_EQ(pasteSlidesFromPackage(copied.get(), form->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
     ASSERT_EQ(S_OK, form->Save());
-    const QStringList said = addresses(form);
-    EXPECT_EQ(2, said.size());
-    EXPECT_FALSE(said.join(' ').contains("Acme")) << said.join(' ').toStdString();
+    QStringList links;
+    eachAddress(form, [&links](const QString &link) { return links << link, link; });
+    EXPECT_EQ(3, links.size());
+    EXPECT_FALSE(links.join(' ').contains("Acme")) << links.join(' ').toStdString();
     EXPECT_EQ(QStringList({ program.file("Clients/Acme/notes.txt"), program.file("Clients/Acme/notes.txt") }), targets(form));
+    form->Close(VARIANT_FALSE);
+    ASSERT_TRUE(QFile::remove(photo));
+    form = program.open(path);
+    EXPECT_FALSE(form->coreDocument()->slides()->item(0)->getBackground(1)->fill().blip().blipAtom()->image().isNull()) << "they see it";
 }
 
 TEST_F(PackageTest, privateFilesNeedAWord)
