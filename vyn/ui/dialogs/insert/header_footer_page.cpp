@@ -6,6 +6,7 @@
 #include "core/runtime/text_table.h"
 #include "core/text/field.h"
 #include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/records/header_footer.h"
@@ -220,6 +221,8 @@ void KHeaderFooterPage::read(IHeaderFooter *settings, ISlideBase *previewed, IHe
     const auto showing = [=](BOOL (IHeaderFooter::*flag)()) { return also && !(settings->*flag)() && (also->*flag)() ? also : settings; };
     IHeaderFooter *const ofDate = showing(&IHeaderFooter::GetDateFlag), *const ofNumber = showing(&IHeaderFooter::GetSlideNumberFlag),
                   *const ofHeader = showing(&IHeaderFooter::GetHeaderFlag), *const ofFooter = showing(&IHeaderFooter::GetFooterFlag);
+    const auto *own = previewed ? dynamic_cast<KPresentation *>(previewed->getPresentation()) : nullptr;
+    m_presentation = own ? own->identity() : QString();
     zbase::tv_bstr date, header, footer;
     ofDate->GetUserDate(date.put());
     ofHeader->GetHeader(header.put());
@@ -242,8 +245,31 @@ void KHeaderFooterPage::read(IHeaderFooter *settings, ISlideBase *previewed, IHe
     remember();
 }
 
+/// Words that people took from all pages since the program began: who ticks them again means the same.
+static QHash<QString, QString> s_taken;
+
+QString KHeaderFooterPage::nameOf(const QLineEdit *edit) const
+{
+    return QStringLiteral("%1 %2 %3").arg(m_presentation).arg(m_header->isHidden()).arg(edit == m_fixedText ? 0 : edit == m_headerText ? 1 : 2);
+}
+
+void KHeaderFooterPage::takeAway(IHeaderFooter *settings, HRESULT (IHeaderFooter::*set)(const WCHAR *), const QLineEdit *edit) const
+{
+    s_taken[nameOf(edit)] = edit->text();
+    (settings->*set)(u"");
+}
+
 void KHeaderFooterPage::remember()
 {
+    const std::pair<QCheckBox *, QLineEdit *> lines[] = { { m_date, m_fixedText }, { m_header, m_headerText }, { m_footer, m_footerText } };
+    for (const auto &[check, edit] : lines) {
+        const QString taken = check->checkState() == Qt::Unchecked && edit->text().isEmpty() ? s_taken.value(nameOf(edit)) : QString();
+        if (taken.isEmpty())
+            continue;
+        edit->setText(taken);
+        if (edit == m_fixedText)
+            m_fixed->setChecked(true);
+    }
     m_dateRead = chosenDate();
     m_headerRead = chosenHeader();
     m_footerRead = chosenFooter();
@@ -328,6 +354,8 @@ void KHeaderFooterPage::write(IHeaderFooter *settings, bool onlyTouched) const
         } else if (date) {
             settings->SetFormatId(m_format->currentIndex());
             settings->SetDateLanguage(m_language->currentData().toInt());
+        } else if (!onlyTouched && chosenDate() != m_dateRead && !settings->GetTodayDateFlag()) {
+            takeAway(settings, &IHeaderFooter::SetUserDate, m_fixedText);
         }
     }
     if (writes(m_number, m_number->checkState() != m_numberRead))
@@ -338,7 +366,7 @@ void KHeaderFooterPage::write(IHeaderFooter *settings, bool onlyTouched) const
         if (footer)
             m_footerText->write(settings, &IHeaderFooter::SetFooter, textOf(m_footerText, m_footerRead.value(1), m_first.footerText));
         else if (!onlyTouched && chosenFooter() != m_footerRead)
-            settings->SetFooter(u""); // whoever gets the presentation would find it in the masters
+            takeAway(settings, &IHeaderFooter::SetFooter, m_footerText);
     }
     if (m_header->isHidden() || !writes(m_header, chosenHeader() != m_headerRead))
         return;
@@ -346,7 +374,7 @@ void KHeaderFooterPage::write(IHeaderFooter *settings, bool onlyTouched) const
     if (m_header->isChecked())
         m_headerText->write(settings, &IHeaderFooter::SetHeader, m_headerText->text().trimmed());
     else if (chosenHeader() != m_headerRead)
-        settings->SetHeader(u"");
+        takeAway(settings, &IHeaderFooter::SetHeader, m_headerText);
 }
 
 bool KHeaderFooterPage::alignsNumbers() const

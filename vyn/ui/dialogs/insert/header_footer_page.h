@@ -1,4 +1,6 @@
 #pragma once
+#include "core/base/types.h"
+
 #include <QWidget>
 
 #include <vector>
@@ -56,6 +58,9 @@ public:
 private:
     void refresh();
     void remember();
+    /// From the masters, too: whoever gets the presentation would find it there.
+    void takeAway(IHeaderFooter *settings, HRESULT (IHeaderFooter::*set)(const WCHAR *), const QLineEdit *edit) const;
+    QString nameOf(const QLineEdit *edit) const;
     /// What the user chose of the date, the header and the footer, to see what was touched.
     QVariantList chosenDate() const;
     QVariantList chosenHeader() const;
@@ -70,6 +75,7 @@ private:
     class QVBoxLayout *m_side;
     QVariantList m_dateRead, m_headerRead, m_footerRead;
     Qt::CheckState m_numberRead = Qt::Unchecked;
+    QString m_presentation;
     /// Of the first page.
     struct {
         bool date = false, number = false, footer = false;

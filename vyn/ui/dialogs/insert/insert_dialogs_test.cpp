@@ -133,15 +133,29 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
     EXPECT_EQ(S_OK, run(HeaderFooter, fill("Apply to All", "Final")));
     EXPECT_EQ(footer(0) + "|" + footer(1), "Final|Final");
     EXPECT_EQ(S_OK, run(HeaderFooter, [](QDialog *dialog) {
-        find<QCheckBox>(dialog->findChild<QTabWidget *>()->currentWidget(), "Footer")->setChecked(false);
+        QWidget *slide = dialog->findChild<QTabWidget *>()->currentWidget();
+        find<QCheckBox>(slide, "Date and time")->setChecked(true);
+        find<QRadioButton>(slide, "Fixed")->setChecked(true);
+        for (QLineEdit *edit : slide->findChildren<QLineEdit *>())
+            edit->setText(edit->text().isEmpty() ? QStringLiteral("May") : edit->text());
         find<QPushButton>(dialog, "Apply to All")->click();
     }));
     tv_stdptr<IHeaderFooter> master;
-    zbase::tv_bstr left;
     second->coreDocument()->designs()->masterItem(0)->getHeadersFooters(master.put());
-    master->GetFooter(left.put());
-    EXPECT_TRUE(left.toQString().isEmpty()) << "others would read it there";
-    second->undo().Undo(0, 2);
+    for (const bool isOn : { false, true }) { // for the prints alone
+        EXPECT_EQ(S_OK, run(HeaderFooter, [isOn](QDialog *dialog) {
+            QWidget *slide = dialog->findChild<QTabWidget *>()->currentWidget();
+            for (const char *line : { "Footer", "Date and time" })
+                find<QCheckBox>(slide, line)->setChecked(isOn);
+            find<QPushButton>(dialog, "Apply to All")->click();
+        }));
+        zbase::tv_bstr left, date;
+        master->GetFooter(left.put());
+        master->GetUserDate(date.put());
+        EXPECT_EQ(isOn ? "Final May" : " ", left.toQString() + ' ' + date.toQString()) << "others would read it there";
+        EXPECT_EQ(isOn ? "Final|Final" : "|", footer(0) + "|" + footer(1));
+    }
+    second->undo().Undo(0, 4);
     EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
     EXPECT_EQ(S_FALSE, run(HeaderFooter, [](QDialog *dialog) { dialog->reject(); }));
 
