@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <set>
 
 namespace {
@@ -161,14 +162,18 @@ int countOf(const MarkupElement &element)
     return count;
 }
 
-/// Takes out at least so many elements, where the most are: people's own effects are small beside those that fill a slide.
+/// Takes out at least so many elements, where the most are: in one part that fills the slide, or in countless ones of a size. People's own effects are
+/// few and small beside either.
 void shorten(MarkupElement &element, int excess)
 {
     std::vector<std::pair<int, MarkupElement *>> parts;
-    for (MarkupElement &child : element.children)
+    std::map<int, int> together; ///< by the size of each
+    for (MarkupElement &child : element.children) {
         parts.emplace_back(countOf(child), &child);
-    std::stable_sort(parts.begin(), parts.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
-    if (!parts.empty() && parts.front().first > excess)
+        together[parts.back().first] += parts.back().first;
+    }
+    std::stable_sort(parts.begin(), parts.end(), [&together](const auto &a, const auto &b) { return together[a.first] > together[b.first]; });
+    if (!parts.empty() && parts.front().first > excess && together[parts.front().first] == parts.front().first)
         return shorten(*parts.front().second, excess);
     for (const auto &[count, part] : parts) {
         if (excess > 0)

@@ -27,6 +27,8 @@
 
 #include <QMimeData>
 
+#include <algorithm>
+
 namespace {
 
 /// An effect that fades and carries things that we don't know.
@@ -284,19 +286,23 @@ TEST_F(SlideTimingTest, olderProgramsGetAFormTheyKnow)
     EXPECT_EQ(text.count("delay=\"1\""), 2);
 }
 
-TEST_F(SlideTimingTest, ownEffectsHaveRoomBesideOneThatFillsTheSlide)
+TEST_F(SlideTimingTest, ownEffectsHaveRoomBesideThoseThatFillTheSlide)
 {
     const QByteArray points = "<p:tavLst>" + QByteArray("<p:tav tm=\"0\"/>").repeated(199940) + "</p:tavLst>";
-    keep(timingWith(group(group(fade(10, "clickEffect").replace("</p:cBhvr>", "</p:cBhvr>" + points), "0"), "indefinite")));
-    KEzuOperation timing(slide);
-    ASSERT_TRUE(timing.find(10));
-    for (int i = 0; i < 20; ++i)
-        timing.insert(KEzuEffect(MarkupElement::parse("<x xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\">" + fade(20 + i, "clickEffect") + "</x>").children.front()));
-    timing.store();
-    keep(kept()); // as the next one reads it
-    const KEzuOperation again(slide);
-    ASSERT_EQ(21u, again.sequences.front().effects.size());
-    EXPECT_TRUE(std::as_const(again.sequences.front().effects.back()).markup().find("p:spTgt")) << "with all that it does";
+    const QByteArray small = fade(11, "withEffect").replace("<p:stCondLst><p:cond delay=\"0\"/></p:stCondLst>", ""); // smaller than people's own
+    for (const QByteArray &theirs : { fade(10, "clickEffect").replace("</p:cBhvr>", "</p:cBhvr>" + points), fade(10, "clickEffect") + small.repeated(24990) }) {
+        keep(timingWith(group(group(theirs, "0"), "indefinite")));
+        KEzuOperation timing(slide);
+        ASSERT_EQ(1u, timing.sequences.size());
+        for (int i = 0; i < 20; ++i)
+            timing.insert(KEzuEffect(MarkupElement::parse("<x xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\">" + fade(20 + i, "withEffect", 9) + "</x>").children.front()));
+        timing.store();
+        keep(kept()); // as the next one reads it
+        const KEzuOperation again(slide);
+        ASSERT_EQ(1u, again.sequences.size());
+        const auto &effects = again.sequences.front().effects;
+        EXPECT_EQ(20, std::count_if(effects.begin(), effects.end(), [](const KEzuEffect &effect) { return effect.shape() == 9; })) << "with all that they do";
+    }
 }
 
 // ---- Effects follow what they move ----
