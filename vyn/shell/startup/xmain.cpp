@@ -18,6 +18,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/collections/main_windows.h"
 #include "vyn/application/core_entry.h"
+#include "vyn/application/presentation/opening/web_dav.h"
 #include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
@@ -289,6 +290,7 @@ extern "C" int runVyn(int argc, char **argv)
         // Not before: without a display the toolkit says so and aborts, which is no crash.
         InitUseErrorReport();
         exitCode = run(*application);
+        KWebDAVService::finishAll(); // whoever starts it again meanwhile gets another one
         stopPlayerMon();
 
         const ShutdownLimit limit(exitCode);

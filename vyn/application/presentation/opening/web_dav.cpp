@@ -14,11 +14,15 @@
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QThread>
 #include <QTimer>
+
+#include <algorithm>
 
 static QString loading(const QUrl &address)
 {
@@ -203,6 +207,11 @@ void KWebDAVService::refreshLock()
 
 // ---- Saving and closing
 
+QString KWebDAVService::sendingTitle() const
+{
+    return withNames(QCoreApplication::translate("vyn_vynuil", "Sending “%1” to %2"), { m_address.fileName(), m_address.host() });
+}
+
 void KWebDAVService::upload()
 {
     m_isOld = m_isUploading;
@@ -210,11 +219,10 @@ void KWebDAVService::upload()
     if (m_isUploading || !file.open(QIODevice::ReadOnly))
         return;
     m_isUploading = true;
-    const QString title = withNames(QCoreApplication::translate("vyn_vynuil", "Sending “%1” to %2"), { m_address.fileName(), m_address.host() });
     QMap<QByteArray, QByteArray> headers;
     if (!m_token.isEmpty())
         headers["If"] = "(<" + m_token + ">)";
-    request("PUT", title, headers, file.readAll(), {}, [this](const QByteArray &, const ZDownloadErrorInfo *error) {
+    request("PUT", sendingTitle(), headers, file.readAll(), {}, [this](const QByteArray &, const ZDownloadErrorInfo *error) {
         m_isUploading = false;
         m_isUnsent = error;
         Q_EMIT uploaded(error ? error->message : QString());
@@ -241,13 +249,36 @@ void KWebDAVService::end()
 {
     if (m_isUnsent) {
         application()->recentFiles()->add(m_path, false);
-    } else if (!m_path.isEmpty()) {
+    } else if (!m_path.isEmpty() && !m_keepsCopy) {
         QFile::remove(m_path);
         QDir().rmpath(QFileInfo(m_path).path()); // that of its address, too
     }
     if (m_token.isEmpty())
         return leave();
     request("UNLOCK", {}, { { "Lock-Token", "<" + m_token + ">" } }, {}, {}, [this](const QByteArray &, const ZDownloadErrorInfo *) { leave(); });
+}
+
+void KWebDAVService::finishAll()
+{
+    constexpr int Moment = 5000, Look = 10; // milliseconds
+    const auto all = [] { return qApp->findChildren<KWebDAVService *>(QString(), Qt::FindDirectChildrenOnly); };
+    for (KWebDAVService *service : all()) {
+        // The next start offers its changes, and finds them by the copy.
+        service->m_keepsCopy = service->m_listener && !service->m_listener->presentation->isSaved();
+        service->m_isLoaded ? service->letGo() : service->giveUp();
+    }
+    const auto sending = [all] {
+        const QList<KWebDAVService *> services = all();
+        const auto found = std::find_if(services.begin(), services.end(), [](const KWebDAVService *service) { return service->m_isUploading; });
+        return found != services.end() ? *found : nullptr;
+    };
+    if (const KWebDAVService *first = sending())
+        waitFor(first->sendingTitle(), [sending] { return !sending(); });
+    for (const QDeadlineTimer patience(Moment); !all().isEmpty() && !patience.hasExpired(); QThread::msleep(Look)) {
+        QCoreApplication::processEvents();
+        for (KWebDAVService *service : all()) // outside of the event loop these wait for ever
+            QCoreApplication::sendPostedEvents(service, QEvent::DeferredDelete);
+    }
 }
 
 void KWebDAVService::leave()

@@ -29,6 +29,8 @@ public:
     void open();
     /// Nobody waits for it any more.
     void giveUp();
+    /// The program ends: what people have saved still goes to its server, and locks are given back. Waits only a moment for those.
+    static void finishAll();
     /// It is loaded: the presentations open it.
     bool isLoaded() const { return m_isLoaded; }
 
@@ -46,6 +48,7 @@ private:
     void download();
     void bind(KVPresentation *presentation);
     void refreshLock();
+    QString sendingTitle() const;
     void upload();
     void letGo();
     void end();
@@ -64,5 +67,6 @@ private:
     bool m_isUploading = false;
     bool m_isOld = false; ///< saved again meanwhile
     bool m_isUnsent = false; ///< the server didn't take the last save
+    bool m_keepsCopy = false; ///< it has changes that weren't saved when the program ended
     bool m_holdsProgram = false;
 };

@@ -13,6 +13,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/io/filters/file_types.h"
 
+#include <QElapsedTimer>
 #include <QEventLoop>
 #include <QFile>
 
@@ -81,6 +82,30 @@ TEST_F(OnServer, savesGoBackAndTheLockEndsWithThePresentation)
     presentation->Close(0);
     waitFor("UNLOCK /d/deck.pptx");
     EXPECT_FALSE(QFile::exists(path));
+}
+
+TEST_F(OnServer, savesAndLocksDoNotEndWithTheProgram)
+{
+    KVPresentation *presentation = open();
+    ASSERT_TRUE(presentation);
+    ASSERT_TRUE(open()); // stays open, as when people log out
+    presentation->setSaved(false);
+    ASSERT_EQ(S_OK, presentation->Save());
+    presentation->Close(0);
+    server.asked.clear();
+    KWebDAVService::finishAll();
+    server.asked.sort();
+    EXPECT_EQ(server.asked, (QStringList { "PUT /d/deck.pptx", "UNLOCK /d/deck.pptx", "UNLOCK /d/deck.pptx" }));
+}
+
+TEST_F(OnServer, programsEndAtOnceWithoutLocks)
+{
+    server.answers["LOCK /d/deck.pptx"] = { 423, "" };
+    ASSERT_TRUE(open());
+    QElapsedTimer time;
+    time.start();
+    KWebDAVService::finishAll();
+    EXPECT_LT(time.elapsed(), 4000);
 }
 
 TEST_F(OnServer, othersMayWorkOnWhatWasSavedElsewhere)
