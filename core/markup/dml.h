@@ -6,6 +6,7 @@
 #include "core/markup/xml_writer.h"
 #include "core/store/property_bag.h"
 #include "core/store/raw_parts.h"
+#include "core/text/text_work.h"
 
 #include <QSizeF>
 
@@ -55,6 +56,7 @@ struct ReadCache {
     /// What the readers of one kind of graphic data keep between two frames.
     QHash<QString, std::shared_ptr<void>> graphics;
     bool hasGaps = false; ///< set by whoever left out something absurdly large
+    int64_t textRoom = TxWork::MostOfPage; ///< what is left for the texts of a page
 };
 
 /// One part while it is read. The functions below start with `xml` on the element that they are named after and

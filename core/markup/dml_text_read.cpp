@@ -348,6 +348,7 @@ public:
 
     void readParagraph();
     TxData take();
+    int64_t work() const { return m_work; } ///< what was taken from the budget for what the text shows
 
 private:
     void append(const QString &text, const KPropertyBagRef &bag);
@@ -358,6 +359,7 @@ private:
     int m_begin = 0, m_firstSpan = 0; // of the paragraph
     LastLink m_link;
     QSet<int> m_sizes; ///< of letters so far
+    int64_t m_work = 0;
     const KPropertyBagRef m_emptyRun, m_emptyParagraph;
 };
 
@@ -375,6 +377,7 @@ void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
     const bool isEnd = text == QChar(TxParagraphMark); // no paragraph can be without
     if (text.isEmpty() || (!Budget::take(extra) && !isEnd))
         return;
+    m_work += extra + (isEnd ? TxWork::Paragraph : text.size());
     if (!bag.has(Chp::Actions))
         m_link = {};
     // Each paragraph begins a run of its own: the level's style stands behind it.
@@ -664,8 +667,16 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
     for (xml::Children child(c.xml); child.next(); Budget::rest())
         readPart();
     TxData data = text.take();
-    // Once seen, its letters take more room than all else.
-    if ((budget.isSpent() || !Budget::take(budget.taken() / ReadWhileLaidOut + data.text.size())) && c.cache)
+    bool isWhole = Budget::take(std::max<int64_t>(budget.taken() - text.work(), 0) / ReadWhileLaidOut) && !budget.isSpent();
+    // Once seen, its letters take more room than all else. None gets more than half of what is left on its page: people's own words stand behind a stranger's.
+    const int64_t work = text.work() / ReadWhileLaidOut + data.text.size();
+    if (c.cache && work > c.cache->textRoom / 2) {
+        data = KTextAcceptor(inner).take();
+        isWhole = false;
+    } else if (c.cache) {
+        c.cache->textRoom -= work;
+    }
+    if (!isWhole && c.cache)
         c.cache->hasGaps = true;
     data.textType = stream->GetTextHeader();
     data.boxStyles = stream->data().boxStyles;

@@ -7,6 +7,7 @@
 /// longer than to read it.
 struct TxWork {
     static constexpr int64_t MostOfOneText = 1500000;
+    static constexpr int64_t MostOfPage = 5 * MostOfOneText; ///< which is laid out alone
     static constexpr int Paragraph = 40;
     /// Beyond an ordinary letter.
     static int64_t ofLetter(QChar letter);

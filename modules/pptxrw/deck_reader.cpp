@@ -824,6 +824,7 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
     if (!reader.readRoot())
         return E_FAIL;
     page->setDisplayMasterShapes(reader.boolean("showMasterSp"_x, true));
+    m_cache.textRoom = TxWork::MostOfPage;
     dml::ReadContext c = context(reader, part);
     m_host.macrosAlong = m_package && isTakingIn() ? macroNames(macrosWith(*m_package, part)) : QStringList();
     m_host.hasOtherNames = false;

@@ -286,6 +286,30 @@ TEST(DeckReader, pagesWithPlacesWithoutEndHaveAThousand)
     }
 }
 
+TEST(DeckReader, longTextsOfStrangersTakeNoRoomFromWordsBehindThem)
+{
+    const auto slide = [](int letters, int texts) { return page("sld", box(3, {}).replace("text 3", QString(letters, 'a')).repeated(texts) + box(4, {})); };
+    constexpr int Slides = 30;
+    SmallFile file;
+    QString list;
+    SmallFile::Ways ways;
+    for (int i = 0; i < Slides; ++i) {
+        list += QStringLiteral("<p:sldId id=\"%1\" r:id=\"rId%2\"/>").arg(256 + i).arg(i + 1);
+        ways.push_back({ "slide", QStringLiteral("slide%1.xml").arg(i) });
+        file.add(ways.back().second, "slide", i ? slide(250000, 1) : slide(2400000, 4));
+    }
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst>" + list + "</p:sldIdLst></p:presentation>", ways);
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    for (int i = 0; i < Slides; ++i) {
+        const VynShapeTree *tree = p->slides()->item(i)->getShapeTree();
+        ASSERT_EQ(i ? 2 : 5, tree->childCount()) << i;
+        EXPECT_EQ(i ? 250000 : 2400000, textOf(tree->childAt(0)).size()) << i;
+        EXPECT_EQ(QStringLiteral("text 4"), textOf(tree->childAt(tree->childCount() - 1))) << i;
+    }
+}
+
 TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
 {
     const auto run = [](const char *look, int way) {
