@@ -158,7 +158,7 @@ void DeckReader::eachPart(xml::Reader &list, const QString &owner,
 
 bool DeckReader::readWithRoom(const QStringList &parts, const std::function<void()> &readPage)
 {
-    constexpr int64_t Page = 100, Much = 200000, Some = 20000, LettersOfStep = 20;
+    constexpr int64_t Page = 100, Much = 200000, Some = 20000, LettersOfStep = 5, LettersOfLargePage = 20;
     int64_t letters = 0; // people's own drawings may have any number of points
     for (const QString &part : parts) {
         const zbase::ByteSourcePtr source = m_package->source(part);
@@ -167,7 +167,8 @@ bool DeckReader::readWithRoom(const QStringList &parts, const std::function<void
     constexpr int MostWithMuch = 100, MostWithSome = 2000;
     const int64_t left = kMostSteps - m_budget.taken();
     const int number = left < Much ? m_pagesWithOwnRoom++ : 0;
-    Budget own(std::max({ left, number < MostWithMuch ? Much : number < MostWithSome ? Some : 0, number < MostWithSome ? letters / LettersOfStep : 0 }));
+    const int64_t weight = std::max(std::min(letters / LettersOfStep, Much), letters / LettersOfLargePage);
+    Budget own(std::max({ left, number < MostWithMuch ? Much : number < MostWithSome ? Some : 0, number < MostWithSome ? weight : 0 }));
     {
         const Budget::Use measured(&own);
         if (!Budget::take(Page))

@@ -310,6 +310,28 @@ TEST(DeckReader, longTextsOfStrangersTakeNoRoomFromWordsBehindThem)
     }
 }
 
+TEST(DeckReader, hundredsOfPagesMayHaveAThousandShapes)
+{
+    constexpr int Slides = 240, Dots = 1000;
+    const QString dot = QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"3\" name=\"Oval\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"100000\" y=\"100000\"/>"
+                                       "<a:ext cx=\"90000\" cy=\"90000\"/></a:xfrm><a:prstGeom prst=\"ellipse\"><a:avLst/></a:prstGeom></p:spPr></p:sp>");
+    SmallFile file;
+    QString list;
+    SmallFile::Ways ways;
+    for (int i = 0; i < Slides; ++i) {
+        list += QStringLiteral("<p:sldId id=\"%1\" r:id=\"rId%2\"/>").arg(256 + i).arg(i + 1);
+        ways.push_back({ "slide", QStringLiteral("slide%1.xml").arg(i) });
+        file.add(ways.back().second, "slide", page("sld", dot.repeated(Dots) + box(4, {})));
+    }
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst>" + list + "</p:sldIdLst></p:presentation>", ways);
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    const VynShapeTree *last = p->slides()->item(Slides - 1)->getShapeTree();
+    ASSERT_EQ(Dots + 1, last->childCount());
+    EXPECT_EQ(QStringLiteral("text 4"), textOf(last->childAt(Dots)));
+}
+
 TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
 {
     const auto run = [](const char *look, int way) {
