@@ -83,7 +83,7 @@ std::string harmAtOnce(const QString &path)
     reader.start(QCoreApplication::applicationDirPath() + QStringLiteral("/deckcheck"),
         { QStringLiteral("--timeout"), QStringLiteral("60"), QStringLiteral("--pictures"), pictures.path(), path });
     QElapsedTimer time;
-    for (time.start(); !reader.waitForFinished(50) && time.elapsed() < 90000;)
+    for (time.start(); reader.state() != QProcess::NotRunning && time.elapsed() < 90000; reader.waitForFinished(50)) // false once events told of the end
         QCoreApplication::processEvents();
     const QJsonObject said = QJsonDocument::fromJson(reader.readAllStandardOutput()).object();
     const QString error = said.value(QLatin1String("error")).toString();
