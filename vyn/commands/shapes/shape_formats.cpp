@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/edit/selected_formats.h"
+#include "core/edit/shape_commands.h"
 #include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/interfaces/faces.h"
@@ -24,8 +25,10 @@ namespace {
 
 /// The format objects of what is selected.
 struct Formats {
-    Formats()
+    /// forChange: texts begin where there were none. Who only asks changes nothing.
+    explicit Formats(bool forChange)
         : target(selectedFormats(selection::view()))
+        , forChange(forChange)
     {
     }
     template <class Object> tv_stdptr<Object> of() const
@@ -37,10 +40,11 @@ struct Formats {
     tv_stdptr<KVynLineFormat> line() const { return of<KVynLineFormat>(); }
     tv_stdptr<KVynShadowFormat> shadow() const { return of<KVynShadowFormat>(); }
     tv_stdptr<KVynThreeDFormat> body() const { return of<KVynThreeDFormat>(); }
+    TextTarget texts() const { return selectedTexts(selection::view(), forChange); }
     tv_stdptr<ZavFont2> font() const
     {
         tv_stdptr<ZavFont2> font;
-        createTextFont(nullptr, selectedTexts(selection::view(), true), font.put());
+        createTextFont(nullptr, texts(), font.put());
         return font;
     }
     tv_stdptr<ZavTextFrame2> text() const
@@ -51,6 +55,7 @@ struct Formats {
     }
 
     FormatTargetPtr target;
+    const bool forChange;
 };
 
 struct Row {
@@ -68,7 +73,10 @@ template <class T, class Get> int answer(Get &&get)
     return get(&value) == S_OK ? int(value) : int(NoValue);
 }
 #define NOW(part, Type, Member)                                                                                        \
-    [](const Formats &f) { return answer<Type>([&](Type *value) { return f.part()->get_##Member(value); }); }
+    [](const Formats &f) {                                                                                             \
+        const auto object = f.part();                                                                                  \
+        return answer<Type>([&](Type *value) { return object ? object->get_##Member(value) : E_FAIL; });               \
+    }
 
 HRESULT setArrows(const Formats &formats, int ends)
 {
@@ -154,9 +162,9 @@ const Row kTextRows[] = {
          *value = ZavTextOrientation(*value != zavTextOrientationHorizontal);
          return hr;
      }); }, true },
-    { CmdWordArtAlignment, [](const Formats &, int v) {
+    { CmdWordArtAlignment, [](const Formats &f, int v) {
          tv_stdptr<ZavParagraphFormat2> paragraphs;
-         CreateParagraphFormat(nullptr, selectedTexts(selection::view(), true), paragraphs.put());
+         CreateParagraphFormat(nullptr, f.texts(), paragraphs.put());
          return paragraphs ? paragraphs->put_Alignment(v) : E_FAIL;
      } },
     // Hundredths of a point between letters
@@ -177,23 +185,25 @@ const Row *usableRow(ULONG id, const Formats &formats)
     if (!formats.target)
         return nullptr;
     const Row *ofText = rowIn(kTextRows, id);
-    return !ofText ? rowIn(kRows, id) : formats.text() && formats.font() ? ofText : nullptr;
+    const auto shapes = selection::shapes();
+    const bool canHoldText = formats.texts().isAlive() || std::any_of(shapes.begin(), shapes.end(), takesText);
+    return !ofText ? rowIn(kRows, id) : formats.text() && canHoldText ? ofText : nullptr;
 }
 
 class FormatCommand final : public CommandHandler {
     using CommandHandler::CommandHandler;
     HRESULT run(const CommandCall &call) override
     {
-        const Formats formats;
-        const Row *row = usableRow(call.id, formats);
-        if (!row)
-            return E_FAIL;
         const int value = call.number(StateValue, call.text().toInt());
-        return call.change("Format Object", [&] { return row->run(formats, value); });
+        return call.change("Format Object", [&] {
+            const Formats formats(true);
+            const Row *row = usableRow(call.id, formats);
+            return row ? row->run(formats, value) : E_FAIL;
+        });
     }
     void tell(const CommandCall &call, ICommandItem &item) override
     {
-        const Formats formats;
+        const Formats formats(false);
         const Row *row = usableRow(call.id, formats);
         const int now = row && row->now ? row->now(formats) : int(NoValue);
         const bool takesAway = call.id == CmdNoShadow || call.id == CmdNo3DStyle;
