@@ -1848,17 +1848,59 @@ int renameData(Node &root, Workbook *book, const std::function<QString(const QSt
     return count + (book ? book->changeTexts(named, newText) : 0);
 }
 
+static int levelsAbove(const Source &source)
+{
+    constexpr size_t Most = 100;
+    size_t levels = 0;
+    for (const Group &group : source.groups) {
+        for (const Series &series : group.series)
+            levels = std::max(levels, std::min(series.outerLevels.size(), Most));
+    }
+    return int(levels);
+}
+
+/// What its error bars and labels have from cells that aren't there gets new ones, or they would take what stands there now.
+static void moveBeside(Node &series, Workbook &book, int *column)
+{
+    const QString sheet = book.sheetNames().first();
+    const auto copy = [&](const Node *cache) {
+        Range cells { sheet, 1, *column, 1, *column };
+        for (const Node *point : cache ? cache->all("c:pt") : std::vector<Node *>()) {
+            const int row = std::clamp(point->attribute("idx").toInt(), 0, Workbook::MostRows - 2) + 1;
+            const QString text = point->find("c:v") ? point->find("c:v")->text() : QString();
+            bool isNumber = false;
+            const double number = text.toDouble(&isNumber);
+            isNumber ? book.set(sheet, row, *column, number) : book.set(sheet, row, *column, text);
+            cells.bottom = std::max(cells.bottom, row);
+        }
+        return cells;
+    };
+    for (Node *bars : series.all("c:errBars")) {
+        for (const char *side : { "c:plus", "c:minus" }) {
+            Node *data = bars->find(side);
+            if (const Node *cache = data ? data->find("c:numRef/c:numCache") : nullptr) {
+                takeOver(*data, book, { copy(cache) }, true);
+                ++*column;
+            }
+        }
+    }
+    const Node *extension = extensionOf(series, kDataExtension);
+    if (const Node *cache = extension ? extension->find("c15:datalabelsRange/c15:dlblRangeCache") : nullptr)
+        setLabelCells(series, book, copy(cache)), ++*column;
+}
+
 Workbook makeWorkbook(Node &root)
 {
     Workbook book;
     const QString sheet = book.sheetNames().first();
     const Source source = read(root.toMarkup());
-    int column = 1;
+    const int levels = levelsAbove(source); // columns with groups of categories, the outermost first
+    int column = levels + 1;
     std::vector<std::pair<int, QStringList>> lists; // names of categories, or where points lie, with their columns
     const auto columnOf = [&](const QStringList &names, const QString &format, bool areNumbers) {
         const auto fits = [&names](const auto &list) { return std::equal(names.begin(), names.begin() + std::min(names.size(), list.second.size()), list.second.begin()); };
         const auto found = std::find_if(lists.begin(), lists.end(), fits);
-        auto &[where, known] = found != lists.end() ? *found : lists.emplace_back(lists.empty() ? 0 : column++, QStringList());
+        auto &[where, known] = found != lists.end() ? *found : lists.emplace_back(lists.empty() ? levels : column++, QStringList());
         for (int i = known.size(); i < names.size(); ++i) {
             bool isNumber = areNumbers || !format.isEmpty();
             const double number = isNumber ? names[i].toDouble(&isNumber) : 0;
@@ -1898,11 +1940,21 @@ Workbook makeWorkbook(Node &root)
                 return cells(column++, values.size());
             };
             takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, { write(from.values) }, true);
-            takeOver(*series->make(numbers ? "c:xVal" : "c:cat"), book, { cells(names, from.values.size()) }, false);
+            Range categories = cells(names, from.values.size());
+            for (int level = 0; names == levels && level < int(from.outerLevels.size()) && categories.rows() > 1; ++level) {
+                categories.left = names - level - 1;
+                for (int i = 0; i < from.outerLevels[size_t(level)].size(); ++i) {
+                    if (const QString &group = from.outerLevels[size_t(level)][i]; !group.isEmpty())
+                        book.set(sheet, i + 1, categories.left, group);
+                }
+            }
+            takeOver(*series->make(numbers ? "c:xVal" : "c:cat"), book, { categories }, false);
             if (group.kind == Group::Bubbles)
                 takeOver(*series->make("c:bubbleSize"), book, { write(from.sizes) }, true);
         }
     }
+    for (Node *series : all)
+        moveBeside(*series, book, &column);
     return book;
 }
 
