@@ -111,4 +111,21 @@ QByteArray withSheetsShown(const QByteArray &book, const std::function<bool(cons
     return root->toMarkup();
 }
 
+QByteArray withNames(const QByteArray &book, const std::function<QString(const QString &name, const QString &sheet)> &meaning, bool isOutdated)
+{
+    const auto root = Node::parse(book);
+    if (!root)
+        return {};
+    const std::vector<Node *> sheets = allNamed(*root, { "sheet" }), rules = allNamed(*root, { "calcPr" });
+    for (Node *name : allNamed(*root, { "definedName" })) {
+        const size_t owner = size_t(name->attribute("localSheetId").toInt());
+        const bool isOwned = !name->attribute("localSheetId").isEmpty() && owner < sheets.size();
+        if (const QString meant = meaning(name->attribute("name"), isOwned ? sheets[owner]->attribute("name") : QString()); !meant.isEmpty())
+            name->setText(meant);
+    }
+    if (isOutdated && (!rules.empty() || root->is("workbook")))
+        (rules.empty() ? root->make("calcPr") : rules[0])->setAttribute("fullCalcOnLoad", "1");
+    return root->toMarkup();
+}
+
 }

@@ -13,5 +13,7 @@ QByteArray withoutOtherNumbers(const QByteArray &styles);
 /// Sheets that people changed are no longer hidden, and the file opens with one of them. Null where others may read other sheets.
 /// isChanged: asks for the id of a relationship.
 QByteArray withSheetsShown(const QByteArray &book, const std::function<bool(const QString &id)> &isChanged);
+/// Names stand for the cells that they stood for before rows came or went. isOutdated: other programs are to work out all formulas.
+QByteArray withNames(const QByteArray &book, const std::function<QString(const QString &name, const QString &sheet)> &meaning, bool isOutdated);
 
 }

@@ -2,8 +2,8 @@
 
 #include "core/base/budget.h"
 
-#include <QElapsedTimer>
 #include <QRegularExpression>
+#include <QSet>
 
 #include <algorithm>
 #include <cmath>
@@ -23,13 +23,16 @@ struct Operand {
 };
 using Operands = std::vector<Operand>;
 
+/// Spreadsheets compare fifteen digits: 0.1 + 0.2 is 0.3.
+bool isSameAmount(double a, double b) { return std::abs(a - b) <= 2e-15 * std::max(std::abs(a), std::abs(b)); }
+
 /// As spreadsheets sort: numbers before texts. Empty cells are like 0 and like no text.
 int orderOf(const Cell &a, const Cell &b)
 {
     const bool isText = a.kind == Cell::Text, isOtherText = b.kind == Cell::Text;
     if (isText != isOtherText && a.kind != Cell::Empty && b.kind != Cell::Empty)
         return isText ? 1 : -1;
-    return isText || isOtherText ? a.text.compare(b.text, Qt::CaseInsensitive) : (a.number > b.number) - (a.number < b.number);
+    return isText || isOtherText ? a.text.compare(b.text, Qt::CaseInsensitive) : isSameAmount(a.number, b.number) ? 0 : a.number > b.number ? 1 : -1;
 }
 
 /// "5-Jan-2026" and "$1,000", but not "Team 1".
@@ -99,11 +102,12 @@ private:
 class Calculation {
 public:
     enum Result { Value, Cells };
-    Calculation(const QString &formula, const QString &sheet, const Workbook &book, Result result = Value)
+    Calculation(const QString &formula, const QString &sheet, const Workbook &book, Result result = Value, QHash<QString, Cell> *totals = nullptr)
         : m_text(formula)
         , m_sheet(sheet)
         , m_book(book)
         , m_result(result)
+        , m_totals(totals)
     {
     }
     bool isKnown() const { return m_isGood; }
@@ -119,7 +123,9 @@ public:
         if (m_text.size() > Longest)
             return std::nullopt;
         const Cell result = single(compared());
-        return m_isGood && !m_isWrong && rest().isEmpty() ? std::optional<Cell>(result) : std::nullopt;
+        if (!rest().isEmpty()) // "A1:B2 B:B" and the like
+            fail();
+        return !m_isGood || m_isWrong ? std::nullopt : std::optional<Cell>(result.kind == Cell::Empty ? number(0) : result);
     }
 
 private:
@@ -170,7 +176,7 @@ private:
         const Cell cell = single(operand);
         bool isNumber = cell.kind != Cell::Text;
         const double value = isNumber ? cell.number : cell.text.toDouble(&isNumber);
-        return isNumber ? value : wrong().number;
+        return isNumber ? value : mayBeAmount(cell.text) ? fail().number : wrong().number;
     }
 
     QStringRef rest()
@@ -225,7 +231,7 @@ private:
             if (!isMinus && !take("+"))
                 return left;
             const double a = amount(left), b = amount(product());
-            left = { number(isMinus ? a - b : a + b), {} };
+            left = { number(isSameAmount(a, isMinus ? b : -b) ? 0 : isMinus ? a - b : a + b), {} };
         }
     }
     Operand product()
@@ -274,7 +280,7 @@ private:
     Operand atom()
     {
         static const QRegularExpression digits(QStringLiteral("[0-9]*\\.?[0-9]+(?:[Ee][+-]?[0-9]+)?")), words(QStringLiteral("\"((?:[^\"]|\"\")*)\"")),
-            place(QStringLiteral("(?:%1)?%2(?::%2)?").arg(QLatin1String(kName), QLatin1String(kPlace))), function(QStringLiteral("([A-Za-z][A-Za-z0-9.]*)\\s*\\(")),
+            place(QStringLiteral("(?:%1)?%2(?::%2)?").arg(QLatin1String(kName), QLatin1String(kPlace))), function(QStringLiteral("(?:_xlfn\\.)?([A-Za-z][A-Za-z0-9.]*)\\s*\\(")),
             truth(QStringLiteral("(?:(TRUE)|FALSE)\\b(?!\\()"), QRegularExpression::CaseInsensitiveOption);
         if (take("(")) {
             const Operand inner = compared();
@@ -287,17 +293,25 @@ private:
             cells.cells = Range::parse(match.captured());
             if (cells.cells.sheet.isEmpty())
                 cells.cells.sheet = m_sheet;
-            const bool isInOtherBook = m_result == Value && match.captured().contains(QLatin1Char('['));
-            const bool isThere = !isInOtherBook && !cells.cells.isEmpty() && m_book.sheetNames().contains(cells.cells.sheet, Qt::CaseInsensitive);
-            return isThere ? cells : Operand { fail(), {} };
+            if (!cells.cells.isEmpty())
+                return isThere(cells.cells, match.captured()) ? cells : Operand { fail(), {} };
+            m_at = match.capturedStart(); // "YTD2026" is a name
         }
-        static const QRegularExpression columns(QStringLiteral("((?:%1)?)\\$?([A-Za-z]{1,3}):\\$?([A-Za-z]{1,3})(?![\\p{L}\\p{N}_(.!])").arg(QLatin1String(kName)));
-        if (const auto match = m_result == Cells ? take(columns) : QRegularExpressionMatch(); match.hasMatch()) {
-            Operand cells;
-            cells.cells = Range::parse(match.captured(1) + match.captured(4) + QLatin1String("1:") + match.captured(5) + QLatin1Char('1'));
-            cells.cells.bottom = std::max(0, m_book.rowCount(cells.cells.sheet) - 1);
-            return cells;
+        static const QRegularExpression lines(QStringLiteral("((?:%1)?)(?:\\$?([A-Za-z]{1,3}):\\$?([A-Za-z]{1,3})|\\$?([1-9][0-9]{0,6}):\\$?([1-9][0-9]{0,6}))(?![\\p{L}\\p{N}_(.!$:])").arg(QLatin1String(kName)));
+        if (const auto match = take(lines); match.hasMatch()) {
+            const QString sheet = match.captured(1);
+            Operand all;
+            all.cells = match.captured(4).isEmpty() ? Range::parse(sheet + QLatin1Char('A') + match.captured(6) + QLatin1String(":XFD") + match.captured(7))
+                                                    : Range::parse(sheet + match.captured(4) + QLatin1String("1:") + match.captured(5) + QString::number(Workbook::MostRows));
+            if (all.cells.sheet.isEmpty())
+                all.cells.sheet = m_sheet;
+            if (!isThere(all.cells, sheet))
+                return { fail(), {} };
+            return m_result == Cells ? Operand { {}, filled(all.cells) } : all;
         }
+        static const QRegularExpression error(QStringLiteral("(?:%1)?#(?:REF!|N/A|DIV/0!|VALUE!|NAME\\?|NUM!|NULL!)").arg(QLatin1String(kName)));
+        if (take(error).hasMatch())
+            return { wrong(), {} };
         if (const auto match = take(digits); match.hasMatch())
             return { number(match.captured().toDouble()), {} };
         if (const auto match = take(truth); match.hasMatch())
@@ -305,16 +319,27 @@ private:
         if (const auto match = take(function); match.hasMatch())
             return call(match.captured(1).toUpper());
         static const QRegularExpression name(QStringLiteral("(?:%1)?([\\p{L}_][\\p{L}\\p{N}_.]*)").arg(QLatin1String(kName)));
-        if (const auto match = m_result == Cells ? take(name) : QRegularExpressionMatch(); match.hasMatch())
+        if (const auto match = take(name); match.hasMatch())
             return named(match.captured(3), match.captured(1) + match.captured(2));
         return { fail(), {} };
     }
 
+    /// formula: what names them.
+    bool isThere(const Range &cells, const QString &formula) const
+    {
+        const bool isInOtherBook = m_result == Value && formula.contains(QLatin1Char('['));
+        return !isInOtherBook && !cells.isEmpty() && m_book.sheetNames().contains(cells.sheet, Qt::CaseInsensitive) && m_book.hasRead(cells);
+    }
     Operand named(const QString &name, const QString &sheet)
     {
         constexpr int MostNames = 20, Longest = 1000; // each series of a chart may ask
         const QString meant = m_book.definitionOf(name, sheet.isEmpty() ? m_sheet : sheet);
-        if (meant.isEmpty() || meant.size() > Longest || ++m_names > MostNames)
+        bool isFixed = true; // others lead elsewhere from each cell
+        withMovedPlaces(m_result == Value ? meant : QString(), [&isFixed](CellPlace &place) {
+            isFixed = isFixed && (place.keepsRow || place.line == CellPlace::Column) && (place.keepsColumn || place.line == CellPlace::Row);
+            return true;
+        });
+        if (meant.isEmpty() || !isFixed || meant.size() > Longest || ++m_names > MostNames)
             return { fail(), {} };
         const QString outer = std::exchange(m_text, meant);
         const int at = std::exchange(m_at, 0);
@@ -342,6 +367,7 @@ private:
     Operand call(const QString &name)
     {
         Operands arguments;
+        const int begin = m_at;
         while (m_isGood && !take(")")) {
             if (!arguments.empty() && !take(","))
                 return { fail(), {} };
@@ -421,7 +447,17 @@ private:
             { "COUNTIF", 2, 2, [](C &c, A a) {
                  const Wanted wanted(c.single(a[1]));
                  const std::vector<Cell> cells = c.cellsIn(a[0].cells);
-                 return !wanted.isKnownFor(cells) ? c.fail() : c.number(double(std::count_if(cells.begin(), cells.end(), [&](const Cell &cell) { return wanted.isMeant(cell); })));
+                 const double behind = wanted.isMeant(Cell()) ? a[0].cells.count() - double(cells.size()) : 0;
+                 return !wanted.isKnownFor(cells) ? c.fail() : c.number(behind + double(std::count_if(cells.begin(), cells.end(), [&](const Cell &cell) { return wanted.isMeant(cell); })));
+             } },
+            { "COUNTIFS", 2, 255, [](C &c, A a) {
+                 const std::vector<bool> areMeant = c.whereAll(a, 0);
+                 return c.number(double(std::count(areMeant.begin(), areMeant.end(), true)));
+             } },
+            { "TEXT", 2, 2, [](C &c, A a) {
+                 const Cell value = c.single(a[0]);
+                 const NumberFormat format(patternOfLocal(c.single(a[1]).value(), currentLocale())); // as people write it there, also in files
+                 return c.text(value.kind == Cell::Text ? value.text : format.format(value.number, currentLocale()));
              } },
             { "MATCH", 2, 3, [](C &c, A a) {
                  const double way = a.size() > 2 ? c.amount(a[2]) : 1;
@@ -441,11 +477,20 @@ private:
         };
         if (m_result == Cells && arguments.size() > 1 && (name == QLatin1String("OFFSET") || name == QLatin1String("INDEX")))
             return reached(name, arguments);
-        for (const Function &each : functions) {
-            if (name == QLatin1String(each.name) && arguments.size() >= each.least && arguments.size() <= each.most)
-                return { each.run(*this, arguments), {} };
-        }
-        return { fail(), {} };
+        const auto function = std::find_if(std::begin(functions), std::end(functions), [&](const Function &each) {
+            return name == QLatin1String(each.name) && arguments.size() >= each.least && arguments.size() <= each.most;
+        });
+        if (function == std::end(functions))
+            return { fail(), {} };
+        constexpr int Short = 100;
+        const bool isLong = m_totals && std::any_of(arguments.begin(), arguments.end(), [](const Operand &each) { return each.cells.count() > Short; });
+        const QString question = isLong ? m_sheet + QLatin1Char('!') + name + m_text.midRef(begin, m_at - begin) : QString();
+        if (const auto known = isLong ? m_totals->constFind(question) : QHash<QString, Cell>::const_iterator(); isLong && known != m_totals->constEnd())
+            return { *known, {} };
+        const Cell result = function->run(*this, arguments);
+        if (isLong && m_isGood && !m_isWrong)
+            m_totals->insert(question, result);
+        return { result, {} };
     }
 
     static bool has(const std::vector<double> &values, bool truth)
@@ -472,8 +517,18 @@ private:
         const double value = amount(arguments[0]), scale = std::pow(10, std::trunc(amount(arguments[1])));
         return number(std::copysign(round(QString::number(std::abs(value) * scale, 'g', 15).toDouble()) / scale, value));
     }
-    std::vector<Cell> cellsIn(const Range &cells)
+    /// Whole columns and rows, as far as the sheet is filled.
+    Range filled(Range cells) const
     {
+        if (cells.bottom == Workbook::MostRows - 1)
+            cells.bottom = std::max(cells.top, m_book.rowCount(cells.sheet) - 1);
+        if (cells.right == Workbook::MostColumns - 1)
+            cells.right = std::max(cells.left, m_book.columnCount(cells.sheet) - 1);
+        return cells;
+    }
+    std::vector<Cell> cellsIn(const Range &named)
+    {
+        const Range cells = filled(named);
         constexpr int MostCells = 100000;
         std::vector<Cell> all;
         if (cells.isEmpty() || qint64(cells.rows()) * cells.columns() > MostCells) {
@@ -541,7 +596,8 @@ private:
             values = from;
         values.bottom = values.top + from.rows() - 1, values.right = values.left + from.columns() - 1;
         const std::vector<Cell> cells = cellsIn(from), others = cellsIn(values);
-        if (!wanted.isKnownFor(cells))
+        const bool goesOn = cells.size() < others.size() && wanted.isMeant(Cell()); // behind the end of a shorter sheet
+        if (goesOn || !wanted.isKnownFor(cells))
             fail();
         std::vector<double> numbers;
         for (size_t i = 0; i < std::min(cells.size(), others.size()); ++i) {
@@ -569,23 +625,35 @@ private:
         }
         return kind == Sum || kind == SumOfShown ? number(sum) : fail();
     }
-    /// SUMIFS and its kind look at cells that lie like those with the numbers, each with what is wanted there.
-    std::vector<double> numbersWhereAll(const Operands &arguments)
+    /// Which cells are meant by all pairs from there on: cells that lie alike, each with what is wanted there.
+    std::vector<bool> whereAll(const Operands &arguments, size_t first)
     {
-        const std::vector<Cell> values = cellsIn(arguments[0].cells);
-        std::vector<bool> areMeant(values.size(), arguments.size() % 2);
-        for (size_t i = 1; i + 1 < arguments.size(); i += 2) {
-            const Wanted wanted(single(arguments[i + 1]));
+        std::vector<bool> areMeant;
+        bool countsEmpty = true;
+        for (size_t i = first; i < arguments.size(); i += 2) {
+            const Wanted wanted(single(arguments[std::min(i + 1, arguments.size() - 1)]));
             const std::vector<Cell> cells = cellsIn(arguments[i].cells);
-            if (cells.size() != values.size() || !(arguments.size() % 2) || !wanted.isKnownFor(cells)) {
+            areMeant.resize(i == first ? cells.size() : areMeant.size(), true);
+            if (cells.size() != areMeant.size() || (arguments.size() - first) % 2 || !wanted.isKnownFor(cells)) {
                 fail();
                 return {};
             }
             for (size_t k = 0; k < cells.size(); ++k)
                 areMeant[k] = areMeant[k] && wanted.isMeant(cells[k]);
+            countsEmpty = countsEmpty && wanted.isMeant(Cell());
         }
+        if (countsEmpty && first == 0 && arguments[0].cells.count() > int(areMeant.size())) // COUNTIFS goes on behind the last one
+            fail();
+        return areMeant;
+    }
+    std::vector<double> numbersWhereAll(const Operands &arguments)
+    {
+        const std::vector<Cell> values = cellsIn(arguments[0].cells);
+        const std::vector<bool> areMeant = whereAll(arguments, 1);
+        if (areMeant.size() != values.size())
+            fail();
         std::vector<double> numbers;
-        for (size_t i = 0; i < values.size(); ++i) {
+        for (size_t i = 0; i < std::min(values.size(), areMeant.size()); ++i) {
             if (areMeant[i] && sound(values[i]).kind == Cell::Number)
                 numbers.push_back(values[i].number);
         }
@@ -612,6 +680,7 @@ private:
     const QString m_sheet;
     const Workbook &m_book;
     const Result m_result;
+    QHash<QString, Cell> *const m_totals;
     int m_names = 0; ///< looked up
     static constexpr size_t MostEffort = 1000000;
     size_t m_effort = 0; ///< cells looked at
@@ -621,9 +690,9 @@ private:
 
 }
 
-std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book, bool *isKnown)
+std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book, bool *isKnown, QHash<QString, Cell> *totals)
 {
-    Calculation calculation(formula, sheet, book);
+    Calculation calculation(formula, sheet, book, Calculation::Value, totals);
     const std::optional<Cell> result = calculation.run();
     if (isKnown)
         *isKnown = calculation.isKnown();
@@ -641,49 +710,6 @@ std::vector<Range> cellsBehind(const QString &formula, const Workbook &book)
     const std::vector<Range> named = Range::parseAll(book.definitionOf(parts.captured(2), sheet));
     const Range counted = named.empty() ? Calculation(parts.captured(2), sheet, book, Calculation::Cells).cells() : Range();
     return counted.isEmpty() ? named : std::vector<Range> { counted };
-}
-
-/// Whether the formula names one of these cells.
-static bool asksForOneOf(const std::vector<Range> &changed, const QString &formula, const QString &sheet)
-{
-    // Whole columns and those of tables have no places here: whatever has changed may be theirs.
-    static const QRegularExpression columns(QStringLiteral("\\[|(?<![\\p{L}\\p{N}_.$])\\$?[A-Za-z]{1,3}:\\$?[A-Za-z]{1,3}(?![\\p{L}\\p{N}_(])"));
-    bool isAsked = columns.match(formula).hasMatch();
-    CellPlace begin;
-    withMovedPlaces(formula, [&](CellPlace &place) {
-        begin = place.endsRange ? begin : place;
-        const QString &name = begin.sheet.isEmpty() ? sheet : begin.sheet;
-        isAsked = isAsked || (!place.beginsRange && std::any_of(changed.begin(), changed.end(), [&](const Range &cell) {
-            return begin.row <= cell.top && cell.top <= place.row && begin.column <= cell.left && cell.left <= place.column && !cell.sheet.compare(name, Qt::CaseInsensitive);
-        }));
-        return true;
-    });
-    return isAsked;
-}
-
-QStringList outdatedCells(const QString &sheet, const Workbook &before, const Workbook &now)
-{
-    const std::vector<Range> changed = now.changedCells(before);
-    constexpr int Most = 100; // people look at the first ones
-    QStringList places;
-    QElapsedTimer time;
-    time.start();
-    for (const QString &name : now.sheetNames()) {
-        for (const auto &[row, column] : now.formulas(name)) {
-            if (places.size() == Most || time.elapsed() > 2 * Workbook::Patience)
-                return places;
-            const Cell &cell = now.cell(name, row, column);
-            if (cell.kind == Cell::Empty || cell.isError() || !asksForOneOf(changed, cell.formula, name))
-                continue;
-            // Long lists may have taken too much time.
-            const std::optional<Cell> present = time.elapsed() < Workbook::Patience ? calculated(cell.formula, name, now) : std::nullopt;
-            const bool isPresent = present && present->text == cell.text && std::abs(present->number - cell.number) <= 1e-9 * std::abs(cell.number);
-            const QString place = Range { name, row, column, row, column }.toFormula().remove(QLatin1Char('$'));
-            if (!isPresent)
-                places.append(name.compare(sheet, Qt::CaseInsensitive) ? place : place.section(QLatin1Char('!'), -1));
-        }
-    }
-    return places;
 }
 
 /// Letters that take two codes are some, too.
@@ -727,7 +753,40 @@ static int readCell(const QString &formula, int at, CellPlace *place)
         row = row * 10 + next->digitValue();
     const bool hasRow = next > digits && next - digits <= MostDigits && *digits != QLatin1Char('0');
     place->column = column - 1, place->row = row - 1;
-    return hasColumn && hasRow && !isOfName(*next) && *next != QLatin1Char('(') && *next != QLatin1Char('!') ? int(next - formula.constData()) : -1;
+    const bool isThere = column <= Workbook::MostColumns && row <= Workbook::MostRows; // "YTD2026" is a name
+    return isThere && hasColumn && hasRow && !isOfName(*next) && *next != QLatin1Char('(') && *next != QLatin1Char('!') ? int(next - formula.constData()) : -1;
+}
+
+/// "$B:C" and "2:$3" from there on, as the first and the last cell of these columns or rows. Answers its end; -1 when that is neither.
+static int readLines(const QString &formula, int at, CellPlace *first, CellPlace *last)
+{
+    constexpr int MostLetters = 3, MostDigits = 7;
+    const QChar *next = formula.constData() + at; // a null character ends it
+    const auto take = [&next](char sign) { return *next == QLatin1Char(sign) && next++; };
+    const auto readLine = [&](CellPlace *place, bool isColumn) {
+        const bool isKept = take('$');
+        int line = 0, count = 0;
+        for (; count <= MostDigits && next->unicode() < 128 && (isColumn ? next->isLetter() : next->isDigit()); ++next, ++count)
+            line = isColumn ? line * 26 + next->toUpper().unicode() - 'A' + 1 : line * 10 + next->digitValue();
+        (isColumn ? place->keepsColumn : place->keepsRow) = isKept;
+        (isColumn ? place->column : place->row) = line - 1;
+        place->line = isColumn ? CellPlace::Column : CellPlace::Row;
+        return line > 0 && count <= (isColumn ? MostLetters : MostDigits) && line <= (isColumn ? Workbook::MostColumns : Workbook::MostRows);
+    };
+    const bool areColumns = (*next == QLatin1Char('$') ? next[1] : *next).isLetter();
+    if (!readLine(first, areColumns) || !take(':') || !readLine(last, areColumns) || isOfName(*next) || QStringLiteral("$(!:").contains(*next))
+        return -1;
+    (areColumns ? first->row : first->column) = 0;
+    (areColumns ? last->row : last->column) = (areColumns ? Workbook::MostRows : Workbook::MostColumns) - 1;
+    first->beginsRange = last->endsRange = true;
+    return int(next - formula.constData());
+}
+
+static QString nameOf(const CellPlace &place)
+{
+    const QString column = QLatin1String(place.keepsColumn ? "$" : "") + Range::columnName(place.column),
+                  row = QLatin1String(place.keepsRow ? "$" : "") + QString::number(place.row + 1);
+    return place.line == CellPlace::Column ? column : place.line == CellPlace::Row ? row : column + row;
 }
 
 // Without patterns, which take six times as long: strangers' files have millions of places.
@@ -736,7 +795,18 @@ QString withMovedPlaces(const QString &formula, const std::function<bool(CellPla
     QString result, sheet;
     result.reserve(formula.size() * 5 / 4);
     const int lastTable = formula.lastIndexOf(QLatin1Char(']'));
-    int done = 0;
+    int done = 0, begun = 0; // where the range began in the result
+    CellPlace begin, movedBegin;
+    bool hasBegin = true;
+    const auto isThere = [&move](CellPlace &place) {
+        return move(place) && (place.line == CellPlace::Column || (place.row >= 0 && place.row < Workbook::MostRows))
+            && (place.line == CellPlace::Row || (place.column >= 0 && place.column < Workbook::MostColumns));
+    };
+    // Nothing is left of a range that ends before it begins now.
+    const auto isGone = [&](const CellPlace &end, const CellPlace &movedEnd) {
+        return (begin.row <= end.row && movedBegin.row > movedEnd.row && end.line != CellPlace::Column)
+            || (begin.column <= end.column && movedBegin.column > movedEnd.column && end.line != CellPlace::Row);
+    };
     for (int at = 0; at < formula.size(); ++at) {
         if (formula[at] == QLatin1Char('"')) // words are no places
             at = std::max(at, formula.indexOf(QLatin1Char('"'), at + 1));
@@ -745,24 +815,35 @@ QString withMovedPlaces(const QString &formula, const std::function<bool(CellPla
         const QChar before = at > 0 ? formula[at - 1] : QChar();
         if (isOfName(before) || before == QLatin1Char('$'))
             continue;
-        CellPlace place;
+        CellPlace place, last;
         const int cell = readSheet(formula, at, &place.sheet), file = before == QLatin1Char(']') ? formula.lastIndexOf(QLatin1Char('['), at) : -1;
         if (file >= 0 && !place.sheet.isEmpty()) // "[1]Plan!A1" lies in another workbook
             place.sheet.prepend(formula.mid(file, at - file));
-        const int end = readCell(formula, cell, &place);
+        int end = readCell(formula, cell, &place);
+        const bool areLines = end < 0 && before != QLatin1Char(':');
+        if (areLines)
+            end = readLines(formula, cell, &place, &last);
         if (end < 0)
             continue;
-        place.endsRange = before == QLatin1Char(':'); // and lies on the sheet of the first cell
-        place.beginsRange = end < formula.size() && formula[end] == QLatin1Char(':');
-        place.sheet = sheet = place.endsRange ? sheet : place.sheet;
-        const bool isThere = move(place) && place.row >= 0 && place.column >= 0 && place.row < Workbook::MostRows && place.column < Workbook::MostColumns;
-        result += formula.midRef(done, (isThere ? cell : at) - done);
-        if (isThere) {
-            result += QLatin1String(place.keepsColumn ? "$" : "");
-            result += Range::columnName(place.column);
-            result += QLatin1String(place.keepsRow ? "$" : "");
-            result += QString::number(place.row + 1);
+        if (!areLines) {
+            place.endsRange = before == QLatin1Char(':'); // and lies on the sheet of the first cell
+            place.beginsRange = end < formula.size() && formula[end] == QLatin1Char(':');
+        }
+        last.sheet = place.sheet = sheet = place.endsRange ? sheet : place.sheet;
+        const CellPlace former = place, formerLast = last;
+        bool isKept = isThere(place);
+        if (areLines || !place.endsRange) {
+            result += formula.midRef(done, at - done);
+            begun = result.size();
+            begin = former, movedBegin = place, hasBegin = isKept;
+            done = at;
+        }
+        if (areLines)
+            isKept = isThere(last) && isKept && !isGone(formerLast, last);
+        if (isKept && !(former.endsRange && !areLines && (!hasBegin || isGone(former, place)))) {
+            result += formula.midRef(done, cell - done) + nameOf(place) + (areLines ? QLatin1Char(':') + nameOf(last) : QString());
         } else {
+            result.truncate(begun);
             result += QLatin1String("#REF!");
         }
         done = end;
@@ -771,38 +852,85 @@ QString withMovedPlaces(const QString &formula, const std::function<bool(CellPla
     return result + formula.midRef(done);
 }
 
-/// "B:B" and "1:3", which are no places.
-static QString withMovedLines(const QString &formula, int rows, int columns)
+static std::vector<Range> placesIn(const QString &formula, const QString &sheet)
 {
-    static const QRegularExpression lines(QStringLiteral("\"[^\"]*\"|'(?:[^']|'')*'|\\[[^\\]]*\\]|(?<![\\p{L}\\p{N}_.$:])(\\$?)(?:([A-Za-z]{1,3}):(\\$?)([A-Za-z]{1,3})|([0-9]{1,7}):(\\$?)([0-9]{1,7}))(?![\\p{L}\\p{N}_(.!:])"));
-    QString result;
-    int done = 0;
-    for (auto all = lines.globalMatch(formula); all.hasNext();) {
-        const QRegularExpressionMatch match = all.next();
-        const bool areColumns = !match.captured(2).isEmpty();
-        if (!areColumns && match.captured(5).isEmpty())
-            continue;
-        const auto moved = [&](const QString &sign, const QString &line) {
-            if (!sign.isEmpty())
-                return sign + line;
-            return areColumns ? Range::columnName(std::clamp(Range::parse(line + QLatin1Char('1')).left + columns, 0, Workbook::MostColumns - 1))
-                              : QString::number(std::clamp(line.toInt() + rows, 1, Workbook::MostRows));
-        };
-        result += formula.midRef(done, match.capturedStart() - done) + moved(match.captured(1), match.captured(areColumns ? 2 : 5)) + QLatin1Char(':')
-            + moved(match.captured(areColumns ? 3 : 6), match.captured(areColumns ? 4 : 7));
-        done = match.capturedEnd();
-    }
-    return result + formula.midRef(done);
+    std::vector<Range> cells;
+    CellPlace begin;
+    withMovedPlaces(formula, [&](CellPlace &place) {
+        begin = place.endsRange ? begin : place;
+        if (place.beginsRange)
+            return true;
+        const auto [top, bottom] = std::minmax(begin.row, place.row);
+        const auto [left, right] = std::minmax(begin.column, place.column);
+        cells.push_back({ begin.sheet.isEmpty() ? sheet : begin.sheet, top, left, bottom, right });
+        return true;
+    });
+    return cells;
 }
 
 QString copiedFormula(const QString &formula, int rows, int columns)
 {
-    const QString moved = withMovedPlaces(formula, [&](CellPlace &place) {
-        place.row += place.keepsRow ? 0 : rows;
-        place.column += place.keepsColumn ? 0 : columns;
+    return withMovedPlaces(formula, [&](CellPlace &place) {
+        place.row += place.keepsRow || place.line == CellPlace::Column ? 0 : rows;
+        place.column += place.keepsColumn || place.line == CellPlace::Row ? 0 : columns;
         return true;
     });
-    return withMovedLines(moved, rows, columns);
+}
+
+/// Places stand in the formula itself; its words tell what else it may ask for.
+static void addNamedCells(std::vector<Range> &cells, const QString &formula, const QString &sheet, const Workbook &book, int *namesLeft, bool *isWhole)
+{
+    static const QSet<QString> reachers { QStringLiteral("INDIRECT"), QStringLiteral("OFFSET"), QStringLiteral("GETPIVOTDATA") }, truths { QStringLiteral("TRUE"), QStringLiteral("FALSE") };
+    const bool hasOwnNames = formula.contains(QLatin1String("LET("), Qt::CaseInsensitive) || formula.contains(QLatin1String("LAMBDA("), Qt::CaseInsensitive);
+    constexpr int Longest = 1000; // each formula may ask
+    QString there = sheet;
+    for (int at = 0; at < formula.size() && *isWhole; ++at) {
+        const QChar c = formula[at], before = at > 0 ? formula[at - 1] : QChar();
+        if (c == QLatin1Char('"') || c == QLatin1Char('\'')) {
+            const int end = formula.indexOf(c, at + 1);
+            *isWhole = c == QLatin1Char('"') || !formula.midRef(at, end - at).contains(QLatin1Char(':')); // "'Jan 26:Dec 26'!B2"
+            at = std::max(at, end);
+        } else if (c == QLatin1Char('[')) { // a table's column, or another workbook
+            *isWhole = !isOfName(before);
+            at = std::max(at, formula.indexOf(QLatin1Char(']'), at));
+        } else if (c == QLatin1Char('#')) { // "#N/A", but "A1#" fills as many cells as it likes
+            *isWhole = !isOfName(before);
+            while (at + 1 < formula.size() && (formula[at + 1].isLetterOrNumber() || formula[at + 1] == QLatin1Char('/')))
+                ++at;
+        } else if (isOfName(c) || c == QLatin1Char('$') || c == QLatin1Char('\\')) {
+            int end = at + 1;
+            while (end < formula.size() && (isOfName(formula[end]) || formula[end] == QLatin1Char('$') || formula[end] == QLatin1Char('\\')))
+                ++end;
+            const QString name = formula.mid(at, end - at);
+            const QChar next = end < formula.size() ? formula[end] : QChar();
+            CellPlace place;
+            const bool isInRange = before == QLatin1Char(':') || next == QLatin1Char(':');
+            if (next == QLatin1Char('(') || next == QLatin1Char('!')) {
+                *isWhole = before != QLatin1Char(':') && !reachers.contains(name.toUpper());
+            } else if (beginsName(c) && !isInRange && readCell(formula, at, &place) != end && !truths.contains(name.toUpper())) {
+                const QString meant = book.definitionOf(name, there);
+                *isWhole = (!meant.isEmpty() || hasOwnNames) && meant.size() <= Longest && --*namesLeft > 0;
+                if (*isWhole && !meant.isEmpty()) {
+                    const std::vector<Range> named = placesIn(meant, there);
+                    cells.insert(cells.end(), named.begin(), named.end());
+                    addNamedCells(cells, meant, there, book, namesLeft, isWhole);
+                }
+            } else if (beginsName(c) && isInRange && readCell(formula, at, &place) != end && name.size() > 3) {
+                *isWhole = false; // "First:Last"
+            }
+            there = next == QLatin1Char('!') ? name : sheet;
+            at = next == QLatin1Char('!') ? end : end - 1;
+        }
+    }
+}
+
+std::vector<Range> cellsAskedFor(const QString &formula, const QString &sheet, const Workbook &book, bool *isWhole)
+{
+    int namesLeft = 100; // which may name each other
+    std::vector<Range> cells = placesIn(formula, sheet);
+    *isWhole = true;
+    addNamedCells(cells, formula, sheet, book, &namesLeft, isWhole);
+    return cells;
 }
 
 /// The signs of amounts and between arguments change; words between quotation marks and names stay.

@@ -9,17 +9,20 @@ namespace chart {
 
 /// The value of a formula that stands on a sheet: arithmetic, comparisons, joined texts and the functions that people use with charts.
 /// Nothing when it asks for more, or can't be worked out.
-/// isKnown: false for the first of these.
-std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book, bool *isKnown = nullptr);
+/// isKnown: false for the first of these. totals: what functions gave for long lists, which many formulas may ask for ("B2/SUM(B:B)"),
+/// as long as these lists stay.
+std::optional<Cell> calculated(const QString &formula, const QString &sheet, const Workbook &book, bool *isKnown = nullptr, QHash<QString, Cell> *totals = nullptr);
 
 /// The cells that a chart's formula leads to. It may be a name of the workbook, which often counts them: "OFFSET(…COUNTA(…))".
 std::vector<Range> cellsBehind(const QString &formula, const Workbook &book);
 
-/// Cells whose figures are old: what they ask for has changed, but their formulas can't be worked out. "C2"
-QStringList outdatedCells(const QString &sheet, const Workbook &before, const Workbook &now);
+/// The cells that a formula asks for, by names too. isWhole: false when it may ask for any others, as INDIRECT does.
+std::vector<Range> cellsAskedFor(const QString &formula, const QString &sheet, const Workbook &book, bool *isWhole);
 
-/// A cell that a formula names. "$" before a row or column keeps it in copies of the formula.
+/// A cell that a formula names. "$" before a row or column keeps it in copies of the formula. Whole columns and rows, "B:C", are a
+/// range of cells, too.
 struct CellPlace {
+    enum Line : char { None, Row, Column } line = None; ///< that it is the first or the last cell of
     QString sheet; ///< empty: the formula's own
     int row = 0, column = 0;
     bool keepsRow = false, keepsColumn = false, beginsRange = false, endsRange = false;

@@ -102,7 +102,7 @@ const char *orderIn(const QByteArray &parent)
         { "a:rPr", run.constData() },
         { "a:defRPr", run.constData() },
         { "a:endParaRPr", run.constData() },
-        { "workbook", "fileVersion fileSharing workbookPr workbookProtection bookViews sheets" },
+        { "workbook", "fileVersion fileSharing workbookPr workbookProtection bookViews sheets functionGroups externalReferences definedNames calcPr" },
     };
     static const char *const group = "barDir grouping scatterStyle radarStyle ofPieType wireframe varyColors ser dLbls dropLines hiLowLines "
                                      "upDownBars marker smooth gapWidth overlap splitType splitPos custSplit secondPieSize serLines bubble3D "

@@ -338,6 +338,8 @@ bool Workbook::read(const QByteArray &file)
                         if (data.name() == "f"_x) {
                             const QString kind = data.string("t"_x), number = kind == QLatin1String("shared") ? data.string("si"_x) : QString();
                             cell.array = kind == QLatin1String("array") ? data.string("ref"_x) : QString();
+                            if (lacksValues && data.boolean("ca"_x))
+                                sheet.outdated.emplace(ownRow, ownColumn);
                             cell.formula = data.text();
                             if (!number.isEmpty() && !cell.formula.isEmpty())
                                 sharedFormulas[number] = { cell.formula, { ownRow, ownColumn } };
@@ -375,6 +377,7 @@ bool Workbook::read(const QByteArray &file)
     }
     m_sheets = std::move(sheets);
     m_names = std::move(names);
+    m_shifts.clear();
     m_file = file;
     if (lacksValues)
         workOut();
@@ -414,6 +417,7 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
     QByteArray rows = "<sheetData>";
     int row = -1;
     for (const auto &[place, cell] : *sheet.cells) {
+        const QByteArray always = sheet.outdated.count(place) ? " ca=\"1\"" : ""; // other programs work it out
         if (place.first != row) {
             if (row >= 0)
                 rows += "</row>";
@@ -422,7 +426,7 @@ QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old, QStr
         }
         // Other programs take another style where a cell names none.
         rows += "<c r=\"" + Range::columnName(place.second).toLatin1() + QByteArray::number(row + 1) + "\" s=\"" + QByteArray::number(cell.style) + '"';
-        const QByteArray formula = cell.formula.isEmpty() ? QByteArray() : (cell.array.isEmpty() ? "<f>" : "<f t=\"array\" ref=\"" + escaped(cell.array) + "\">") + escaped(cell.formula) + "</f>";
+        const QByteArray formula = cell.formula.isEmpty() ? QByteArray() : "<f" + (cell.array.isEmpty() ? QByteArray() : " t=\"array\" ref=\"" + escaped(cell.array) + '"') + always + '>' + escaped(cell.formula) + "</f>";
         if (cell.isError()) {
             rows += " t=\"e\">" + formula + "<v>" + escaped(cell.text) + "</v></c>";
         } else if (cell.kind == Cell::Text && formula.isEmpty() && shared) {
@@ -648,6 +652,7 @@ QByteArray Workbook::write() const
         return m_file;
     if (!m_file.isNull() && !old)
         return {};
+    const bool isOutdated = std::any_of(m_sheets.begin(), m_sheets.end(), [](const Sheet &sheet) { return !sheet.outdated.empty() || sheet.isCut; });
     QByteArray file;
     QBuffer buffer(&file);
     buffer.open(QIODevice::WriteOnly);
@@ -666,8 +671,18 @@ QByteArray Workbook::write() const
         const QString book = QStringLiteral("xl/workbook.xml"), styles = QStringLiteral("xl/styles.xml"), strings = QStringLiteral("xl/sharedStrings.xml");
         ways.append({ ways.freeId(), relations + QLatin1String("styles"), styles, false });
         ways.append({ ways.freeId(), relations + QLatin1String("sharedStrings"), strings, false });
+        QByteArray names;
+        for (auto name = m_names.begin(); name != m_names.end(); ++name) {
+            const QString owner = name.key().section(QLatin1Char('!'), 0, 0);
+            const auto isOwner = [&owner](const Sheet &sheet) { return !sheet.name.compare(owner, Qt::CaseInsensitive); };
+            const auto index = std::find_if(m_sheets.begin(), m_sheets.end(), isOwner) - m_sheets.begin();
+            if (!name.key().contains(QLatin1String("!_xlnm")) && (owner.isEmpty() || index < long(m_sheets.size())))
+                names += "<definedName name=\"" + escaped(name.key().section(QLatin1Char('!'), 1)) + (owner.isEmpty() ? QByteArray() : "\" localSheetId=\"" + QByteArray::number(int(index)))
+                    + "\">" + escaped(*name) + "</definedName>";
+        }
         writer.add(book, types + QLatin1String("sheet.main+xml"),
-            head + "<workbook xmlns=\"" + kMain + "\" xmlns:r=\"" + kRelations + "\"><sheets>" + sheets + "</sheets></workbook>");
+            head + "<workbook xmlns=\"" + kMain + "\" xmlns:r=\"" + kRelations + "\"><sheets>" + sheets + "</sheets>"
+                + (names.isEmpty() ? QByteArray() : "<definedNames>" + names + "</definedNames>") + (isOutdated ? "<calcPr fullCalcOnLoad=\"1\"/>" : "") + "</workbook>");
         writer.setRelationships(book, ways);
         QByteArray patterns, cellStyles;
         for (auto pattern = m_patterns.begin(); pattern != m_patterns.end(); ++pattern)
@@ -767,7 +782,7 @@ QByteArray Workbook::write() const
         else if (hasChanged && common && common->target == part)
             add(part, type, withoutOtherTexts(old->read(part), texts));
         else if (hasChanged && book->target == part)
-            add(part, type, withSheetsShown(old->read(part), isTyped));
+            add(part, type, withNames(withSheetsShown(old->read(part), isTyped), [this](const QString &name, const QString &sheet) { return m_names.value(keyOfName(name, sheet)); }, isOutdated));
         else if (hasChanged && sheet != named.m_sheets.end())
             add(part, type, withoutSelection(old->read(part)));
         else if (styles && styles->target == part)
@@ -1439,6 +1454,8 @@ int Workbook::changeTexts(const std::vector<Range> &except, const std::function<
     int count = 0;
     for (const QString &name : sheetNames()) {
         const std::shared_ptr<const Cells> cells = sheet(name).cells; // stays as it is while others are written
+        if (isCut(name))
+            continue;
         for (const auto &[place, cell] : *cells) {
             const auto isThere = [&, row = place.first, column = place.second](const Range &range) {
                 return !sheet(range.sheet).name.compare(name, Qt::CaseInsensitive) && row >= range.top && row <= range.bottom && column >= range.left && column <= range.right;
@@ -1467,25 +1484,16 @@ bool Workbook::setFormula(const QString &name, int row, int column, const QStrin
     while (!isAsked && !open.empty()) {
         const std::pair<QString, QString> next = open.back();
         open.pop_back();
-        CellPlace first;
-        withMovedPlaces(next.first, [&](CellPlace &place) {
-            if (place.beginsRange) {
-                first = place;
-                return true;
-            }
-            if (!place.endsRange)
-                first = place;
-            const Sheet &there = sheet(place.sheet.isEmpty() ? next.second : place.sheet);
-            const auto [top, bottom] = std::minmax(first.row, place.row);
-            const auto [left, right] = std::minmax(first.column, place.column);
-            isAsked = isAsked || time.elapsed() > Patience || (there.name == own && top <= row && row <= bottom && left <= column && column <= right);
-            for (auto cell = there.cells->lower_bound({ top, left }); !isAsked && cell != there.cells->end() && cell->first.first <= bottom; ++cell) {
+        bool isWhole = true;
+        for (const Range &range : cellsAskedFor(next.first, next.second, *this, &isWhole)) {
+            const Sheet &there = sheet(range.sheet);
+            isAsked = isAsked || time.elapsed() > Patience || (there.name == own && range.top <= row && row <= range.bottom && range.left <= column && column <= range.right);
+            for (auto cell = there.cells->lower_bound({ range.top, range.left }); !isAsked && cell != there.cells->end() && cell->first.first <= range.bottom; ++cell) {
                 const int at = cell->first.second;
-                if (!cell->second.formula.isEmpty() && left <= at && at <= right && seen.insert({ there.name, cell->first }).second)
+                if (!cell->second.formula.isEmpty() && range.left <= at && at <= range.right && seen.insert({ there.name, cell->first }).second)
                     open.emplace_back(cell->second.formula, there.name);
             }
-            return true;
-        });
+        }
     }
     if (!result || isAsked)
         return false;
@@ -1505,11 +1513,39 @@ bool Workbook::setFormula(const QString &name, int row, int column, const QStrin
     return true;
 }
 
+void Workbook::openFormulas(const QString &name, int at, int count, bool rows)
+{
+    const int last = at - count - 1;
+    const Range gone { sheet(name).name, rows ? at : 0, rows ? 0 : at, rows ? last : MostRows - 1, rows ? MostColumns - 1 : last };
+    const std::vector<Place> lost = count < 0 ? places(gone) : std::vector<Place>(); // in the order of rows
+    const auto isLost = [&](const Range &range) {
+        if (range.sheet.compare(gone.sheet, Qt::CaseInsensitive) || range.bottom < gone.top || range.top > gone.bottom || range.right < gone.left || range.left > gone.right)
+            return false;
+        const auto isInside = [&range](const Place &place) { return place.second >= range.left && place.second <= range.right; };
+        return std::any_of(std::lower_bound(lost.begin(), lost.end(), Place(range.top, 0)), std::lower_bound(lost.begin(), lost.end(), Place(range.bottom + 1, 0)), isInside);
+    };
+    for (Sheet &sheet : m_sheets) {
+        for (const auto &[place, cell] : *sheet.cells) {
+            // What counts its way from other cells comes elsewhere.
+            if (cell.formula.contains(QLatin1String("OFFSET("), Qt::CaseInsensitive) || cell.formula.contains(QLatin1String("INDIRECT("), Qt::CaseInsensitive))
+                sheet.open.insert(place);
+            if (cell.formula.isEmpty() || lost.empty())
+                continue;
+            bool isWhole = true;
+            const std::vector<Range> cells = cellsAskedFor(cell.formula, sheet.name, *this, &isWhole);
+            if (!isWhole || std::any_of(cells.begin(), cells.end(), isLost))
+                sheet.open.insert(place);
+        }
+    }
+}
+
 void Workbook::shift(const QString &name, int at, int count, bool rows)
 {
     const int firstKept = at - std::min(0, count);
     const auto isGone = [&](int line) { return line >= at && line < firstKept; };
     const auto moved = [&](int line) { return line < at ? line : line + count; };
+    openFormulas(name, at, count, rows);
+    m_shifts.push_back({ name, at, count, rows });
     Cells all;
     for (const auto &[place, cell] : edit(name)) {
         if (!isGone(rows ? place.first : place.second))
@@ -1522,19 +1558,30 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
         if (!isGone(line))
             hidden.insert(moved(line));
     }
+    for (std::set<Place> *places : { &changed.outdated, &changed.open }) {
+        for (const auto &[row, column] : std::exchange(*places, {})) {
+            if (!isGone(rows ? row : column))
+                places->emplace(rows ? moved(row) : row, rows ? column : moved(column));
+        }
+    }
     const QString shifted = sheet(name).name;
-    for (const QString &own : sheetNames()) {
-        const std::shared_ptr<const Cells> cells = sheet(own).cells;
-        const auto move = [&](CellPlace &named) {
-            if ((named.sheet.isEmpty() ? own : named.sheet).compare(shifted, Qt::CaseInsensitive))
-                return true;
-            int &line = rows ? named.row : named.column;
-            if (isGone(line) && !named.beginsRange && !named.endsRange)
-                return false;
-            // What is left of a range goes on being asked for.
-            line = isGone(line) ? at - named.endsRange : moved(line);
+    QString own;
+    const auto move = [&](CellPlace &named) {
+        if ((named.sheet.isEmpty() ? own : named.sheet).compare(shifted, Qt::CaseInsensitive))
             return true;
-        };
+        int &line = rows ? named.row : named.column;
+        if (isGone(line) && !named.beginsRange && !named.endsRange)
+            return false;
+        // What is left of a range goes on being asked for.
+        line = isGone(line) ? at - named.endsRange : moved(line);
+        return true;
+    };
+    for (QString &meant : m_names)
+        meant = withMovedPlaces(meant, move);
+    const QStringList names = sheetNames();
+    for (const QString &name : names) {
+        own = name;
+        const std::shared_ptr<const Cells> cells = sheet(own).cells;
         for (const auto &[place, cell] : *cells) {
             const QString formula = withMovedPlaces(cell.formula, move), array = withMovedPlaces(cell.array, move);
             if (formula == cell.formula && array == cell.array)
@@ -1547,64 +1594,231 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
     }
 }
 
-/// Each round brings changes at least one step further; most formulas ask for cells that were worked out before them.
-static constexpr int MostRounds = 1000;
+/// Works out formulas that hang on changes: each once, after those that it asks for.
+struct Workbook::Follower {
+    /// then: with the same cells in the same places. isBlank: those without values are worked out as well.
+    Follower(Workbook &now, const Workbook &then, bool isBlank)
+        : m_now(now)
+        , m_then(then)
+    {
+        m_time.start();
+        m_sheets.resize(now.m_sheets.size());
+        for (size_t i = 0; i < m_sheets.size(); ++i)
+            findChanges(int(i), isBlank);
+        for (Lines &lines : m_sheets) {
+            for (auto &[column, cells] : lines)
+                std::sort(cells.begin(), cells.end());
+        }
+    }
+    void run()
+    {
+        for (int i = 0; m_hasChanges && i < int(m_formulas.size()); ++i)
+            settle(i);
+        std::vector<std::set<Place>> outdated(m_sheets.size());
+        for (const Formula &formula : m_formulas) {
+            const bool wasOutdated = m_now.m_sheets[size_t(formula.sheet)].outdated.count(formula.place);
+            if (m_hasChanges ? formula.isOutdated : wasOutdated)
+                outdated[size_t(formula.sheet)].insert(formula.place);
+        }
+        for (size_t i = 0; i < m_sheets.size(); ++i) {
+            Sheet &sheet = m_now.m_sheets[i];
+            sheet.open.clear();
+            if (outdated[i] != sheet.outdated && !sheet.isCut)
+                m_now.follow(sheet.name); // its file says so, too
+            sheet.outdated = std::move(outdated[i]);
+        }
+    }
+
+private:
+    struct Formula {
+        int sheet;
+        Place place;
+        bool isOpen; ///< to be worked out whatever it asks for
+        enum { New, Begun, Settled } state = New;
+        bool hasChanged = false, isOutdated = false;
+    };
+    struct Step { ///< on the way through what a formula asks for
+        int formula;
+        std::vector<Range> cells;
+        bool isWhole = true, isAsked = false, asksItself = false, isCircle = false, hangsOnOutdated = false;
+        size_t range = 0;
+        int column = 0, cell = 0; ///< that come next
+    };
+    using Lines = std::map<int, std::vector<std::pair<int, int>>>; ///< of each column: rows, with formulas, or -1 for another change
+
+    void findChanges(int index, bool isBlank)
+    {
+        const Sheet &sheet = m_now.m_sheets[size_t(index)];
+        const std::shared_ptr<Cells> then = m_then.sheet(sheet.name).cells;
+        const auto note = [&](const Place &place, int formula) { m_sheets[size_t(index)][place.second].emplace_back(place.first, formula); };
+        for (const auto &[place, cell] : *sheet.cells) {
+            const auto old = then == sheet.cells ? Cells::iterator() : then->find(place);
+            const Cell &former = then == sheet.cells ? cell : old == then->end() ? kNoCell : old->second;
+            if (cell.formula.isEmpty()) {
+                if (!isSame(cell, former) || !former.formula.isEmpty())
+                    note(place, -1), m_hasChanges = true;
+                continue;
+            }
+            const bool isEmpty = cell.kind == Cell::Empty || (cell.kind == Cell::Number && cell.number == 0);
+            const bool isOpen = (isBlank && isEmpty) || cell.formula != former.formula || sheet.open.count(place);
+            m_hasChanges |= isOpen;
+            const int formula = int(m_formulas.size());
+            m_formulas.push_back({ index, place, isOpen });
+            const Range filled = cell.array.isEmpty() ? Range() : Range::parse(cell.array);
+            note(place, formula);
+            for (const Place &other : filled.count() > 1 ? m_now.places({ sheet.name, filled.top, filled.left, filled.bottom, filled.right }) : std::vector<Place>()) {
+                if (other != place)
+                    note(other, formula);
+            }
+        }
+        if (then == sheet.cells)
+            return;
+        for (const auto &[place, cell] : *then) {
+            if ((cell.kind != Cell::Empty || !cell.formula.isEmpty()) && !sheet.cells->count(place))
+                note(place, -1), m_hasChanges = true;
+        }
+    }
+    bool isLate(int patience) const { return m_time.elapsed() > patience; }
+    int indexOf(const QString &name) const
+    {
+        for (size_t i = 0; i < m_now.m_sheets.size(); ++i) {
+            if (!m_now.m_sheets[i].name.compare(name, Qt::CaseInsensitive))
+                return int(i);
+        }
+        return -1;
+    }
+    /// The next formula that must be settled before this one; -1 when there is none.
+    int next(Step &step) const
+    {
+        for (; step.range < step.cells.size(); ++step.range, step.column = step.cell = 0) {
+            const Range &range = step.cells[step.range];
+            const int sheet = indexOf(range.sheet);
+            if (sheet < 0)
+                continue;
+            const Lines &lines = m_sheets[size_t(sheet)];
+            for (auto line = lines.lower_bound(std::max(range.left, step.column)); line != lines.end() && line->first <= range.right; ++line, step.cell = 0) {
+                const auto &cells = line->second;
+                step.column = line->first;
+                step.cell = std::max(step.cell, int(std::lower_bound(cells.begin(), cells.end(), std::pair(range.top, -1)) - cells.begin()));
+                for (; step.cell < int(cells.size()) && cells[size_t(step.cell)].first <= range.bottom; ++step.cell) {
+                    const int other = cells[size_t(step.cell)].second;
+                    if (other >= 0 && m_formulas[size_t(other)].state == Formula::New)
+                        return other;
+                    const Formula *asked = other < 0 ? nullptr : &m_formulas[size_t(other)];
+                    step.asksItself |= other == step.formula; // which ROW may
+                    step.isCircle |= asked && other != step.formula && asked->state != Formula::Settled;
+                    step.isAsked |= !asked || asked->hasChanged;
+                    step.hangsOnOutdated |= asked && asked->isOutdated;
+                }
+            }
+        }
+        return -1;
+    }
+    void settle(int first)
+    {
+        std::vector<Step> steps;
+        const auto begin = [&](int number) {
+            Formula &formula = m_formulas[size_t(number)];
+            const Sheet &sheet = m_now.m_sheets[size_t(formula.sheet)];
+            formula.state = Formula::Begun;
+            Step step { number, {} };
+            if (!isLate(2 * Patience))
+                step.cells = cellsAskedFor(sheet.cells->at(formula.place).formula, sheet.name, m_now, &step.isWhole);
+            steps.push_back(std::move(step));
+        };
+        if (m_formulas[size_t(first)].state == Formula::New)
+            begin(first);
+        while (!steps.empty()) {
+            if (const int other = isLate(2 * Patience) ? -1 : next(steps.back()); other >= 0) {
+                begin(other);
+                continue;
+            }
+            finish(steps.back());
+            steps.pop_back();
+        }
+    }
+    void finish(const Step &step)
+    {
+        Formula &formula = m_formulas[size_t(step.formula)];
+        const Sheet &sheet = m_now.m_sheets[size_t(formula.sheet)];
+        const Cell &cell = sheet.cells->at(formula.place), &former = m_then.cell(sheet.name, formula.place.first, formula.place.second);
+        formula.state = Formula::Settled;
+        const bool wasOutdated = sheet.outdated.count(formula.place);
+        formula.isOutdated = step.hangsOnOutdated || wasOutdated;
+        if (!formula.isOpen && !step.isAsked && step.isWhole && !step.isCircle && !isLate(2 * Patience))
+            return void(formula.hasChanged = !isSame(cell, former));
+        const std::optional<Cell> result = step.isCircle || step.asksItself || isLate(Patience) ? std::nullopt : resultOf(formula, cell, former, sheet.name);
+        formula.isOutdated = step.hangsOnOutdated || !result || (sheet.isCut && !isSame(*result, cell));
+        if (result && !sheet.isCut && !isSame(*result, cell)) {
+            Cell &changed = m_now.follow(sheet.name)[formula.place];
+            changed.kind = result->kind, changed.number = result->number, changed.text = result->text, changed.isTruth = false;
+        }
+        formula.hasChanged = (wasOutdated && !formula.isOutdated) || !isSame(sheet.cells->at(formula.place), former);
+    }
+    /// Nothing when there is no sure answer.
+    std::optional<Cell> resultOf(const Formula &formula, const Cell &cell, const Cell &former, const QString &sheet)
+    {
+        if (Range::parse(cell.array).count() > 1)
+            return {};
+        const auto valueIn = [&](const Workbook &book, const Cell &known, bool *isKnown) {
+            const std::optional<Cell> value = calculated(cell.formula, sheet, book, isKnown, &book == &m_now ? &m_totals : nullptr);
+            const Cell error { Cell::Text, 0, cell.formula.contains(QLatin1String("#REF!")) ? QStringLiteral("#REF!") : QStringLiteral("#VALUE!"), 0, {} };
+            return value ? *value : known.isError() ? known : error;
+        };
+        bool isKnown = true, wasKnown = true;
+        const Cell result = valueIn(m_now, cell, &isKnown);
+        const bool isNewError = result.isError() && !cell.isError(), isWording = cell.formula.contains(QLatin1String("TEXT("), Qt::CaseInsensitive);
+        if (!isKnown || formula.isOpen || former.kind == Cell::Empty || (!isNewError && !isWording))
+            return isKnown ? std::optional<Cell>(result) : std::nullopt;
+        // What it gives for the former cells tells if it is read as its author meant it: "0,0" has another meaning in each country.
+        const Cell old = valueIn(m_then, former, &wasKnown);
+        const bool isMeant = isNewError ? !old.isError() : !wasKnown || old.value() == former.value();
+        return isMeant ? std::optional<Cell>(result) : std::nullopt;
+    }
+
+    Workbook &m_now;
+    const Workbook &m_then;
+    std::vector<Formula> m_formulas;
+    std::vector<Lines> m_sheets;
+    bool m_hasChanges = false;
+    QHash<QString, Cell> m_totals;
+    QElapsedTimer m_time;
+};
 
 void Workbook::workOut()
 {
-    QElapsedTimer time;
-    time.start();
-    std::vector<std::pair<const Sheet *, Cell *>> open; // what was worked out elsewhere stays
-    for (const Sheet &sheet : m_sheets) {
-        for (auto &[place, cell] : *sheet.cells) {
-            if (!cell.formula.isEmpty() && (cell.kind == Cell::Empty || (cell.kind == Cell::Number && cell.number == 0)))
-                open.emplace_back(&sheet, &cell);
-        }
-    }
-    bool hasChanged = true;
-    for (int round = 0; round < MostRounds && std::exchange(hasChanged, false); ++round) {
-        for (const auto &[sheet, cell] : open) {
-            const std::optional<Cell> now = time.elapsed() < Patience ? calculated(cell->formula, sheet->name, *this) : std::nullopt;
-            if (!now || isSame(*now, *cell))
-                continue;
-            cell->kind = now->kind, cell->number = now->number, cell->text = now->text;
-            hasChanged = true;
-        }
-    }
+    const Workbook then = *this;
+    Follower(*this, then, true).run();
 }
 
 void Workbook::calculate(const Workbook &before)
 {
-    QElapsedTimer time;
-    time.start();
-    bool hasChanged = std::any_of(m_sheets.begin(), m_sheets.end(), [&](const Sheet &sheet) { return before.sheet(sheet.name).cells != sheet.cells; });
-    for (int round = 0; hasChanged && round < MostRounds; ++round) {
-        hasChanged = false;
-        for (const QString &name : sheetNames()) {
-            if (sheet(name).isCut) // it stays as it is
-                continue;
-            const std::shared_ptr<const Cells> cells = sheet(name).cells; // stays as it is while results are written
-            for (const auto &[place, cell] : *cells) {
-                if (cell.formula.isEmpty() || time.elapsed() > Patience)
-                    continue;
-                bool isKnown = true;
-                const std::optional<Cell> old = calculated(cell.formula, name, before), now = calculated(cell.formula, name, *this, &isKnown);
-                const bool isCut = cell.formula.contains(QLatin1String("#REF!")); // a cell that it asked for is gone
-                const bool isNew = before.cell(name, place.first, place.second).formula != cell.formula;
-                const bool isUnknown = !now && (!old || !isKnown);
-                if (!isCut && (isUnknown || (!isNew && old && now && isSame(*old, *now))))
-                    continue;
-                Cell result = now.value_or(Cell { Cell::Text, 0, isCut ? QStringLiteral("#REF!") : QStringLiteral("#VALUE!"), 0, {} });
-                if (isSame(result, this->cell(name, place.first, place.second)))
-                    continue;
-                result.style = cell.style;
-                result.formula = cell.formula;
-                result.array = cell.array;
-                follow(name)[place] = result;
-                hasChanged = true;
-            }
+    Workbook then = before;
+    for (size_t i = before.m_shifts.size(); i < m_shifts.size(); ++i)
+        then.shift(m_shifts[i].sheet, m_shifts[i].at, m_shifts[i].count, m_shifts[i].rows);
+    Follower(*this, then, false).run();
+}
+
+QStringList Workbook::outdatedCells(const QString &name) const
+{
+    constexpr int Most = 100; // people look at the first ones
+    QStringList own, others;
+    for (const Sheet &sheet : m_sheets) {
+        const bool isOwn = &sheet == &this->sheet(name);
+        for (const auto &[row, column] : sheet.outdated) {
+            const Cell &cell = this->cell(sheet.name, row, column);
+            const QString place = Range { sheet.name, row, column, row, column }.toFormula().remove(QLatin1Char('$'));
+            if (own.size() + others.size() < Most && !cell.formula.isEmpty() && cell.kind != Cell::Empty && !cell.isError())
+                (isOwn ? own : others).append(isOwn ? place.section(QLatin1Char('!'), -1) : place);
         }
     }
+    return own + others;
+}
+
+bool Workbook::hasRead(const Range &cells) const
+{
+    const Sheet &sheet = this->sheet(cells.sheet);
+    return !sheet.isCut || (!sheet.cells->empty() && cells.bottom < sheet.cells->rbegin()->first.first);
 }
 
 std::vector<Range> Workbook::changedCells(const Workbook &before) const
@@ -1654,10 +1868,9 @@ std::vector<std::pair<int, int>> Workbook::formulas(const QString &name) const
 
 int Workbook::rowCount(const QString &name) const
 {
-    int count = 0;
-    for (const auto &[place, cell] : *sheet(name).cells)
-        count = cell.kind == Cell::Empty ? count : std::max(count, place.first + 1);
-    return count;
+    const Cells &cells = *sheet(name).cells; // in the order of their rows
+    const auto last = std::find_if(cells.rbegin(), cells.rend(), [](const auto &each) { return each.second.kind != Cell::Empty; });
+    return last == cells.rend() ? 0 : last->first.first + 1;
 }
 
 int Workbook::columnCount(const QString &name) const

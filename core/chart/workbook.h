@@ -127,8 +127,14 @@ public:
     void clear(const QString &sheet);
     /// Puts rows or columns in before a place, or takes as many out from there on when count is negative. Formulas follow.
     void shift(const QString &sheet, int at, int count, bool rows);
-    /// Cells with formulas follow those that changed since. What it can't work out keeps its last value.
+    /// Cells with formulas follow those that changed since. What it can't work out keeps its last value, and is outdated from then on.
     void calculate(const Workbook &before);
+    /// Cells whose figures may be old: their formulas, or others that they hang on, can't be worked out here. "C2, Costs!B7"; those of
+    /// the sheet come first.
+    QStringList outdatedCells(const QString &sheet) const;
+    /// Whether all of these cells were read: very long sheets are cut off, and stay as they are.
+    bool hasRead(const Range &cells) const;
+    bool isCut(const QString &sheet) const { return this->sheet(sheet).isCut; }
     /// On all sheets: what says something else than before, each cell as a range.
     std::vector<Range> changedCells(const Workbook &before) const;
     /// Rows and columns of those among them that hold something.
@@ -153,7 +159,9 @@ public:
     QString shownText(const Cell &cell) const;
 
 private:
-    using Cells = std::map<std::pair<int, int>, Cell>;
+    using Place = std::pair<int, int>; ///< row and column
+    using Cells = std::map<Place, Cell>;
+    struct Follower;
     struct Sheet {
         QString name, part;
         std::shared_ptr<Cells> cells;
@@ -161,6 +169,13 @@ private:
         std::set<int> hiddenRows {}, hiddenColumns {};
         std::vector<Range> arrays {}; ///< that one formula fills each, from its cell on
         bool isCut = false; ///< it goes on, and stays as it is
+        std::set<Place> outdated {};
+        std::set<Place> open {}; ///< formulas that lost cells, until they are worked out
+    };
+    struct Shift {
+        QString sheet;
+        int at, count;
+        bool rows;
     };
     const Sheet &sheet(const QString &name) const;
     Cells &edit(const QString &name);
@@ -169,6 +184,8 @@ private:
     void leaveArrays(const QString &name, int row, int column);
     static std::vector<Range> arraysOf(const Cells &cells);
     void workOut(); ///< what scripts wrote without values
+    /// Before lines come or go: notes what must be worked out anew.
+    void openFormulas(const QString &name, int at, int count, bool rows);
     void readStyles(const QByteArray &markup);
     int lastPattern() const;
     QByteArray withNewStyles(const QByteArray &styles) const;
@@ -177,6 +194,7 @@ private:
 
     std::vector<Sheet> m_sheets;
     QHash<QString, QString> m_names; ///< what they stand for
+    std::vector<Shift> m_shifts; ///< since it was read
     struct Style {
         int pattern = 0; ///< its number
         int look = 0; ///< the style of the file that it is otherwise like

@@ -380,7 +380,7 @@ static QByteArray foreignBook(const QByteArray &rows
       "<row r=\"2\"><c r=\"B2\" s=\"1\"><f>1+1</f><v>2</v></c></row>",
     const QByteArray &columns = {}, const QByteArray &chart = {}, const QByteArray &names = {},
     const QByteArray &table = "ref=\"A1:B2\"><tableColumns count=\"2\"><tableColumn id=\"1\" name=\"North\"/><tableColumn id=\"2\" name=\"Sum\"/></tableColumns></table>",
-    const QByteArray &thirdFormat = "0")
+    const QByteArray &thirdFormat = "0", const QByteArray &rest = {})
 {
     const QByteArray space = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
                              "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
@@ -400,7 +400,7 @@ static QByteArray foreignBook(const QByteArray &rows
                                               "<sheet name=\"Rest\" sheetId=\"2\" r:id=\"rId5\"/></sheets><definedNames>" + names + "</definedNames></workbook>");
     relate("", { { "officeDocument", "xl/workbook.xml" }, { "thumbnail", "docProps/thumbnail.jpeg" } });
     add("docProps/thumbnail.jpeg", "North Sum");
-    add("xl/worksheets/sheet2.xml", "<worksheet " + space + "><sheetData/></worksheet>");
+    add("xl/worksheets/sheet2.xml", "<worksheet " + space + "><sheetData" + (rest.isEmpty() ? "/>" : '>' + rest + "</sheetData>") + "</worksheet>");
     writer.add(QStringLiteral("xl/charts/chart1.xml"), QStringLiteral("application/vnd.openxmlformats-officedocument.drawingml.chart+xml"), chart);
     relate("xl/workbook.xml",
         { { "worksheet", "xl/worksheets/sheet1.xml" }, { "sharedStrings", "xl/sharedStrings.xml" }, { "styles", "xl/styles.xml" },
@@ -774,8 +774,11 @@ TEST(ChartWorkbook, worksFormulasOut)
         { "SUMIF(A1:A3,\">=20\",C1:C3)", "3" }, { "AVERAGEIF(A1:A3,\"<>20\")", "20" }, { "COUNTIF(B1:B3,\"X*\")", "1" }, { "COUNTIF(E1:E3,E2)", "1" }, { "COUNTIF(A1:B3,\"Team 1\")", "0" }, { "COUNTIF(E1:E2,\">18-25\")", "1" }, { "COUNTIF(F1:F3,1001)", "2" }, { "COUNTIF(F1:F3,\"<>1001\")", "1" }, { "COUNTIF(E1:E3,\"<>18-25\")", "2" }, { "MEDIAN(A1:A3,C1)", "15" },
         { "IF(AND(A1=10,NOT(OR(A2=1,B1=2))),7,8)", "7" }, { "VLOOKUP(20,A1:C3,3,FALSE)", "4" }, { "VLOOKUP(29,A1:C3,3)", "4" },
         { "INDEX(C1:C3,MATCH(30,A1:A3,0))", "-1" }, { "STDEV.S(A1:A3)+LOG10(100)+COS(2*PI())", "13" }, { "IF(A1>10,NA(),A1)", "10" },
+        { "SUM(A:A)", "60" }, { "SUM(Sheet1!$A:$A,2:2)", "1085" }, { "SUMIF(A:A,\">=20\",C:C)", "3" }, { "COUNTIF(A:A,\"<>20\")", "1048575" }, { "SUMIFS(C:C,A:A,\">10\",C:C,\">0\")", "4" }, { "VLOOKUP(20,A:C,3,FALSE)", "4" }, { "COUNTIFS(A:A,\">10\",C:C,\">0\")", "1" }, { "_xlfn.STDEV.S(A1:A3)", "10" },
+        { "TEXT(A1/A3,\"0.0%\")", "33.3%" }, { "TEXT(A1*1234.5,\"#,##0.00\")&\" kg\"", "12,345.00 kg" }, { "TEXT(46027,\"mmm yyyy\")", "Jan 2026" }, { "TEXT(B1,\"0\")", "x" },
+        { "INDEX(A:A,50)", "0" }, { "IF(0.1+0.2=0.3,1,2)", "1" }, { "0.3-0.1-0.2", "0" }, { "A99", "0" }, { "IF(A1=10,A2,#REF!)", "20" }, { "IFERROR(#REF!,5)", "5" },
         // What isn't known, or can't be
-        { "VLOOKUP(1,A1:C3,2)", "" }, { "IFERROR(UNKNOWN(A1),1)", "" }, { "INDEX(A1:A3,4)", "" }, { "IF(A1=10,NA(),A1)", "" }, { "A1/0", "" }, { "B1*2", "" }, { "B3", "" }, { "Other!A1", "" }, { "[1]Sheet1!A1", "" }, { "SUMIF(A1:A3,\">=50%\")", "" }, { "SUMIF(A1:A3,\">1/1/2026\")", "" }, { "COUNTIF(B1:B3,\"x~*\")", "" }, { "COUNTIF(A1:A3,\"1/5/2026\")", "" }, { "COUNTIF(A1:A3,\">5 Jan 2026\")", "" }, { "SUM(A1:A3", "" }, { "SUM(", "" }, { "A1 A2", "" }, { "", "" } };
+        { "VLOOKUP(1,A1:C3,2)", "" }, { "IFERROR(UNKNOWN(A1),1)", "" }, { "INDEX(A1:A3,4)", "" }, { "IF(A1=10,NA(),A1)", "" }, { "A1/0", "" }, { "B1*2", "" }, { "B3", "" }, { "Other!A1", "" }, { "[1]Sheet1!A1", "" }, { "SUMIF(A1:A3,\">=50%\")", "" }, { "SUMIF(A1:A3,\">1/1/2026\")", "" }, { "COUNTIF(B1:B3,\"x~*\")", "" }, { "COUNTIF(A1:A3,\"1/5/2026\")", "" }, { "COUNTIF(A1:A3,\">5 Jan 2026\")", "" }, { "SUM(Total)", "" }, { "COUNTIFS(A:A,\"<>10\")", "" }, { "SUM([1]Sheet1!A:A)", "" }, { "SUM(A1:A3", "" }, { "SUM(", "" }, { "A1 A2", "" }, { "", "" } };
     book.type(sheet, 0, 4, QStringLiteral("18-25"));
     book.type(sheet, 1, 4, QStringLiteral("26-35"));
     book.set(sheet, 0, 5, QStringLiteral("1001"));
@@ -829,11 +832,11 @@ TEST(ChartWorkbook, formulasFollowTheirCells)
     EXPECT_DOUBLE_EQ(100, book.cell(2, 0).number);
     EXPECT_DOUBLE_EQ(10, book.cell(0, 1).number) << "it stands before the sum that it needs";
     EXPECT_DOUBLE_EQ(7, book.cell(0, 2).number);
-    EXPECT_TRUE(outdatedCells(sheet, before, book).isEmpty());
+    EXPECT_TRUE(book.outdatedCells(sheet).isEmpty());
     before = book;
     book.set(sheet, 0, 0, 11);
     book.calculate(before);
-    EXPECT_EQ(QStringList(QStringLiteral("C1")), outdatedCells(sheet, before, book));
+    EXPECT_EQ(QStringList(QStringLiteral("C1")), book.outdatedCells(sheet));
     book.shift(sheet, 1, 2, true);
     before = book;
     book.shift(sheet, 0, 1, true);
@@ -848,6 +851,104 @@ TEST(ChartWorkbook, formulasFollowTheirCells)
     book.shift(sheet, 3, -1, true);
     book.calculate(before);
     EXPECT_EQ(QStringLiteral("#REF!"), book.cell(0, 1).text);
+}
+
+// Totals of figures that nobody could work out here looked right, and some that were right were told to be old.
+TEST(ChartWorkbook, tellsEachCellThatHangsOnFormulasWithoutAnAnswer)
+{
+    const struct {
+        const char *formula, *edited, *outdated; ///< of C1, on which D1 and a cell of another sheet hang
+    } cases[] = {
+        { "UNKNOWN(A1)", "A1", "C1 D1 Rest!A1" },
+        { "UNKNOWN(A1)", "A2", "" },
+        { "UNKNOWN(A1)", "C1", "" }, // typed over
+        { "IF(A1>5,UNKNOWN(A2),0)", "A1", "C1 D1 Rest!A1" },
+        { "SUM(A1:A2)", "A1", "" },
+        { "UNKNOWN(A:A)", "A9", "C1 D1 Rest!A1" },
+        { "UNKNOWN(A:A)", "B9", "" },
+        { "UNKNOWN($2:3)", "B3", "C1 D1 Rest!A1" },
+        { "UNKNOWN($2:3)", "B4", "" },
+        { "UNKNOWN(Rate)", "A1", "C1 D1 Rest!A1" },
+        { "UNKNOWN(Rate)", "A2", "" },
+        { "INDIRECT(\"A\"&amp;1)", "A1", "C1 D1 Rest!A1" },
+        { "SUM(Sales[Net])", "A1", "C1 D1 Rest!A1" },
+        { "SUM(Data:Rest!B1)", "B1", "C1 D1 Rest!A1" },
+        { "TODAY()", "A1", "" },
+        { "TEXT(A1,\"0,0\")", "A1", "C1 D1 Rest!A1" }, // it gave 7 for 10
+        { "A1+\"x\"", "A1", "C1 D1 Rest!A1" }, // it gave 7, and no error
+    };
+    const QString sheet = QStringLiteral("Data");
+    for (const auto &c : cases) {
+        Workbook book, again;
+        ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><v>10</v></c><c r=\"C1\"><f>" + QByteArray(c.formula) + "</f><v>7</v></c><c r=\"D1\"><f>C1*2</f><v>14</v></c></row>"
+                                          "<row r=\"2\"><c r=\"A2\"><v>20</v></c></row>",
+            {}, {}, "<definedName name=\"Rate\">Data!$A$1</definedName>", "/>", "0", "<row r=\"1\"><c r=\"A1\"><f>SUM(Data!D:D)</f><v>14</v></c></row>")));
+        const Workbook before = book;
+        const Range edited = Range::parse(QLatin1String(c.edited));
+        book.set(sheet, edited.top, edited.left, 30);
+        book.calculate(before);
+        EXPECT_EQ(c.outdated, book.outdatedCells(sheet).join(' ').toStdString()) << c.formula << " after " << c.edited;
+        ASSERT_TRUE(again.read(book.write()));
+        EXPECT_EQ(c.outdated, again.outdatedCells(sheet).join(' ').toStdString()) << "in the file: " << c.formula;
+        const Workbook last = again;
+        again.shift(sheet, 0, 1, true);
+        again.calculate(last);
+        EXPECT_EQ(book.outdatedCells(sheet).size(), again.outdatedCells(sheet).size()) << "a new row changes nothing: " << c.formula;
+        const Workbook shifted = again;
+        again.set(sheet, 1, 2, 7);
+        again.calculate(shifted);
+        EXPECT_EQ("", again.outdatedCells(sheet).join(' ').toStdString()) << "typed over: " << c.formula;
+    }
+}
+
+// Inserted lines left "A:A" and names where they were, and the total of deleted rows became that of their neighbours.
+TEST(ChartWorkbook, wholeLinesAndNamesMoveWithTheirCells)
+{
+    const struct {
+        const char *formula;
+        int at, count;
+        bool rows;
+        const char *moved;
+    } cases[] = {
+        { "SUM(A:A)+SUM($A:$B)", 0, 1, false, "SUM(B:B)+SUM($B:$C)" },
+        { "SUM(A:A)", 0, 1, true, "SUM(A:A)" },
+        { "SUM(A:C)", 1, 1, false, "SUM(A:D)" },
+        { "SUM(A:C)", 1, -1, false, "SUM(A:B)" },
+        { "SUM(B:B,A1)", 1, -1, false, "SUM(#REF!,A1)" },
+        { "SUM(2:3)+SUM(Data!$3:$3)", 1, 2, true, "SUM(4:5)+SUM(Data!$5:$5)" },
+        { "SUM(2:3)", 0, 1, false, "SUM(2:3)" },
+        { "SUM(Rest!A:A,Rest!1:1)", 0, 1, false, "SUM(Rest!A:A,Rest!1:1)" },
+        { "SUM(A2:A3)+A4", 1, -2, true, "SUM(#REF!)+A2" },
+        { "SUM(A2:A4)", 1, -2, true, "SUM(A2:A2)" },
+        { "YTD2026*A2", 0, 1, true, "YTD2026*A3" },
+    };
+    const QString sheet = QStringLiteral("Data");
+    for (const auto &c : cases) {
+        Workbook book;
+        ASSERT_TRUE(book.read(foreignBook("<row r=\"30\"><c r=\"Z30\"><f>" + QByteArray(c.formula) + "</f><v>7</v></c></row>")));
+        book.shift(sheet, c.at, c.count, c.rows);
+        EXPECT_EQ(c.moved, book.cell(29 + (c.rows ? c.count : 0), 25 + (c.rows ? 0 : c.count)).formula.toStdString()) << c.formula;
+    }
+    Workbook book, again;
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><v>0.5</v></c><c r=\"B1\"><f>A2*Rate</f><v>5</v></c></row><row r=\"2\"><c r=\"A2\"><v>10</v></c></row>", {}, {},
+        "<definedName name=\"Rate\">Data!$A$1</definedName>")));
+    book.shift(sheet, 0, 1, true);
+    ASSERT_TRUE(again.read(book.write()));
+    const Workbook before = again;
+    again.set(sheet, 1, 0, 2);
+    again.calculate(before);
+    EXPECT_EQ(20, again.cell(1, 1).number);
+}
+
+// Totals of a sheet that was cut off were too small, and nobody was told.
+TEST(ChartWorkbook, nothingIsWorkedOutFromHalfASheet)
+{
+    Workbook book;
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><v>1</v></c></row><row r=\"2\"><c r=\"A2\" t=\"str\"><v>" + QByteArray(41000000, 'x') + "</v></c></row><row r=\"3\"><c r=\"A3\"><v>5</v></c></row>")));
+    EXPECT_TRUE(book.isCut(QStringLiteral("Data")));
+    EXPECT_FALSE(book.isCut(QStringLiteral("Rest")));
+    EXPECT_FALSE(calculated(QStringLiteral("SUM(Data!A:A)"), QStringLiteral("Rest"), book));
+    EXPECT_TRUE(calculated(QStringLiteral("Data!A1*2"), QStringLiteral("Rest"), book));
 }
 
 // The next spreadsheet that worked them out anew had other sums.
@@ -879,6 +980,19 @@ TEST(ChartWorkbook, partsLeaveWhatIsHiddenAndKeepTheirTotals)
     EXPECT_EQ(QStringLiteral("C1*2"), part.cell(2, 2).formula);
     EXPECT_EQ(154, part.cell(3, 2).number);
     EXPECT_TRUE(part.cell(3, 2).formula.isEmpty()) << "what it asks for stayed behind";
+}
+
+TEST(ChartWorkbook, namesInFormulasAreWorkedOut)
+{
+    Workbook book;
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><v>10</v></c><c r=\"B1\"><v>3</v></c></row>", {}, {},
+        "<definedName name=\"Rate\">Data!$B$1</definedName><definedName name=\"rate\" localSheetId=\"1\">0.5</definedName><definedName name=\"All\">Data!$A:$B</definedName>"
+        "<definedName name=\"YTD2026\">Data!$A$1</definedName><definedName name=\"Twice.it\">2*Rate</definedName><definedName name=\"Left\">Data!A1</definedName><definedName name=\"Self\">Self+1</definedName>")));
+    for (const auto &[formula, value] : { std::pair("A1*Rate", "30"), std::pair("YTD2026", "10"), std::pair("A1*Rest!Rate", "5"), std::pair("SUM(All)", "13"), std::pair("Twice.It+1", "7"), std::pair("Left", ""), std::pair("Self", ""), std::pair("Other", "") }) {
+        const std::optional<Cell> result = calculated(QLatin1String(formula), QStringLiteral("Data"), book);
+        EXPECT_EQ(value, result ? result->value().toStdString() : std::string()) << formula;
+    }
+    EXPECT_FALSE(book.setFormula(QStringLiteral("Data"), 0, 1, QStringLiteral("A1*Rate"))) << "which is this cell";
 }
 
 TEST(ChartWorkbook, valuesThatScriptsLeaveOutAreWorkedOut)
@@ -926,7 +1040,7 @@ TEST(ChartWorkbook, formulasOfStrangersEndInTime)
     book.calculate(before);
     EXPECT_EQ(QStringLiteral("2323"), book.cell(1, 1).text);
     EXPECT_EQ(QStringLiteral("#VALUE!"), book.cell(58, 1).text);
-    EXPECT_EQ(QStringList(QStringLiteral("E1")), outdatedCells(sheet, before, book));
+    EXPECT_EQ(QStringList(QStringLiteral("E1")), book.outdatedCells(sheet));
     EXPECT_FALSE(book.setFormula(sheet, 0, 2, QStringLiteral("C%1").arg(Chain))) << "which asks for this cell, far behind";
 }
 

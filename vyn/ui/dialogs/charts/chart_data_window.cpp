@@ -170,7 +170,6 @@ public:
             return;
         m_chart = chart;
         m_markedCells.clear();
-        m_outdated.clear();
         m_sheet.clear();
         read();
     }
@@ -197,8 +196,6 @@ public:
             Q_EMIT dataChanged(this->index(0, 0), this->index(m_rows - 1, m_columns - 1));
     }
     const Workbook &book() const { return m_book; }
-    /// Cells whose figures didn't follow what was typed.
-    const QStringList &outdated() const { return m_outdated; }
     /// Whether others changed the cells or the chart alone. Looking at them changes nothing; the next edit takes the cells over.
     bool isOtherThanChart() const { return m_knownBook && hasOtherValues(m_chart->shown(), *m_knownBook); }
     /// Cells of amounts that hold something else.
@@ -227,10 +224,8 @@ public:
     {
         if (!m_chart->frame() || !m_chart->getRootModel())
             return false;
-        if (m_chart->markup().constData() != m_known.constData() || m_chart->workbook() != m_knownBook) {
-            m_outdated.clear();
+        if (m_chart->markup().constData() != m_known.constData() || m_chart->workbook() != m_knownBook)
             read();
-        }
         return true;
     }
 
@@ -242,7 +237,11 @@ public:
             return {};
         return orientation == Qt::Horizontal ? Range::columnName(section) : QString::number(section + 1);
     }
-    Qt::ItemFlags flags(const QModelIndex &) const override { return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsEditable; }
+    Qt::ItemFlags flags(const QModelIndex &) const override
+    {
+        const Qt::ItemFlags usual = Qt::ItemIsEnabled | Qt::ItemIsSelectable;
+        return canChangeCells() ? usual | Qt::ItemIsEditable : usual;
+    }
     QVariant data(const QModelIndex &index, int role) const override
     {
         const Cell &cell = m_book.cell(m_range.sheet, index.row(), index.column());
@@ -312,6 +311,8 @@ public:
     /// where it is known. from: where they were cut out.
     void write(const QVector<QStringList> &lines, int row, int column, const QVector<QStringList> &exact = {}, const Range &from = {})
     {
+        if (!canChangeCells())
+            return;
         // Whole rows and columns end in empty cells, which are no series.
         int width = 0, height = 0;
         for (int i = 0; i < lines.size(); ++i) {
@@ -449,13 +450,6 @@ public:
             if (hasAllNames && familyOf(typeOf(m_chart->shown())) != StockFamily) // LibreOffice shows no prices on dates
                 book.readDays({ m_range.sheet, row, column, row + height - 1, column });
         }, [&](Node &root, const Workbook &book) {
-            const auto isTypedOver = [&](const QString &place) {
-                const Range cell = Range::parse(place);
-                return book.cell(cell.sheet.isEmpty() ? m_range.sheet : cell.sheet, cell.top, cell.left).formula.isEmpty();
-            };
-            m_outdated += outdatedCells(m_range.sheet, m_book, book);
-            m_outdated.removeDuplicates();
-            m_outdated.erase(std::remove_if(m_outdated.begin(), m_outdated.end(), isTypedOver), m_outdated.end());
             if (isNew && isTable)
                 replaceExamples(root, book, range);
             else if (bringsHeadings && !hasGaps())
@@ -508,9 +502,19 @@ public:
             ++cells.top;
         edit({}, [&](Node &root, const Workbook &book) { labelWithCells(root, m_chart->selectedElement().series, book, cells); });
     }
+    /// Of a sheet that is too long not all was read. Its file stays as it is.
+    bool canChangeCells() const { return !m_book.isCut(m_range.sheet); }
+    /// Formulas of all sheets have to follow.
+    bool canMoveCells() const
+    {
+        const QStringList names = m_book.sheetNames();
+        return std::none_of(names.begin(), names.end(), [this](const QString &name) { return m_book.isCut(name); });
+    }
     /// Rows or columns are put in or taken out before a place; all behind it moves.
     void shift(int at, int count, bool rows)
     {
+        if (!canMoveCells())
+            return;
         Range range = m_range;
         int &begin = rows ? range.top : range.left, &end = rows ? range.bottom : range.right;
         const int labels = rows == m_inColumns ? m_labels.names : m_labels.categories, first = begin + labels, from = std::max(at, first);
@@ -539,10 +543,7 @@ public:
             shiftCells(root, range.sheet, at, count, rows);
             refreshValues(root, book);
         };
-        m_outdated.clear(); // they lie elsewhere now
         edit([&](Workbook &book) { book.shift(m_range.sheet, at, count, rows); }, [&](Node &root, const Workbook &book) {
-            if (count < 0)
-                m_outdated = outdatedCells(m_range.sheet, m_book, book);
             if (rows != m_inColumns)
                 return follow(root, book);
             withAllCategories(root, book, at, m_sheet.isEmpty() ? count : 0, [&] {
@@ -928,7 +929,6 @@ private:
     std::shared_ptr<const Workbook> m_knownBook;
     int m_rows = 0, m_columns = 0;
     std::vector<Range> m_markedCells;
-    QStringList m_outdated;
     QString m_sheet; ///< empty: that of the chart
 };
 
@@ -1395,8 +1395,12 @@ private:
             if (!places.isEmpty())
                 lines.append(words(text).arg(places.mid(0, MostNamed).join(QLatin1String(", ")) + (places.size() > MostNamed ? QStringLiteral(", …") : QString())));
         };
-        tell("These cells keep their old figures, as their formulas can't be worked out here: %1", m_model->outdated());
+        tell("These cells may show old figures, as formulas can't be worked out here: %1", m_model->book().outdatedCells(m_model->range().sheet));
         tell("These cells hold no numbers, so the chart has gaps there: %1", m_model->notNumbers());
+        if (!m_model->canChangeCells())
+            lines.append(words("This sheet is too long to be changed here."));
+        else if (!m_model->canMoveCells())
+            lines.append(words("Another sheet is too long, so rows and columns can't be inserted or deleted here."));
         if (m_model->isOtherThanChart())
             lines.append(words("The chart shows other figures than these cells, until you change one of them."));
         m_notice->setText(lines.join(QLatin1Char('\n')));
