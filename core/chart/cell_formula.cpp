@@ -61,7 +61,7 @@ public:
     explicit Wanted(const Cell &cell)
     {
         static const QRegularExpression form(QStringLiteral("^(<>|<=|>=|<|>|=)?(.*)$"), QRegularExpression::DotMatchesEverythingOption);
-        const QRegularExpressionMatch parts = form.match(cell.value());
+        const QRegularExpressionMatch parts = form.match(cell.kind == Cell::Empty ? QStringLiteral("0") : cell.value());
         m_sign = parts.captured(1);
         m_value.text = parts.captured(2);
         m_value.number = m_value.text.toDouble(&m_isNumber);
@@ -417,24 +417,17 @@ private:
                  return c.number(rate == 0 ? -(now + then) / count : -(now * growth + then) * rate / (early * (growth - 1)));
              } },
             { "SUM", 1, Any, [](C &c, A a) { return c.number(sumOf(c.numbersOf(a))); } },
-            { "COUNTA", 1, Any, [](C &c, A a) {
-                 double count = 0;
-                 for (const Operand &argument : a) {
-                     const std::vector<Cell> cells = argument.cells.isEmpty() ? std::vector<Cell> { argument.value } : c.cellsIn(argument.cells);
-                     count += double(std::count_if(cells.begin(), cells.end(), [](const Cell &cell) { return cell.kind != Cell::Empty; }));
-                 }
-                 return c.number(count);
-             } },
-            { "COUNT", 1, Any, [](C &c, A a) { return c.number(double(c.numbersOf(a).size())); } },
+            { "COUNTA", 1, Any, [](C &c, A a) { return c.countOf(a, [](const Cell &cell) { return cell.kind != Cell::Empty; }); } },
+            { "COUNT", 1, Any, [](C &c, A a) { return c.countOf(a, [](const Cell &cell) { return cell.kind == Cell::Number; }); } },
             { "AVERAGE", 1, Any, [](C &c, A a) { return c.average(c.numbersOf(a)); } },
             { "PRODUCT", 1, Any, [](C &c, A a) {
                  const std::vector<double> values = c.numbersOf(a);
                  return c.number(values.empty() ? 0 : std::accumulate(values.begin(), values.end(), 1.0, std::multiplies<>()));
              } },
-            { "MIN", 1, Any, [](C &c, A a) { return c.sorted(a, [](const std::vector<double> &values) { return values.front(); }); } },
-            { "MAX", 1, Any, [](C &c, A a) { return c.sorted(a, [](const std::vector<double> &values) { return values.back(); }); } },
+            { "MIN", 1, Any, [](C &c, A a) { return c.sorted(a, [](const std::vector<double> &values) { return values.empty() ? 0 : values.front(); }); } },
+            { "MAX", 1, Any, [](C &c, A a) { return c.sorted(a, [](const std::vector<double> &values) { return values.empty() ? 0 : values.back(); }); } },
             { "MEDIAN", 1, Any, [](C &c, A a) {
-                 return c.sorted(a, [](const std::vector<double> &values) { return (values[(values.size() - 1) / 2] + values[values.size() / 2]) / 2; });
+                 return c.sorted(a, [](const std::vector<double> &values) { return values.empty() ? NAN : (values[(values.size() - 1) / 2] + values[values.size() / 2]) / 2; });
              } },
             { "STDEV", 1, Any, [](C &c, A a) { return c.deviation(c.numbersOf(a)); } },
             { "STDEV.S", 1, Any, [](C &c, A a) { return c.deviation(c.numbersOf(a)); } },
@@ -472,7 +465,8 @@ private:
             { "INDEX", 2, 3, [](C &c, A a) {
                  const bool isAcross = a.size() == 2 && a[0].cells.rows() == 1;
                  const double place = c.amount(a[1]) - 1;
-                 return c.cellIn(a[0].cells, isAcross ? 0 : place, isAcross ? place : a.size() == 3 ? c.amount(a[2]) - 1 : 0);
+                 const bool isLine = place < 0 || (a.size() == 3 && c.amount(a[2]) < 1); // all of it, for SUM and its kind
+                 return isLine ? c.fail() : c.cellIn(a[0].cells, isAcross ? 0 : place, isAcross ? place : a.size() == 3 ? c.amount(a[2]) - 1 : 0);
              } },
         };
         if (m_result == Cells && arguments.size() > 1 && (name == QLatin1String("OFFSET") || name == QLatin1String("INDEX")))
@@ -482,6 +476,9 @@ private:
         });
         if (function == std::end(functions))
             return { fail(), {} };
+        const bool seesErrors = name.startsWith(QLatin1String("IF")) || name.startsWith(QLatin1String("COUNT"));
+        if (!seesErrors && std::any_of(arguments.begin(), arguments.end(), [](const Operand &each) { return each.isWrong; }))
+            return { wrong(), {} };
         constexpr int Short = 100;
         const bool isLong = m_totals && std::any_of(arguments.begin(), arguments.end(), [](const Operand &each) { return each.cells.count() > Short; });
         const QString question = isLong ? m_sheet + QLatin1Char('!') + name + m_text.midRef(begin, m_at - begin) : QString();
@@ -498,6 +495,16 @@ private:
         return std::any_of(values.begin(), values.end(), [truth](double value) { return (value != 0) == truth; });
     }
     static double sumOf(const std::vector<double> &values) { return std::accumulate(values.begin(), values.end(), 0.0); }
+    Cell countOf(const Operands &arguments, bool (*isMeant)(const Cell &))
+    {
+        double count = 0;
+        for (const Operand &argument : arguments) {
+            const Cell value = argument.isWrong ? text(QStringLiteral("#N/A")) : argument.value;
+            const std::vector<Cell> cells = argument.cells.isEmpty() ? std::vector<Cell> { value } : cellsIn(argument.cells);
+            count += double(std::count_if(cells.begin(), cells.end(), isMeant));
+        }
+        return number(count);
+    }
     Cell average(const std::vector<double> &values) { return number(sumOf(values) / double(values.size())); }
     Cell deviation(const std::vector<double> &values)
     {
@@ -509,7 +516,7 @@ private:
     {
         std::vector<double> values = numbersOf(arguments);
         std::sort(values.begin(), values.end());
-        return number(values.empty() ? 0 : choose(values));
+        return number(choose(values));
     }
     /// Away from zero and back to it, whatever its sign. 7.000000000000001 is a 7 that was worked out.
     Cell rounded(const Operands &arguments, double (*round)(double))
@@ -560,11 +567,18 @@ private:
     /// In a row or column; -1: nowhere. isSorted: the last that isn't behind it will do.
     int placeOf(const Cell &wanted, const Range &line, bool isSorted)
     {
+        static const QRegularExpression signs(QStringLiteral("[*?~]")); // which stand for other letters
+        if (!isSorted && wanted.text.contains(signs))
+            fail();
         int place = -1, index = 0;
+        int highest = -1;
         for (const Cell &cell : cellsIn(line)) {
             const int order = cell.kind == wanted.kind ? orderOf(cell, wanted) : 1;
             if (order == 0 || (isSorted && order < 0))
                 place = index;
+            if (isSorted && order < highest) // spreadsheets find any place in a list without order
+                fail();
+            highest = cell.kind == wanted.kind ? std::max(highest, std::clamp(order, -1, 1)) : highest;
             if (order == 0 && !isSorted)
                 break;
             ++index;

@@ -1515,25 +1515,25 @@ bool Workbook::setFormula(const QString &name, int row, int column, const QStrin
 
 void Workbook::openFormulas(const QString &name, int at, int count, bool rows)
 {
-    const int last = at - count - 1;
-    const Range gone { sheet(name).name, rows ? at : 0, rows ? 0 : at, rows ? last : MostRows - 1, rows ? MostColumns - 1 : last };
-    const std::vector<Place> lost = count < 0 ? places(gone) : std::vector<Place>(); // in the order of rows
-    const auto isLost = [&](const Range &range) {
-        if (range.sheet.compare(gone.sheet, Qt::CaseInsensitive) || range.bottom < gone.top || range.top > gone.bottom || range.right < gone.left || range.left > gone.right)
-            return false;
-        const auto isInside = [&range](const Place &place) { return place.second >= range.left && place.second <= range.right; };
-        return std::any_of(std::lower_bound(lost.begin(), lost.end(), Place(range.top, 0)), std::lower_bound(lost.begin(), lost.end(), Place(range.bottom + 1, 0)), isInside);
+    const QString shifted = sheet(name).name;
+    const int firstKept = at - std::min(0, count), last = (rows ? MostRows : MostColumns) - 1, used = rows ? rowCount(name) : columnCount(name);
+    // What only moves as a whole holds the same; in whole columns all comes to other rows.
+    const auto isOther = [&](const Range &range, bool countsPlaces) {
+        const int begin = rows ? range.top : range.left, end = rows ? range.bottom : range.right;
+        return end >= at && (end == last ? at < used : begin < firstKept || countsPlaces) && !range.sheet.compare(shifted, Qt::CaseInsensitive);
     };
     for (Sheet &sheet : m_sheets) {
         for (const auto &[place, cell] : *sheet.cells) {
-            // What counts its way from other cells comes elsewhere.
-            if (cell.formula.contains(QLatin1String("OFFSET("), Qt::CaseInsensitive) || cell.formula.contains(QLatin1String("INDIRECT("), Qt::CaseInsensitive))
-                sheet.open.insert(place);
-            if (cell.formula.isEmpty() || lost.empty())
+            if (cell.formula.isEmpty())
                 continue;
+            const auto asksFor = [&formula = cell.formula](const char *function) { return formula.contains(QLatin1String(function), Qt::CaseInsensitive); };
+            const bool countsPlaces = asksFor(rows ? "ROW(" : "COLUMN(");
             bool isWhole = true;
-            const std::vector<Range> cells = cellsAskedFor(cell.formula, sheet.name, *this, &isWhole);
-            if (!isWhole || std::any_of(cells.begin(), cells.end(), isLost))
+            std::vector<Range> cells = cellsAskedFor(cell.formula, sheet.name, *this, &isWhole);
+            if (countsPlaces)
+                cells.push_back({ sheet.name, place.first, place.second, place.first, place.second });
+            // What counts its way from other cells comes elsewhere.
+            if (asksFor("OFFSET(") || asksFor("INDIRECT(") || (!isWhole && count < 0) || std::any_of(cells.begin(), cells.end(), [&](const Range &range) { return isOther(range, countsPlaces); }))
                 sheet.open.insert(place);
         }
     }
@@ -1596,10 +1596,11 @@ void Workbook::shift(const QString &name, int at, int count, bool rows)
 
 /// Works out formulas that hang on changes: each once, after those that it asks for.
 struct Workbook::Follower {
-    /// then: with the same cells in the same places. isBlank: those without values are worked out as well.
-    Follower(Workbook &now, const Workbook &then, bool isBlank)
+    /// then: with the same cells in the same places, unlike before. isBlank: those without values are worked out as well.
+    Follower(Workbook &now, const Workbook &then, const Workbook &before, bool isBlank)
         : m_now(now)
         , m_then(then)
+        , m_before(before)
     {
         m_time.start();
         m_sheets.resize(now.m_sheets.size());
@@ -1747,7 +1748,7 @@ private:
         formula.isOutdated = step.hangsOnOutdated || wasOutdated;
         if (!formula.isOpen && !step.isAsked && step.isWhole && !step.isCircle && !isLate(2 * Patience))
             return void(formula.hasChanged = !isSame(cell, former));
-        const std::optional<Cell> result = step.isCircle || step.asksItself || isLate(Patience) ? std::nullopt : resultOf(formula, cell, former, sheet.name);
+        const std::optional<Cell> result = step.isCircle || step.asksItself || isLate(Patience) ? std::nullopt : resultOf(formula, cell, sheet.name);
         formula.isOutdated = step.hangsOnOutdated || !result || (sheet.isCut && !isSame(*result, cell));
         if (result && !sheet.isCut && !isSame(*result, cell)) {
             Cell &changed = m_now.follow(sheet.name)[formula.place];
@@ -1755,29 +1756,40 @@ private:
         }
         formula.hasChanged = (wasOutdated && !formula.isOutdated) || !isSame(sheet.cells->at(formula.place), former);
     }
+    /// What lies there now, before lines came or went.
+    const Cell &formerCell(const QString &sheet, Place place) const
+    {
+        for (size_t i = m_now.m_shifts.size(); i-- > m_before.m_shifts.size();) {
+            const Shift &shift = m_now.m_shifts[i];
+            int &line = shift.rows ? place.first : place.second;
+            if (line >= shift.at && !shift.sheet.compare(sheet, Qt::CaseInsensitive))
+                line -= shift.count;
+        }
+        return m_before.cell(sheet, place.first, place.second);
+    }
     /// Nothing when there is no sure answer.
-    std::optional<Cell> resultOf(const Formula &formula, const Cell &cell, const Cell &former, const QString &sheet)
+    std::optional<Cell> resultOf(const Formula &formula, const Cell &cell, const QString &sheet)
     {
         if (Range::parse(cell.array).count() > 1)
             return {};
         const auto valueIn = [&](const Workbook &book, const Cell &known, bool *isKnown) {
-            const std::optional<Cell> value = calculated(cell.formula, sheet, book, isKnown, &book == &m_now ? &m_totals : nullptr);
-            const Cell error { Cell::Text, 0, cell.formula.contains(QLatin1String("#REF!")) ? QStringLiteral("#REF!") : QStringLiteral("#VALUE!"), 0, {} };
+            const std::optional<Cell> value = calculated(known.formula, sheet, book, isKnown, &book == &m_now ? &m_totals : nullptr);
+            const Cell error { Cell::Text, 0, known.formula.contains(QLatin1String("#REF!")) ? QStringLiteral("#REF!") : QStringLiteral("#VALUE!"), 0, {} };
             return value ? *value : known.isError() ? known : error;
         };
         bool isKnown = true, wasKnown = true;
-        const Cell result = valueIn(m_now, cell, &isKnown);
+        const Cell result = valueIn(m_now, cell, &isKnown), &former = formerCell(sheet, formula.place);
         const bool isNewError = result.isError() && !cell.isError(), isWording = cell.formula.contains(QLatin1String("TEXT("), Qt::CaseInsensitive);
-        if (!isKnown || formula.isOpen || former.kind == Cell::Empty || (!isNewError && !isWording))
+        if (!isKnown || former.kind == Cell::Empty || former.formula.isEmpty() || (!isNewError && !isWording))
             return isKnown ? std::optional<Cell>(result) : std::nullopt;
-        // What it gives for the former cells tells if it is read as its author meant it: "0,0" has another meaning in each country.
-        const Cell old = valueIn(m_then, former, &wasKnown);
+        // What it gave for the former cells tells if it is read as its author meant it: "0,0" has another meaning in each country.
+        const Cell old = valueIn(m_before, former, &wasKnown);
         const bool isMeant = isNewError ? !old.isError() : !wasKnown || old.value() == former.value();
         return isMeant ? std::optional<Cell>(result) : std::nullopt;
     }
 
     Workbook &m_now;
-    const Workbook &m_then;
+    const Workbook &m_then, &m_before;
     std::vector<Formula> m_formulas;
     std::vector<Lines> m_sheets;
     bool m_hasChanges = false;
@@ -1788,7 +1800,7 @@ private:
 void Workbook::workOut()
 {
     const Workbook then = *this;
-    Follower(*this, then, true).run();
+    Follower(*this, then, then, true).run();
 }
 
 void Workbook::calculate(const Workbook &before)
@@ -1796,7 +1808,7 @@ void Workbook::calculate(const Workbook &before)
     Workbook then = before;
     for (size_t i = before.m_shifts.size(); i < m_shifts.size(); ++i)
         then.shift(m_shifts[i].sheet, m_shifts[i].at, m_shifts[i].count, m_shifts[i].rows);
-    Follower(*this, then, false).run();
+    Follower(*this, then, before, false).run();
 }
 
 QStringList Workbook::outdatedCells(const QString &name) const

@@ -777,7 +777,9 @@ TEST(ChartWorkbook, worksFormulasOut)
         { "SUM(A:A)", "60" }, { "SUM(Sheet1!$A:$A,2:2)", "1085" }, { "SUMIF(A:A,\">=20\",C:C)", "3" }, { "COUNTIF(A:A,\"<>20\")", "1048575" }, { "SUMIFS(C:C,A:A,\">10\",C:C,\">0\")", "4" }, { "VLOOKUP(20,A:C,3,FALSE)", "4" }, { "COUNTIFS(A:A,\">10\",C:C,\">0\")", "1" }, { "_xlfn.STDEV.S(A1:A3)", "10" },
         { "TEXT(A1/A3,\"0.0%\")", "33.3%" }, { "TEXT(A1*1234.5,\"#,##0.00\")&\" kg\"", "12,345.00 kg" }, { "TEXT(46027,\"mmm yyyy\")", "Jan 2026" }, { "TEXT(B1,\"0\")", "x" },
         { "INDEX(A:A,50)", "0" }, { "IF(0.1+0.2=0.3,1,2)", "1" }, { "0.3-0.1-0.2", "0" }, { "A99", "0" }, { "IF(A1=10,A2,#REF!)", "20" }, { "IFERROR(#REF!,5)", "5" },
+        { "COUNT(A1:B3)", "3" }, { "IFERROR(SUMIF(A1:A3,20,#REF!),5)", "5" }, { "COUNTIF(A1:A9,A99)", "0" }, { "IFERROR(MEDIAN(Z1:Z9),5)", "5" },
         // What isn't known, or can't be
+        { "IFERROR(VLOOKUP(\"x*\",B1:C3,2,FALSE),5)", "" }, { "MATCH(3,C1:C3)", "" }, { "IFERROR(SUM(INDEX(A1:C3,0,1)),5)", "" },
         { "VLOOKUP(1,A1:C3,2)", "" }, { "IFERROR(UNKNOWN(A1),1)", "" }, { "INDEX(A1:A3,4)", "" }, { "IF(A1=10,NA(),A1)", "" }, { "A1/0", "" }, { "B1*2", "" }, { "B3", "" }, { "Other!A1", "" }, { "[1]Sheet1!A1", "" }, { "SUMIF(A1:A3,\">=50%\")", "" }, { "SUMIF(A1:A3,\">1/1/2026\")", "" }, { "COUNTIF(B1:B3,\"x~*\")", "" }, { "COUNTIF(A1:A3,\"1/5/2026\")", "" }, { "COUNTIF(A1:A3,\">5 Jan 2026\")", "" }, { "SUM(Total)", "" }, { "COUNTIFS(A:A,\"<>10\")", "" }, { "SUM([1]Sheet1!A:A)", "" }, { "SUM(A1:A3", "" }, { "SUM(", "" }, { "A1 A2", "" }, { "", "" } };
     book.type(sheet, 0, 4, QStringLiteral("18-25"));
     book.type(sheet, 1, 4, QStringLiteral("26-35"));
@@ -891,13 +893,43 @@ TEST(ChartWorkbook, tellsEachCellThatHangsOnFormulasWithoutAnAnswer)
         ASSERT_TRUE(again.read(book.write()));
         EXPECT_EQ(c.outdated, again.outdatedCells(sheet).join(' ').toStdString()) << "in the file: " << c.formula;
         const Workbook last = again;
-        again.shift(sheet, 0, 1, true);
+        again.shift(sheet, 30, 1, true);
         again.calculate(last);
-        EXPECT_EQ(book.outdatedCells(sheet).size(), again.outdatedCells(sheet).size()) << "a new row changes nothing: " << c.formula;
+        EXPECT_EQ(book.outdatedCells(sheet).size(), again.outdatedCells(sheet).size()) << "a new row below changes nothing: " << c.formula;
         const Workbook shifted = again;
-        again.set(sheet, 1, 2, 7);
+        again.set(sheet, 0, 2, 7);
         again.calculate(shifted);
         EXPECT_EQ("", again.outdatedCells(sheet).join(' ').toStdString()) << "typed over: " << c.formula;
+    }
+}
+
+// Their old figures stood there as if they were right.
+TEST(ChartWorkbook, newRowsReachFormulasThatCountPlaces)
+{
+    const struct {
+        const char *formula;
+        int at;
+        const char *value, *outdated; ///< of C1
+    } cases[] = {
+        { "MATCH(20,A1:A2,0)", 1, "3", "" },
+        { "MATCH(20,A:A,0)", 0, "3", "" },
+        { "MATCH(20,A1:A2,0)", 0, "2", "" },
+        { "ROW()", 0, "2", "C2" },
+        { "ROW()", 1, "2", "" },
+        { "UNKNOWN(A1:A2)", 1, "2", "C1" },
+        { "UNKNOWN(A1:A2)", 0, "2", "" },
+        { "TEXT(SUM(A1:A2),\"0,0\")", 1, "2", "C1" },
+        { "SUM(A1:A2)/0", 1, "2", "C1" }, // no error before
+    };
+    const QString sheet = QStringLiteral("Data");
+    for (const auto &c : cases) {
+        Workbook book;
+        ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><v>10</v></c><c r=\"C1\"><f>" + QByteArray(c.formula) + "</f><v>2</v></c></row><row r=\"2\"><c r=\"A2\"><v>20</v></c></row>")));
+        const Workbook before = book;
+        book.shift(sheet, c.at, 1, true);
+        book.calculate(before);
+        EXPECT_EQ(c.value, book.cell(c.at ? 0 : 1, 2).value().toStdString()) << c.formula << " at " << c.at;
+        EXPECT_EQ(c.outdated, book.outdatedCells(sheet).join(' ').toStdString()) << c.formula << " at " << c.at;
     }
 }
 
