@@ -1863,13 +1863,13 @@ static int levelsAbove(const Source &source)
 static void moveBeside(Node &series, Workbook &book, int *column)
 {
     const QString sheet = book.sheetNames().first();
-    const auto copy = [&](const Node *cache) {
+    const auto copy = [&](const Node *cache, bool areNumbers) {
         Range cells { sheet, 1, *column, 1, *column };
         for (const Node *point : cache ? cache->all("c:pt") : std::vector<Node *>()) {
             const int row = std::clamp(point->attribute("idx").toInt(), 0, Workbook::MostRows - 2) + 1;
             const QString text = point->find("c:v") ? point->find("c:v")->text() : QString();
             bool isNumber = false;
-            const double number = text.toDouble(&isNumber);
+            const double number = areNumbers ? text.toDouble(&isNumber) : 0; // labels may say "007"
             isNumber ? book.set(sheet, row, *column, number) : book.set(sheet, row, *column, text);
             cells.bottom = std::max(cells.bottom, row);
         }
@@ -1879,14 +1879,14 @@ static void moveBeside(Node &series, Workbook &book, int *column)
         for (const char *side : { "c:plus", "c:minus" }) {
             Node *data = bars->find(side);
             if (const Node *cache = data ? data->find("c:numRef/c:numCache") : nullptr) {
-                takeOver(*data, book, { copy(cache) }, true);
+                takeOver(*data, book, { copy(cache, true) }, true);
                 ++*column;
             }
         }
     }
     const Node *extension = extensionOf(series, kDataExtension);
     if (const Node *cache = extension ? extension->find("c15:datalabelsRange/c15:dlblRangeCache") : nullptr)
-        setLabelCells(series, book, copy(cache)), ++*column;
+        setLabelCells(series, book, copy(cache, false)), ++*column;
 }
 
 Workbook makeWorkbook(Node &root)
@@ -1928,7 +1928,7 @@ Workbook makeWorkbook(Node &root)
             const int names = columnOf(from.categories, from.categoryFormat, numbers);
             // A single one's name would become the chart's title.
             if (!from.name.isEmpty() || all.size() > 1) {
-                book.set(sheet, 0, column, from.name.isEmpty() ? words("Series %1").arg(column) : from.name);
+                book.set(sheet, 0, column, from.name.isEmpty() ? words("Series %1").arg(column - levels) : from.name);
                 takeOver(*series->make("c:tx"), book, { Range { sheet, 0, column, 0, column } }, false);
             }
             const auto write = [&](const std::vector<double> &values) {

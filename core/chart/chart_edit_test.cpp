@@ -793,7 +793,7 @@ TEST(ChartEdit, groupsOfCategoriesAndErrorBarsComeToTheNewCells)
     Workbook examples;
     const auto root = newChart(ColumnClustered, examples);
     for (int row = 1; row <= 4; ++row)
-        examples.set(QStringLiteral("Sheet1"), row, 8, QStringLiteral("Point %1").arg(row));
+        examples.set(QStringLiteral("Sheet1"), row, 8, row == 4 ? QStringLiteral("007") : QStringLiteral("Point %1").arg(row));
     labelWithCells(*root, 1, examples, { QStringLiteral("Sheet1"), 1, 8, 4, 8 });
     const QByteArray levels = "<c:multiLvlStrRef xmlns:c=\"urn:c\"><c:f>categories</c:f><c:multiLvlStrCache><c:ptCount val=\"4\"/><c:lvl><c:pt idx=\"0\"><c:v>Q1</c:v></c:pt><c:pt idx=\"1\"><c:v>Q2</c:v></c:pt>"
                               "<c:pt idx=\"2\"><c:v>Q1</c:v></c:pt><c:pt idx=\"3\"><c:v>Q2</c:v></c:pt></c:lvl><c:lvl><c:pt idx=\"0\"><c:v>2025</c:v></c:pt><c:pt idx=\"2\"><c:v>2026</c:v></c:pt></c:lvl></c:multiLvlStrCache></c:multiLvlStrRef>";
@@ -806,7 +806,9 @@ TEST(ChartEdit, groupsOfCategoriesAndErrorBarsComeToTheNewCells)
     setNumbers(*bars->make("c:plus"), { 0.5, 0.25, 0.5, 1 }, QStringLiteral("Sheet1!$C$2:$C$5"));
     const Series before = read(root->toMarkup()).groups[0].series[0];
     const std::vector<double> values = allValues(*root);
+    seriesOf(*root)[0]->make("c:tx")->clear();
     Workbook book = makeWorkbook(*root);
+    EXPECT_EQ("Series 1", read(root->toMarkup()).groups[0].series[0].name.toStdString());
     book.set(book.sheetNames()[0], 40, 40, 7);
     refreshValues(*root, book);
     const Series after = read(root->toMarkup()).groups[0].series[0];
@@ -817,7 +819,7 @@ TEST(ChartEdit, groupsOfCategoriesAndErrorBarsComeToTheNewCells)
     EXPECT_EQ("Sheet1!$F$2:$F$5", reach->find("c:f")->text().toStdString());
     EXPECT_EQ("0.25", reach->find("c:numCache")->all("c:pt")[1]->find("c:v")->text().toStdString());
     const QByteArray labels = seriesOf(*root)[1]->toMarkup();
-    EXPECT_TRUE(labels.contains("Sheet1!$G$2:$G$5") && labels.contains("Point 4")) << labels.toStdString();
+    EXPECT_TRUE(labels.contains("Sheet1!$G$2:$G$5") && labels.contains("<c:v>007</c:v>")) << labels.toStdString();
     EXPECT_EQ("Sheet1!$A$1:$E$5", sourceRange(*root).toFormula().toStdString());
 }
 
