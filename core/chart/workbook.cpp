@@ -1752,7 +1752,8 @@ private:
         formula.isOutdated = step.hangsOnOutdated || !result || (sheet.isCut && !isSame(*result, cell));
         if (result && !sheet.isCut && !isSame(*result, cell)) {
             Cell &changed = m_now.follow(sheet.name)[formula.place];
-            changed.kind = result->kind, changed.number = result->number, changed.text = result->text, changed.isTruth = false;
+            changed.kind = result->kind, changed.number = result->number, changed.text = result->text;
+            changed.isTruth = changed.isTruth && result->kind == Cell::Number && (result->number == 0 || result->number == 1); // "=A1>5" goes on answering so
         }
         formula.hasChanged = (wasOutdated && !formula.isOutdated) || !isSame(sheet.cells->at(formula.place), former);
     }

@@ -988,13 +988,16 @@ TEST(ChartWorkbook, formulasOfWholeRangesAndTruthsStayWhatTheyAre)
 {
     Workbook book, again;
     const QString sheet = QStringLiteral("Data");
-    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><v>10</v></c><c r=\"D1\" t=\"b\"><v>1</v></c></row>"
+    ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c r=\"A1\"><v>10</v></c><c r=\"D1\" t=\"b\"><v>1</v></c><c r=\"E1\" t=\"b\"><f>F1&lt;5</f><v>1</v></c></row>"
                                       "<row r=\"2\"><c r=\"A2\"><f t=\"array\" ref=\"A2:A3\">A1*{1;2}</f><v>10</v></c></row>")));
+    const Workbook before = book;
     book.set(sheet, 0, 5, 7);
+    book.calculate(before);
     book.shift(sheet, 1, 1, true);
     ASSERT_TRUE(again.read(book.write()));
     EXPECT_EQ(QStringLiteral("A3:A4"), again.cell(2, 0).array);
     EXPECT_TRUE(again.cell(0, 3).isTruth);
+    EXPECT_TRUE(again.cell(0, 4).isTruth && again.cell(0, 4).number == 0);
     again.set(sheet, 0, 3, 1);
     EXPECT_FALSE(again.cell(0, 3).isTruth);
 }
