@@ -134,9 +134,8 @@ static void leaveOutTried(QStringList *lost)
         zMessageBox(nullptr, text, {}, BoxInformation);
 }
 
-void offerLostWork(KVApplication *application)
+static bool offer(KVApplication *application, const QVector<CrashRecord> &crashes)
 {
-    const QVector<CrashRecord> crashes = takeCrashRecords();
     std::for_each(crashes.begin(), crashes.end(), report);
     const QString did = crashes.isEmpty() ? QString() : whatItDid(crashes.last());
     QStringList lost;
@@ -149,7 +148,7 @@ void offerLostWork(KVApplication *application)
             zrt::reportProblem(tr("The program ended unexpectedly the last time%1. There is no backup of unsaved changes.\n\n"
                                   "What it was doing stands in “%2”, which was sent to nobody.")
                                    .arg(did, crashes.last().path));
-        return;
+        return false;
     }
     QStringList names;
     for (const QString &path : lost) {
@@ -170,4 +169,13 @@ void offerLostWork(KVApplication *application)
     }
     if (chosen == AnswerYes)
         markTried(lost.first()); // now it is painted
+    return chosen == AnswerYes;
+}
+
+void offerLostWork(KVApplication *application) { offer(application, takeCrashRecords()); }
+
+bool offerWorkLostBeside(KVApplication *application)
+{
+    const QVector<CrashRecord> crashes = takeCrashRecords();
+    return !crashes.isEmpty() && offer(application, crashes);
 }

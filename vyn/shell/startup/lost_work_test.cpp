@@ -1,6 +1,7 @@
 #include "vyn/shell/startup/lost_work.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/runtime/exit_operations.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
@@ -105,4 +106,20 @@ TEST(LostWork, whatOpenedWellIsntBlamedForTheNext)
     offerLostWork(program.application);
     EXPECT_TRUE(backup::isTried(lost[0])) << "it is in front, and not painted yet";
     EXPECT_FALSE(backup::isTried(lost[1]));
+}
+
+// Who stops a program that hangs may have started another one meanwhile.
+TEST(LostWork, isOfferedInAProgramThatRanBesideTheOneThatEnded)
+{
+    TestProgram program;
+    const QString document = program.file("plan.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(S_OK, made->writeCopy(backup::nameFor(program.application->autoRecoverFolder(), document, QStringLiteral(".pptx")), FormatPptx));
+    EXPECT_FALSE(offerWorkLostBeside(program.application)) << "nothing has ended since people were asked";
+    QFile report(crashFolder() + QStringLiteral("/999999999.txt"));
+    ASSERT_TRUE(QDir().mkpath(crashFolder()) && report.open(QFile::WriteOnly));
+    report.close();
+    prepareTestAnswers({ AnswerYes });
+    EXPECT_TRUE(offerWorkLostBeside(program.application));
+    EXPECT_TRUE(program.application->presentations()->findByPath(document));
 }

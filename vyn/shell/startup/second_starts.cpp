@@ -11,7 +11,9 @@
 #include "vyn/application/windows/file_requests.h"
 #include "vyn/application/windows/main_window_event.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/io_scheduler.h"
+#include "vyn/shell/startup/lost_work.h"
 
 #include <QCryptographicHash>
 #include <QDataStream>
@@ -130,8 +132,11 @@ void SecondStarts::open(const QStringList &paths)
         const KVPresentation *known = all->findByPath(path);
         return known && isShowFormat(known->format()) && known->showWindows()->activeWindow();
     });
+    const bool runsShow = application->slideShowWindows()->GetCount()
+        || std::any_of(paths.begin(), paths.end(), [](const QString &path) { return isShowFormat(formatOfPath(path)); });
+    const bool hasWork = !runsShow && offerWorkLostBeside(application); // those who look at a show can't answer
     // Who wants something new may have it before him.
-    if (!paths.isEmpty() || (all->GetCount() && !all->presentationAt(0)->isReplaceableBlank()))
+    if (!paths.isEmpty() || (!hasWork && all->GetCount() && !all->presentationAt(0)->isReplaceableBlank()))
         application->activeMainWindow()->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(paths.isEmpty() ? nullptr : &paths), 0);
     if (KxMainWindow *window = isShown ? nullptr : KxApplication::currentMainWindow())
         window->showToFront();
