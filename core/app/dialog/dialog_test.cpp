@@ -86,7 +86,7 @@ TEST(MessageBox, keysMeantForAnotherPlaceAnswerNothing)
     }
 }
 
-TEST(MessageBox, quickClicksAllowStrangersNothing)
+TEST(MessageBox, quickClicksAnswerNoQuestionThatComesByItself)
 {
     const KDialogScript click = [](QDialog *dialog) {
         QThread::msleep(1100); // a large slide is painted, and the clicks wait
@@ -95,7 +95,7 @@ TEST(MessageBox, quickClicksAllowStrangersNothing)
             QCoreApplication::postEvent(yes, new QMouseEvent(kind, yes->rect().center(), Qt::LeftButton, kind == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, {}));
         QTimer::singleShot(0, dialog, &QDialog::reject);
     };
-    for (const uint32_t flag : { BoxOk, BoxOfStranger }) {
+    for (const uint32_t flag : { BoxOk, BoxOfStranger, BoxUnexpected }) {
         prepareTestAnswers({ QVariant::fromValue(click) });
         EXPECT_EQ(flag ? AnswerNo : AnswerYes, zMessageBox(nullptr, "Run it?", {}, BoxYesNo | flag));
     }

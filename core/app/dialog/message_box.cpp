@@ -267,8 +267,10 @@ static int askBox(QWidget *parent, const QString &text, const QString &caption, 
     std::optional<EarlyInput> early;
     // Nobody answers what only tells them something: whoever writes goes on in the text. Letters of a question mean its buttons.
     const bool onlyTells = set.size() == 1 && !(flags & BoxOfStranger);
-    if (onlyTells || flags & (BoxUnexpected | BoxOfStranger))
-        rest.emplace(&box, flags & BoxOfStranger ? 1000 : flags & BoxUnexpected ? 500 : 0, flags & BoxOfStranger ? ReadingTime::Anything : ReadingTime::Keys);
+    if (flags & (BoxUnexpected | BoxOfStranger))
+        rest.emplace(&box, 1000, ReadingTime::Anything);
+    else if (onlyTells)
+        rest.emplace(&box, 0, ReadingTime::Keys);
     if (onlyTells)
         early.emplace([&rest] { return rest->isSeen(); }, EarlyInput::Text);
     if (flags & BoxMayBeAlone)

@@ -22,7 +22,7 @@ enum KBoxFlag : uint32_t {
     BoxInformation = 0x40,
     BoxSecondDefault = 0x100,
     BoxThirdDefault = 0x200,
-    BoxUnexpected = 0x1000, ///< comes by itself: keys pressed in its first moment were meant for what was there before
+    BoxUnexpected = 0x1000, ///< comes by itself: keys and clicks of its first moment were meant for what was there before
     BoxOfStranger = 0x2000, ///< a file of others wants something: no key or click counts until people had a quiet second to read
     BoxMayBeAlone = 0x4000, ///< programs may start without anybody: it closes after UnansweredTime
 };
