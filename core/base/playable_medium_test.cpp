@@ -74,4 +74,27 @@ TEST(PlayableMedium, filmsDoNotTellWhereTheyWereTaken)
     const QByteArray blank = film("+00.0000+000.0000+000.000/");
     EXPECT_EQ(blank, sent->read());
     EXPECT_TRUE(zbase::isSameContent(*zbase::byteSource(blank), *sent));
+    EXPECT_EQ(sent, zbase::withoutPlaces(sent)) << "once is enough";
+
+    // In a package, which can only be unpacked from its beginning.
+    struct Packed : zbase::ByteSource {
+        explicit Packed(const QByteArray &film) : film(film) { }
+        int64_t size() const override { return film.size(); }
+        uint32_t checksum() const override { return zbase::checksumOf(film); }
+        QByteArray read() const override { return film; }
+        bool copyTo(const std::function<bool(const QByteArray &)> &take) const override
+        {
+            for (int at = 0; at < film.size(); at += 7) {
+                if (!take(film.mid(at, 7)))
+                    return false;
+            }
+            return true;
+        }
+        const QByteArray film;
+    };
+    EXPECT_EQ(blank, zbase::withoutPlaces(std::make_shared<Packed>(film(place)))->read());
+
+    const auto old = [&](const QByteArray &taken) { return atom("ftyp", "3gp4") + atom("moov", atom("udta", atom("loci", taken))) + pictures; };
+    const QByteArray home = QByteArray(4, 0) + QByteArray::fromHex("15C7") + "at home" + QByteArray::fromHex("0000" "000D6077" "00348422" "00000000" "0000");
+    EXPECT_EQ(old(QByteArray(home.size(), 0)), zbase::withoutPlaces(zbase::byteSource(old(home)))->read());
 }
