@@ -32,6 +32,7 @@
 #include <numeric>
 #include <optional>
 #include <tuple>
+#include <unordered_set>
 #include <vector>
 
 static constexpr QLatin1Char ClickSign(' '), GuestSign('~');
@@ -185,6 +186,14 @@ StoredBytes PictureStore::storedBytes() const
             stored.m_pictures.emplace(key, picture);
     }
     return stored;
+}
+
+PictureStore::HasPicture PictureStore::hasPicture() const
+{
+    std::unordered_set<uint64_t> keys;
+    for (const auto &picture : m_pictures)
+        keys.insert(picture.first);
+    return [keys = std::move(keys), others = m_receiverHas](const zbase::ByteSource &bytes) { return keys.count(keyOf(bytes)) || (others && others(bytes)); };
 }
 
 HRESULT PictureStore::create(BlipType type, const zbase::ByteSourcePtr &bytes, IKBlipAtom **out)

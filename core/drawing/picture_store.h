@@ -4,6 +4,7 @@
 
 #include <QStringList>
 
+#include <functional>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -41,6 +42,10 @@ public:
     /// Pictures that lie outside, the oldest first.
     const std::vector<BlipAtomPtr> &links() const { return m_links; }
     StoredBytes storedBytes() const;
+    /// Whether the document has the very same picture now, or the one that gets its pages. Any thread may ask, at any time.
+    using HasPicture = std::function<bool(const zbase::ByteSource &)>;
+    HasPicture hasPicture() const;
+    void setReceiver(const PictureStore &receiver) { m_receiverHas = receiver.hasPicture(); }
     /// That of the document; empty while it has none.
     void setFolder(const QString &path) { m_folder->set(path); }
     LinkFolder &folder() { return *m_folder; }
@@ -51,6 +56,7 @@ private:
     const std::shared_ptr<LinkFolder> m_folder = std::make_shared<LinkFolder>();
     std::unordered_multimap<uint64_t, BlipAtomPtr> m_pictures;
     std::vector<BlipAtomPtr> m_links;
+    HasPicture m_receiverHas {};
     size_t m_nextCleaning = 64;
 };
 

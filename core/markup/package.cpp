@@ -3,6 +3,7 @@
 #include "core/base/budget.h"
 #include "core/base/compound_file.h"
 #include "core/base/file_endings.h"
+#include "core/base/film_places.h"
 #include "core/base/link_address.h"
 #include "core/base/unpacked.h"
 #include "core/markup/content_events.h"
@@ -11,6 +12,7 @@
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 #include "core/markup/zip_archive.h"
+#include "core/paint/unseen_parts.h"
 #include "core/runtime/name_list.h"
 
 #include <atomic>
@@ -253,6 +255,7 @@ struct Package::Data {
     std::mutex aheadLock;
     QHash<const ZipEntry *, QByteArray> ahead; ///< unpacked before anybody asked; each is given out once
     QSet<const ZipEntry *> others; ///< that are no markup by their name, and were read
+    std::function<bool(const zbase::ByteSource &)> staysWhole; ///< of pictures and the like; null: all do
     bool isInMemory = false;
     bool isStrict = false; ///< with the format's other names for the same: nobody else here knows them
 
@@ -298,6 +301,36 @@ private:
 }
 
 namespace {
+
+/// What people see of a picture. It is made again for whoever reads it, as the photos of a journey would fill the memory.
+class SeenPicture final : public zbase::ByteSource {
+public:
+    SeenPicture(zbase::ByteSourcePtr picture, const QByteArray &seen)
+        : m_picture(std::move(picture))
+        , m_size(seen.size())
+        , m_checksum(zbase::checksumOf(seen))
+    {
+    }
+    int64_t size() const override { return m_size; }
+    uint32_t checksum() const override { return m_checksum; }
+    QByteArray read() const override { return zpt::withoutUnseenParts(m_picture->read()); }
+    QString name() const override { return m_picture->name(); }
+
+private:
+    const zbase::ByteSourcePtr m_picture;
+    const int64_t m_size;
+    const uint32_t m_checksum;
+};
+
+zbase::ByteSourcePtr seenPartOf(const zbase::ByteSourcePtr &part, const QString &contentType)
+{
+    if (!contentType.startsWith(QLatin1String("image/"))) {
+        const zbase::ByteSourcePtr film = zbase::withoutPlaces(part);
+        return film ? film : part;
+    }
+    const QByteArray whole = part->read(), seen = zpt::withoutUnseenParts(whole);
+    return seen.isEmpty() || seen == whole ? part : std::make_shared<SeenPicture>(part, seen);
+}
 
 /// Large parts that somebody holds. What was copied or duplicated inside the program finds its original here, and no
 /// second copy of a video stays in memory or goes to the file.
@@ -596,9 +629,18 @@ zbase::ByteSourcePtr Package::source(const QString &part) const
         const auto asItLies = std::make_shared<PartSource>(m_data->archive, *entry, m_data->bombs.contains(entry));
         source = m_data->isStrict && isMarkup(part) ? zbase::byteSource(withUsualNames(asItLies->read()), asItLies->name())
                                                     : knownParts().add(asItLies, m_data->isInMemory);
+        if (m_data->staysWhole && !isMarkup(part) && !m_data->staysWhole(*source))
+            source = seenPartOf(source, contentType(part));
         known = source;
     }
     return source;
+}
+
+void Package::leaveOutUnseen(std::function<bool(const zbase::ByteSource &)> isKnown)
+{
+    const std::lock_guard<std::mutex> guard(m_data->lock);
+    m_data->staysWhole = std::move(isKnown);
+    m_data->sources.clear();
 }
 
 bool Package::warmUp(IBreakIO *work) const

@@ -3,6 +3,7 @@
 #include "core/base/byte_source.h"
 #include "core/base/name_places.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -94,6 +95,10 @@ public:
     /// The part's bytes for later: keeps the file open as long as it lives. The same object each time, named like the
     /// part; null when there is no such part.
     zbase::ByteSourcePtr source(const QString &part) const;
+
+    /// From now on, its pictures, films and sounds come without what nobody sees of them, such as where they were taken: others get them with
+    /// another document. isKnown: that has the very same, so they learn nothing from it, and the two stay alike.
+    void leaveOutUnseen(std::function<bool(const zbase::ByteSource &)> isKnown);
 
     /// Reads once what lies packed in the file, but sounds and films, so that nobody waits for the drive later. False when it
     /// was stopped.

@@ -104,6 +104,8 @@ DeckReader::DeckReader(KPresentation *presentation, const opc::Package *package)
     , m_meansYesBySilence(meansYesBySilence(markupOf(related({}, "extended-properties"))))
 {
     presentation->getDrawingDataManager(m_pictures.put());
+    if (m_package)
+        leaveOutUnseen(*m_package, m_pictures.get());
     presentation->getFontTable(m_fonts.put());
 }
 

@@ -125,7 +125,7 @@ private:
     void readComments(const QString &slidePart, ISlide *slide);
 
     KPresentation *m_presentation;
-    const std::shared_ptr<const opc::Package> m_package;
+    const std::shared_ptr<opc::Package> m_package;
     const QString m_main; ///< the part that lists the slides
     SlideNumbers m_numbers;
     ReadHost m_host;

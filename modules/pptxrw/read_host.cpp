@@ -4,6 +4,8 @@
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
+#include "core/drawing/picture_store.h"
+#include "core/markup/package.h"
 #include "core/markup/element.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
@@ -127,6 +129,13 @@ KPlaceholderFilter *ReadHost::createSlideNumber()
 KPlaceholderFilter *ReadHost::createSlideCount()
 {
     return m_presentation->isPart ? nullptr : new KSlideCountFilter; // the words tell
+}
+
+void leaveOutUnseen(opc::Package &from, IKDrawingDataMgr *receiver)
+{
+    auto *const pictures = static_cast<drawing::PictureStore *>(receiver->pictureStore());
+    if (pictures->folder().isTakingIn())
+        from.leaveOutUnseen(pictures->hasPicture());
 }
 
 /// Copies are made under it, so it leads to no other folder.

@@ -37,6 +37,9 @@ private:
     bool m_isInMemory = false;
 };
 
+/// Whoever gets the presentation learns no more of parts that it takes in from another one than people see.
+void leaveOutUnseen(opc::Package &from, IKDrawingDataMgr *receiver);
+
 /// What shapes of a presentation have beyond their drawing: placeholders, media, actions, fields.
 class ReadHost : public dml::ReadHost, public dml::SlideWays, public dml::SlideCounter {
 public:

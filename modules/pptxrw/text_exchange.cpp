@@ -161,6 +161,7 @@ static bool readTextPiece(KPresentation *presentation, const QByteArray &piece, 
     tv_stdptr<IKFontTable> fonts;
     presentation->getDrawingDataManager(pictures.put());
     presentation->getFontTable(fonts.put());
+    leaveOutUnseen(*package, pictures.get());
     dml::ReadContext c { reader, package.get(), kPart, pictures.get(), fonts.get(), &host };
     for (xml::Children body(reader); body.next();)
         dml::readTextBody(c, out.frame());

@@ -8,9 +8,11 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/picture_colors.h"
+#include "core/drawing/picture_store.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/encrypted_package_for_tests.h"
+#include "core/markup/package.h"
 #include "core/runtime/running_work.h"
 #include "core/store/trans_guard.h"
 #include "core/text/embedded_fonts.h"
@@ -27,6 +29,7 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
@@ -86,6 +89,7 @@
 #include <QProcess>
 #include <QStandardPaths>
 #include <QThread>
+#include <QtEndian>
 #include <qtestsupport_core.h>
 #include <gtest/gtest.h>
 
@@ -1324,6 +1328,101 @@ TEST(Presentations, TextsKeepTheirLettersInDesignsThatNameTheSameFont)
     writeIn(name, strangersDigits(), target, QStringLiteral("Other 1"));
     pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), target->coreDocument(), 1, PastedDesign::Wished);
     EXPECT_EQ(WidthOfStrangersDigits, widthOfDigit(target, own)) << "people may want it";
+}
+
+// Forms go back to whoever made them, with all that people copied into them.
+TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
+{
+    const auto atom = [](const char *name, const QByteArray &contents) {
+        QByteArray size(4, 0);
+        qToBigEndian(quint32(contents.size() + 8), size.data());
+        return size + name + contents;
+    };
+    const QByteArray place = "+52.5163+013.3777/", note("http://ns.adobe.com/xap/1.0/\0<x drone:GpsLatitude='at home'/>", 63);
+    const QByteArray film = atom("ftyp", "isom") + atom("moov", atom("udta", atom("\xA9xyz", place)));
+    QImage image(8, 8, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    const QByteArray plain = drawing::packedPicture(BlipJpeg, image);
+    const QByteArray photo = QByteArray(plain).insert(2, QByteArray::fromHex("FFE1") + char(0) + char(note.size() + 2) + note);
+    TestProgram program;
+    KVPresentation *own = program.addPresentation();
+    const auto addPhoto = [](ISlideBase *page, const QByteArray &bytes) {
+        VynIndividualShape *shape = LayoutCreator::CreateShape(page);
+        zbase::tv_stdptr<IKBlipAtom> picture;
+        shape->shapeTree()->drawingDataMgr()->pictureStore()->create(BlipJpeg, zbase::byteSource(bytes), picture.put());
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setBlip(drawing::Blip(picture.get()));
+        shape->setFill(fill);
+        return shape;
+    };
+    {
+        KTransToolGuard step(&own->undo(), u"Pictures");
+        ISlide *slide = own->coreDocument()->slides()->item(0);
+        addPhoto(masterOf(slide), photo);
+        addPhoto(slide, plain);
+        VynIndividualShape *shape = addPhoto(slide, photo);
+        zbase::tv_stdptr<IKExObjAtom> medium;
+        ASSERT_EQ(S_OK, shape->shapeTree()->drawingDataMgr()->createMedia(MediaVideo, medium.put()));
+        medium->setData(zbase::byteSource(film));
+        medium->setText(MediaName, QStringLiteral("film.mp4"));
+        shape->setMedia(medium.get());
+        shape->setMediaType(drawing::MediaVideoFile);
+        step.done = 1;
+    }
+    const QString talk = program.file("talk.pptx"), copy = program.file("copy.pptx"), filled = program.file("filled.pptx");
+    ASSERT_TRUE(saveAs(own, talk) == S_OK && own->writeCopy(copy, FormatPptx) == S_OK);
+    own->Close(VARIANT_FALSE);
+    own = program.open(talk); // with what the file says of the film beside
+    ASSERT_TRUE(own);
+    ISlide *slide = own->coreDocument()->slides()->item(0);
+    const auto insert = [&talk](KPresentation *to, bool withDesign) {
+        zbase::tv_stdptr<vynoldapi::Slides> slides;
+        forScripts(KVApplication::getInstance()->presentations()->findByIdentity(to->identity()))->get_Slides(slides.put());
+        const zbase::tv_bstr file(talk);
+        return withDesign ? slides->InsertFromFileKeepFormat(file.get(), 1, 1, 1, nullptr) : slides->InsertFromFile(file.get(), 1, 1, 1, nullptr);
+    };
+    const struct {
+        const char *what;
+        std::function<HRESULT(KPresentation *)> bring;
+        bool withDesign;
+    } ways[] = {
+        { "slide", [slide](KPresentation *to) { return pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), to, 0, PastedDesign::Own); }, true },
+        { "shapes",
+            [slide](KPresentation *to) {
+                ShapeList added;
+                VynShapeTree *page = slide->getShapeTree();
+                ShapePointers shapes;
+                for (int i = 0; i < page->childCount(); ++i)
+                    shapes.push_back(page->childAt(i));
+                return pasteOntoPage(vynMimeData::copyOfShapes(shapes).get(), to->slides()->item(0)->getShapeTree(), {}, &added);
+            },
+            false },
+        { "slide from a file", [&insert](KPresentation *to) { return insert(to, false); }, false },
+        { "slide from a file with its design", [&insert](KPresentation *to) { return insert(to, true); }, true },
+    };
+    for (const auto &way : ways) {
+        KVPresentation *form = program.addPresentation();
+        ASSERT_TRUE(SUCCEEDED(way.bring(form->coreDocument()))) << way.what;
+        ASSERT_EQ(S_OK, form->writeCopy(filled, FormatPptx));
+        const auto package = opc::Package::open(filled);
+        ASSERT_TRUE(package);
+        int photos = 0, films = 0;
+        for (const QString &part : package->partNames()) {
+            const QByteArray bytes = package->read(part);
+            EXPECT_FALSE(bytes.contains("at home") || bytes.contains(place)) << way.what << ": " << part.toStdString();
+            photos += bytes == plain;
+            films += bytes.size() == film.size() && bytes.contains("+00.0000+000.0000/");
+        }
+        EXPECT_EQ(1, photos) << way.what << ": without its note, one is the same as the other";
+        EXPECT_EQ(1, films) << way.what;
+        form->Close(VARIANT_FALSE);
+        if (!way.withDesign)
+            continue;
+        form = program.open(copy);
+        ASSERT_TRUE(form && SUCCEEDED(way.bring(form->coreDocument())));
+        EXPECT_EQ(1, form->coreDocument()->getSlideCount(CategoryMaster)) << way.what << ": it has that design";
+        form->Close(VARIANT_FALSE);
+    }
 }
 
 TEST(Presentations, FilesOfOthersOpenForReading)

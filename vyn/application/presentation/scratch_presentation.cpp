@@ -6,6 +6,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
+#include "core/drawing/picture_store.h"
 #include "core/markup/content_events.h"
 #include "core/markup/package.h"
 #include "core/store/data_layer.h"
@@ -109,6 +110,10 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
     }
     const WholeLinks links(m_document.get(), source);
     auto *document = static_cast<IPresentation *>(m_document.get());
+    tv_stdptr<IKDrawingDataMgr> data, there;
+    document->getDrawingDataManager(data.put());
+    if (receiver && SUCCEEDED(receiver->coreDocument()->getDrawingDataManager(there.put())))
+        static_cast<drawing::PictureStore *>(data->pictureStore())->setReceiver(*static_cast<drawing::PictureStore *>(there->pictureStore()));
     m_filter = prepared.filterId;
     m_document->setOrigin(path, prepared.contents);
     HRESULT hr = prepared.fill(document, questions.get());
@@ -116,8 +121,7 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
         hr = E_ACCESSDENIED;
     if (SUCCEEDED(hr))
         links.apply(receiver ? receiver->coreDocument() : nullptr);
-    tv_stdptr<IKDrawingDataMgr> data;
-    if (isFileOfStrangers(path, prepared.contents) && SUCCEEDED(m_document->getDrawingDataManager(data.put())))
+    if (isFileOfStrangers(path, prepared.contents))
         drawing::linkFolderOf(data->pictureStore()).setOfStrangers(true);
     return hr;
 }
