@@ -34,6 +34,7 @@
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/records/comment_numbers.h"
 #include "vyn/model/records/header_footer_record.h"
 #include "vyn/model/shapes/fit_text.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -1092,6 +1093,8 @@ void DeckReader::readSlideInto(const QString &part, ISlide *slide)
     turnConnectors(slide);
     readNotes(related(part, "notesSlide"), slide);
     readComments(part, slide);
+    if (isTakingIn())
+        showComingComments(slide);
 }
 
 HRESULT DeckReader::readMasterWithTheme(const QString &part, int index, IMaster **out)

@@ -1425,6 +1425,34 @@ TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
     }
 }
 
+// People hand on what they see.
+TEST(Presentations, RemarksThatComeWithSlidesAreSeen)
+{
+    TestProgram program;
+    KVPresentation *own = program.addPresentation();
+    ISlide *slide = own->coreDocument()->slides()->item(0);
+    for (const bool hasRemark : { false, true }) {
+        if (hasRemark) {
+            zbase::tv_stdptr<vynoldapi::Slides> slides;
+            zbase::tv_stdptr<vynoldapi::_Slide> first;
+            zbase::tv_stdptr<vynoldapi::Comments> remarks;
+            forScripts(own)->get_Slides(slides.put());
+            ASSERT_TRUE(slides->Item(KVariant(1), first.put()) == S_OK && first->get_Comments(remarks.put()) == S_OK);
+            ASSERT_EQ(S_OK, remarks->Add(1, 2, nullptr, nullptr, zbase::tv_bstr(u"We would take half of that.").get(), nullptr));
+        }
+        for (const auto &way : kWaysIntoDecks) {
+            const bool bringsSlide = QByteArray(way.what).startsWith("slide");
+            KVPresentation *form = program.addPresentation();
+            form->coreDocument()->setDataFlag(DKPresentationData::ShowsComments, 0);
+            bring(way, slide, form);
+            EXPECT_EQ(hasRemark && bringsSlide, form->coreDocument()->getDataFlag(DKPresentationData::ShowsComments) != 0) << way.what;
+        }
+        own->coreDocument()->setDataFlag(DKPresentationData::ShowsComments, 0);
+        ASSERT_EQ(S_OK, pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide }).get(), own->coreDocument(), 1, PastedDesign::Usual));
+        EXPECT_FALSE(own->coreDocument()->getDataFlag(DKPresentationData::ShowsComments)) << "people hid them here";
+    }
+}
+
 TEST(Presentations, FilesOfOthersOpenForReading)
 {
     TestProgram program;

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/runtime/services.h"
+#include "vyn/model/document/document_data.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/slides/slide.h"
@@ -87,6 +88,13 @@ void CommentNumbers::finish() const
         }
         record->setRawParts(parts);
     }
+}
+
+void showComingComments(ISlide *slide)
+{
+    tv_stdptr<IComments> comments;
+    if (SUCCEEDED(slide->getComments(comments.put())) && comments && comments->Count())
+        slide->getPresentation()->setDataFlag(DKPresentationData::ShowsComments, 1);
 }
 
 int timeZoneBias(const QDateTime &local)

@@ -35,6 +35,9 @@ private:
     QHash<QPair<int, int>, QPair<int, int>> m_names; ///< authors and numbers, as they were and as they are
 };
 
+/// The slide came from another presentation. Where remarks are hidden, people would hand its own on without knowing.
+void showComingComments(ISlide *slide);
+
 /// What is kept of an answer, when the comment that it is for gets another author and number.
 QByteArray withParent(const QByteArray &markup, const std::function<QPair<int, int>(int author, int number)> &now);
 

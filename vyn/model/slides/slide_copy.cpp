@@ -224,6 +224,8 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     if (layout != source->getFollowedSlide())
         findPlaces(copy);
     copyComments(source, copy);
+    if (target != source->getPresentation())
+        showComingComments(copy);
     tv_stdptr<IKTags> tags, own;
     if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(own.put(), true)))
         copyTags(tags.get(), own.get());
