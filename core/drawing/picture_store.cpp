@@ -416,6 +416,14 @@ zbase::ByteSourcePtr inKnownFormat(const zbase::ByteSourcePtr &bytes)
     return image.save(&converted, "png") ? zbase::byteSource(converted.data()) : bytes;
 }
 
+BlipAtomPtr pictureOfFormat(IKPictureStore *store, IKBlipAtom *picture)
+{
+    const zbase::ByteSourcePtr whole = picture && !isLinkedBlip(picture) ? picture->source() : nullptr, seen = inKnownFormat(whole);
+    BlipAtomPtr own;
+    const bool isKnown = seen == whole || static_cast<PictureStore *>(store)->hasPicture()(*whole);
+    return isKnown || FAILED(store->create(BlipUnknown, seen, own.put())) ? BlipAtomPtr(picture) : own;
+}
+
 QByteArray packedPicture(BlipType type, const QImage &image, int quality)
 {
     const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(type);

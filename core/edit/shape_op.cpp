@@ -5,6 +5,7 @@
 #include "core/drawing/format_imp.h"
 #include "core/drawing/format_item.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/picture_store.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/theme.h"
@@ -346,6 +347,14 @@ void paintText(AbstractShape *from, AbstractShape *to, IKTransactionTool *tool)
     step.done = 1;
 }
 
+/// The painter goes from one document to another.
+Fill fillFor(const AbstractShape *shape, Fill fill)
+{
+    if (fill.type() == FillPicture)
+        fill.mutableBlip().setBlipAtom(pictureOfFormat(shape->shapeTree()->drawingDataMgr()->pictureStore(), fill.blip().blipAtom()).get());
+    return fill;
+}
+
 /// The look of a shape: what its formats say, not its form, place or text.
 class FormatBrush : public IKShapeFormatBrush {
     Z_MAP_BEGIN(FormatBrush)
@@ -407,7 +416,7 @@ private:
         take(
             source->hasStyle(), [&] { shape->setStyle(source->style()); }, [&] { shape->removeStyle(); });
         take(
-            source->hasFillProp(), [&] { shape->setFill(source->fillProp()); }, [&] { shape->removeFill(); });
+            source->hasFillProp(), [&] { shape->setFill(fillFor(shape, source->fillProp())); }, [&] { shape->removeFill(); });
         // A box has no arrow heads to give.
         const Outline ends = source->isConnector() || source->geometryType() == ShapeLine ? Outline() : arrowHeadsOf(shape->outlineProp());
         take(

@@ -1423,6 +1423,16 @@ TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
         EXPECT_EQ(1, form->coreDocument()->getSlideCount(CategoryMaster)) << way.what << ": it has that design";
         form->Close(VARIANT_FALSE);
     }
+
+    KVPresentation *form = program.addPresentation();
+    zbase::tv_stdptr<vynoldapi::Shape> source, painted;
+    ASSERT_EQ(S_OK, shapesOf(own)->Item(KVariant(slide->getShapeTree()->childCount()), source.put()));
+    ASSERT_EQ(S_OK, shapesOf(form)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, painted.put()));
+    ASSERT_TRUE(source->PickUp() == S_OK && painted->Apply() == S_OK);
+    ISlide *page = form->coreDocument()->slides()->item(0);
+    const drawing::Fill fill = page->getShapeTree()->childAt(page->getShapeTree()->childCount() - 1)->fill();
+    ASSERT_TRUE(fill.blip().blipAtom()) << "the painter brings looks from one to the other";
+    EXPECT_EQ(plain, fill.blip().blipAtom()->source()->read());
 }
 
 // People hand on what they see.
