@@ -295,8 +295,9 @@ static QByteArray seenPartsOfPng(const QByteArray &png)
 /// Drawing programs note where people keep their files, and put all pages of a plan beside the one that is seen.
 static QByteArray withoutNotes(const QByteArray &svg)
 {
-    static const QRegularExpression note(QStringLiteral("\\s(?:(?:inkscape:export-filename|sodipodi:(?:absref|docbase))\\s*=\\s*(?:\"[^\"]*\"|'[^']*')|(?:xlink:)?href\\s*=\\s*(?:\"file:[^\"]*\"|'file:[^']*')|content\\s*=\\s*\"&lt;mxfile[^\"]*\")"
-                                                      "|<!-- payload-start -->[^<]*<!-- payload-end -->"));
+    static const QRegularExpression note(QStringLiteral("\\s(?:(?:inkscape:export-filename|sodipodi:(?:absref|docbase))\\s*=\\s*(?:\"[^\"]*\"|'[^']*')|(?:xlink:)?href\\s*=\\s*(?:\"%1[^\"]*\"|'%1[^']*')|content\\s*=\\s*\"&lt;mxfile[^\"]*\")"
+                                                      "|<!-- payload-start -->[^<]*<!-- payload-end -->")
+            .arg(QLatin1String("(?!\\s*(?:[#&]|data:|https?:))"))); // nobody sees the files that it names
     const QString text = QString::fromLatin1(svg.constData(), svg.size()); // byte by byte, whatever its letters are
     return text.contains(note) ? QString(text).remove(note).toLatin1() : svg;
 }

@@ -827,7 +827,7 @@ TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)
     EXPECT_TRUE(seenOfDrawing.contains(QByteArray::fromHex(turned)));
     EXPECT_EQ(image, QImage::fromData(seenOfDrawing).convertToFormat(image.format()));
 
-    const QByteArray svg = "<svg xmlns='http://www.w3.org/2000/svg'%1><title>\xC3\xA9</title></svg>", folder = " inkscape:export-filename=\"/home/anna/divorce/logo.png\" xlink:href='file:///home/anna/divorce/photo.jpg' content=\"&lt;mxfile&gt;other pages\"";
+    const QByteArray svg = "<svg xmlns='http://www.w3.org/2000/svg'%1><use href='#a'/><title>\xC3\xA9</title></svg>", folder = " inkscape:export-filename=\"/home/anna/divorce/logo.png\" xlink:href='file:///home/anna/divorce/photo.jpg' href=\"../divorce/photo.jpg\" content=\"&lt;mxfile&gt;other pages\"";
     EXPECT_EQ(QByteArray(svg).replace("%1", ""), withoutUnseenParts(QByteArray(svg).replace("%1", folder)));
 }
 
