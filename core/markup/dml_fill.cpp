@@ -9,6 +9,7 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/dml_picture_effects.h"
 #include "core/paint/picture_formats.h"
+#include "core/paint/unseen_parts.h"
 
 #include <cmath>
 #include <unordered_map>
@@ -355,12 +356,14 @@ void writePictureEffect(WriteContext &c, const AbstractEffect &effect)
 /// program may have put a new one in its place.
 const QLatin1String kSvgColors("{3B0D4F52-8C1E-4E0A-9E57-61C2B7A9D804}");
 
+int64_t markOf(const zbase::ByteSourcePtr &svg) { return zbase::checksumOf(zpt::withoutUnseenParts(svg->read())); } // in other documents, the rest is gone
+
 void writeSvgColors(WriteContext &c, const Svg &svg)
 {
     if (!svg.isRecolored() || !svg.getSvgBilpAtom()->source())
         return;
     c.xml.start("a:ext").attribute("uri", kSvgColors);
-    c.xml.start("colors").attribute("of", int64_t(svg.getSvgBilpAtom()->source()->checksum()));
+    c.xml.start("colors").attribute("of", markOf(svg.getSvgBilpAtom()->source()));
     const auto write = [&c](const char *name, const Color &color) {
         if (color.type() != Color::TypeScheme)
             return;
@@ -379,7 +382,8 @@ void readSvgColors(ReadContext &c, Svg &svg)
 {
     const zbase::ByteSourcePtr source = svg.getSvgBilpAtom()->source();
     for (xml::Children colors(c.xml); colors.next();) {
-        if (!source || c.xml.number("of"_x, -1) != source->checksum())
+        const double mark = c.xml.number("of"_x, -1);
+        if (!source || (mark != source->checksum() && mark != markOf(source)))
             continue;
         for (xml::Children child(c.xml); child.next();) {
             const bool isFill = c.xml.name() == "fill"_x;

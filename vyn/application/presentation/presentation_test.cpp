@@ -9,6 +9,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_store.h"
+#include "core/drawing/svg.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/encrypted_package_for_tests.h"
@@ -1359,7 +1360,13 @@ TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
         KTransToolGuard step(&own->undo(), u"Pictures");
         ISlide *slide = own->coreDocument()->slides()->item(0);
         addPhoto(masterOf(slide), photo);
-        addPhoto(slide, plain);
+        VynIndividualShape *logo = addPhoto(slide, plain);
+        zbase::tv_stdptr<IKBlipAtom> drawn;
+        logo->shapeTree()->drawingDataMgr()->pictureStore()->create(BlipSvg, zbase::byteSource("<svg xmlns='http://www.w3.org/2000/svg' width='8' height='8'><image href='at home.jpg'/><rect width='8' height='8'/></svg>"), drawn.put());
+        drawing::Fill fill = logo->fill();
+        fill.mutableBlip().setBlipSvg(drawing::Svg(drawn.get()));
+        fill.mutableBlip().mutableSvg().setFillColor(drawing::Color(drawing::Color::Accent1));
+        logo->setFill(fill);
         VynIndividualShape *shape = addPhoto(slide, photo);
         zbase::tv_stdptr<IKExObjAtom> medium;
         ASSERT_EQ(S_OK, shape->shapeTree()->drawingDataMgr()->createMedia(MediaVideo, medium.put()));
@@ -1415,6 +1422,8 @@ TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
         }
         EXPECT_EQ(1, photos) << way.what << ": without its note, one is the same as the other";
         EXPECT_EQ(1, films) << way.what;
+        const auto followsTheme = [](drawing::AbstractShape *shape) { return shape->fill().blip().blipSvg().getFillColor().type() == drawing::Color::TypeScheme; };
+        EXPECT_EQ(1u, collectSlideShapes(form->coreDocument()->slides()->item(0), followsTheme).size()) << way.what;
         form->Close(VARIANT_FALSE);
         if (!way.withDesign)
             continue;
