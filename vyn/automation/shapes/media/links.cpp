@@ -2,6 +2,7 @@
 
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
+#include "core/base/film_places.h"
 #include "core/base/link_address.h"
 #include "core/base/real_path.h"
 #include "core/base/server_files.h"
@@ -340,7 +341,7 @@ HRESULT breakLink(const Asker &asker, AbstractShape *shape)
         if (media->data())
             return S_FALSE;
         QString real;
-        const zbase::ByteSourcePtr bytes = zbase::fileSource(fileOf(shape), &real);
+        const zbase::ByteSourcePtr bytes = zbase::withoutPlaces(zbase::fileSource(fileOf(shape), &real));
         const HRESULT hr = bytes && ask(real) ? media->setData(bytes) : E_FAIL;
         return SUCCEEDED(hr) ? media->setText(MediaLink, {}) : hr;
     }
