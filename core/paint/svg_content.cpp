@@ -129,10 +129,10 @@ static bool isOnlyForOthers(const QString &element)
     return isClipOrPattern(element) || isOfKind(element, "marker") || isOfKind(element, "symbol");
 }
 
-/// Drawings lie still: in the window they would show their beginning, and before an audience, painted anew, what comes later.
-static bool isMovement(const QString &element)
+/// Scripts, and movements: drawings lie still. In the window they would show their beginning, and before an audience, painted anew, what comes later.
+static bool isForBrowsers(const QString &element)
 {
-    return element.section(QLatin1Char(':'), -1).startsWith(QLatin1String("animate")) || isOfKind(element, "set");
+    return element.section(QLatin1Char(':'), -1).startsWith(QLatin1String("animate")) || isOfKind(element, "set") || isOfKind(element, "script");
 }
 
 enum class Others { Kept, ClipsAndPatternsKept, LeftOut };
@@ -154,7 +154,7 @@ static QByteArray selfContained(const QByteArray &svg, Others others)
         case QXmlStreamReader::StartElement:
             stops = isOfKind(in.qualifiedName().toString(), "stop") ? stops + 1 : 0;
             if (const QString name = in.qualifiedName().toString();
-                stops > MostStops || isMovement(name) || (others != Others::Kept && isOnlyForOthers(name) && (others == Others::LeftOut || !isClipOrPattern(name)))) {
+                stops > MostStops || isForBrowsers(name) || (others != Others::Kept && isOnlyForOthers(name) && (others == Others::LeftOut || !isClipOrPattern(name)))) {
                 in.skipCurrentElement();
                 break;
             }

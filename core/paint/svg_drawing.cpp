@@ -7,6 +7,7 @@
 
 #include <QPaintEngine>
 #include <QPainter>
+#include <QRegularExpression>
 #include <QXmlStreamReader>
 
 #include <cmath>
@@ -127,6 +128,13 @@ static int64_t workToLoad(const QByteArray &svg)
     return int64_t(std::min(Endless, elements * (Tag + svg.count('{') / RulesOfStep + selectors / SelectorsOfStep)));
 }
 
+/// Of completed markup: there the elements say themselves what style sheets make of them.
+static QByteArray withoutStyleSheets(const QByteArray &svg)
+{
+    static const QRegularExpression sheet(QStringLiteral("<([\\w.-]+:)?style(\\s[^<>]*)?(?<!/)>[^<]*</[^>]*>"));
+    return QString::fromUtf8(svg).remove(sheet).toUtf8();
+}
+
 SvgDrawing::SvgDrawing(const QByteArray &file)
 {
     constexpr int64_t Most = 3000000;
@@ -144,6 +152,10 @@ SvgDrawing::SvgDrawing(const QByteArray &file)
     if (letters / LettersOfStep + int64_t(file.count('<')) * Tag > Most)
         return; // before trees are made of it
     QByteArray svg = completedSvg(file), whole = selfContainedSvg(svg);
+    if (budget.taken() + workToLoad(whole) > Most) { // sites put the sheets of a whole page into a drawing
+        svg = withoutStyleSheets(svg);
+        whole = withoutStyleSheets(whole);
+    }
     if (Budget::take(workToLoad(whole)))
         m_whole.load(whole);
     m_size = sizeOf(whole, m_whole.defaultSize());

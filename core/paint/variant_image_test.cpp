@@ -547,6 +547,20 @@ TEST(VariantImage, stylesRuleOverTheAttributesBesideThem)
     }
 }
 
+// Charts bring the scripts that browsers run, or all style sheets of the page they stood on.
+TEST(VariantImage, drawingsOfSitesBringWhatTheyDontNeed)
+{
+    const QByteArray square = "<g class='bar'><title>Sales</title><rect width='40' height='40'/></g>";
+    const QByteArray cases[] = {
+        "<script>function find(a, b) { var c = a + b + 'x' + a + 'y' + b; if (c + a + b + 'x' + a + b + c + a + b + c) { return a; } }</script>",
+        "<style type='text/css'>.menu:checked ~ .item, .menu + .item, .field ~ label { color: red }</style>",
+    };
+    for (const QByteArray &more : cases) {
+        const VariantImage picture = VariantImage::fromRawData("<svg xmlns='http://www.w3.org/2000/svg' width='40' height='40'><style>.bar rect{fill:#0f0}</style>" + more + square.repeated(3000) + "</svg>");
+        EXPECT_EQ(QColor(Qt::green), picture.toImage().pixelColor(20, 20)) << more.constData();
+    }
+}
+
 TEST(VariantImage, plansShowTheirHatchingAndFurniture)
 {
     const QByteArray definitions
