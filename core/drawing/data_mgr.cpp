@@ -303,10 +303,10 @@ QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, Link
     const QString folder = from.path();
     const bool isSame = !from.hasMoved(link) && (folder.isEmpty() || folder == to.path());
     if (link.isEmpty() || isSame || !isFileLink(link) || (isExactLink(link) && !from.hasMoved(link)))
-        return link;
+        return !from.isOfStrangers() && to.tellsPlace(link) ? to.nameFor(link, from, link) : link;
     const QString meaning = guessedLink(wholePathOfLink(from.meaningOf(link), folder));
     // By relative ones, others would learn where people keep what they copy from.
-    return isRelativeLink(link) || from.isOfStranger(link, folder) ? to.nameFor(link, from, meaning) : meaning;
+    return isRelativeLink(link) || from.isOfStranger(link, folder) || to.isOfStrangers() ? to.nameFor(link, from, meaning) : meaning;
 }
 
 /// Null outside of documents.

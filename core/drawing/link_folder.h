@@ -153,6 +153,8 @@ public:
     void setOfStrangers(bool isOfStrangers) { m_isOfStrangers = isOfStrangers; }
     /// That, or it came to where files of others arrive, and people didn't make it.
     bool isOfStrangers() const;
+    /// Whether people's own link would tell others where they keep their files: a form goes back to whoever sent it.
+    bool tellsPlace(const QString &link) const;
     /// Whether strangers chose what such a film or sound plays: it came from a document of theirs, however often it was copied or saved since.
     bool isOfGuest(const QString &link) const;
     void noteGuest(const QString &link);

@@ -503,6 +503,11 @@ QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const Q
 
 bool LinkFolder::isOfStrangers() const { return m_isOfStrangers || (isPlaceOfStrangers(path()) && !m_isMadeHere); }
 
+bool LinkFolder::tellsPlace(const QString &link) const
+{
+    return isOfStrangers() && isFileLink(link) && !isRelativeLink(link) && !link.startsWith(QLatin1Char('#')) && !hasMoved(link);
+}
+
 bool LinkFolder::isOfGuest(const QString &link) const
 {
     const auto isPeoples = [&] {
@@ -626,7 +631,11 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     const auto *known = dynamic_cast<const BlipAtom *>(picture);
     const LinkFolder *from = store && known && isLinkedBlip(picture) ? known->folder() : nullptr;
     const QString link = from ? picture->fileName() : QString();
-    if (!from || from == &linkFolderOf(store) || !isFileLink(link) || (isExactLink(link) && !from->hasMoved(link)))
+    if (!from || from == &linkFolderOf(store) || !isFileLink(link))
+        return picture;
+    LinkFolder &here = linkFolderOf(store);
+    const bool isTold = !from->isOfStrangers() && here.tellsPlace(wholePathOfLink(link, from->path()));
+    if (isExactLink(link) && !from->hasMoved(link) && !isTold)
         return picture;
     zbase::ByteSourcePtr shown = picture->source();
     const WrittenForOthers chosen; // whoever gets the document gets these, too
@@ -634,9 +643,8 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
         shown = inKnownFormat(zbase::byteSource(bytes));
     // Not in the store, as other threads write documents, too.
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
-    LinkFolder &here = linkFolderOf(store);
     const QString meaning = guessedLink(wholePathOfLink(from->meaningOf(link), from->path()));
-    const QString name = from->isOfStranger(link, from->path()) ? here.nameFor(link, *from, meaning) : meaning;
+    const QString name = from->isOfStranger(link, from->path()) || isTold ? here.nameFor(link, *from, meaning) : meaning;
     return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, name, here.shared_from_this()));
 }
 

@@ -218,10 +218,16 @@ static zbase::ByteSourcePtr pictureIn(const QString &file, QString *real)
     return bytes && !zpt::VariantImage::fromRawData(bytes->read()).isNull() ? drawing::inKnownFormat(bytes) : nullptr;
 }
 
-/// Forms of others go back to them, and would tell where people keep their files.
-static bool tellsPlace(const QString &link, const drawing::LinkFolder &places)
+/// What others said tells them nothing, and may be a share of theirs. Another program may have copied people's own.
+bool WholeLinks::tellsPlace(const QString &link, const drawing::LinkFolder &places) const
 {
-    return places.isOfStrangers() && isFileLink(link) && !isRelativeLink(link) && !link.startsWith(QLatin1Char('#')) && !places.hasMoved(link);
+    return !m_source.isSame && (m_source.isOfStranger || !m_known.isOfStrangers()) && places.tellsPlace(link);
+}
+
+/// For a picture, film or sound that would be called `name` here.
+QString WholeLinks::withoutPlace(const QString &link, const QString &name) const
+{
+    return m_places && tellsPlace(name, *m_places) ? m_places->nameFor(link, m_known, name) : name;
 }
 
 /// People get what they chose, as a copy.
@@ -233,10 +239,7 @@ drawing::IncomingLink WholeLinks::moved(const QString &picture) const
     const zbase::ByteSourcePtr copy = !file.isEmpty() && isTaken(placeWithoutLinks(file)) ? pictureIn(file, &real) : nullptr;
     if (!file.isEmpty() && m_source.isSame) // it showed that
         m_places->showAgain(file);
-    const QString name = movedHere(picture, file);
-    if (!copy || !isTaken(real))
-        return { name, nullptr };
-    return { !m_source.isSame && tellsPlace(name, *m_places) ? m_places->nameFor(picture, m_known, name) : name, copy };
+    return { withoutPlace(picture, movedHere(picture, file)), copy && isTaken(real) ? copy : nullptr };
 }
 
 /// The ids of linked pictures that something on this page shows. Others may name thousands that nothing does, and the disk would be asked for each.
@@ -297,7 +300,7 @@ void WholeLinks::apply(IPresentation *receiver) const
     for (size_t i = m_media; i < media.size(); ++i) {
         const QString link = media[i]->data() ? QString() : media[i]->text(MediaLink);
         const bool isWhole = m_source.folder.isEmpty() && !m_known.hasMoved(link); // what has no place yet names people's files so
-        const QString now = isWhole ? link : movedHere(link, shownThere(link));
+        const QString now = withoutPlace(link, isWhole ? link : movedHere(link, shownThere(link)));
         if (now != link)
             media[i]->setText(MediaLink, now);
         if (m_places && m_known.isOfGuest(link) && !isPutBeside(link, m_source.folder, m_known))
@@ -338,9 +341,9 @@ void WholeLinks::apply(IPresentation *receiver) const
         const QString file = isBeside && !isNear ? localFile(now, m_source.folder) : QString();
         const bool isUseless = isBeside && !isNear && (file.isEmpty() || QFileInfo(file) == QFileInfo(m_source.file));
         // Also a whole path is a guess of theirs: /proc leads to people's home whatever that is called.
-        const bool isTold = !m_source.isSame && tellsPlace(now, places);
+        const bool isTold = tellsPlace(now, places);
         const bool isOfOthers = isLost || isUseless || isTold || (isOfGuest && isFileLink(now) && !now.startsWith(QLatin1Char('#')));
-        if (isNear && !isLost && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))
+        if (isNear && !isLost && (!isTold || tellsNoFolder(address)) && wholePathOfLink(here, places.path()) == wholePathOfLink(now, places.path()))
             continue;
         if (!isOfOthers) {
             if (here != now)

@@ -68,6 +68,8 @@ private:
     drawing::IncomingLink moved(const QString &picture) const;
     QString shownThere(const QString &link) const;
     QString movedHere(const QString &link, const QString &file) const;
+    bool tellsPlace(const QString &link, const drawing::LinkFolder &places) const;
+    QString withoutPlace(const QString &link, const QString &name) const;
 
     IPresentation *const m_document;
     const Source m_source;

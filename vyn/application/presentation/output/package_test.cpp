@@ -1475,18 +1475,60 @@ TEST_F(PackageTest, formsOfOthersLearnNoFolderOfPeoplesFiles)
     ASSERT_EQ(S_OK, form->writeCopy(path, FormatPptx));
     form = program.open(path);
     ASSERT_TRUE(form && placesOf(form)->isOfStrangers());
-    const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
-    ASSERT_EQ(pasteSlidesFromPackage(copied.get(), form->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+    const auto linksIn = [](KVPresentation *of) {
+        QStringList links;
+        eachAddress(of, [&links](const QString &link) { return links << link, link; });
+        return links.join(' ');
+    };
+    const auto pasteInto = [this](KVPresentation *to, KVPresentation *from) {
+        const auto copied = vynMimeData::copyOfPages({ from->coreDocument()->slides()->item(0) });
+        EXPECT_EQ(pasteSlidesFromPackage(copied.get(), to->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+        return to;
+    };
+    pasteInto(form, presentation);
     ASSERT_EQ(S_OK, form->Save());
-    QStringList links;
-    eachAddress(form, [&links](const QString &link) { return links << link, link; });
-    EXPECT_EQ(3, links.size());
-    EXPECT_FALSE(links.join(' ').contains("Acme")) << links.join(' ').toStdString();
+    EXPECT_EQ(3, linksIn(form).count(' ') + 1);
+    EXPECT_FALSE(linksIn(form).contains("Acme")) << linksIn(form).toStdString();
     EXPECT_EQ(QStringList({ program.file("Clients/Acme/notes.txt"), program.file("Clients/Acme/notes.txt") }), targets(form));
     form->Close(VARIANT_FALSE);
     ASSERT_TRUE(QFile::remove(photo));
     form = program.open(path);
     EXPECT_FALSE(form->coreDocument()->slides()->item(0)->getBackground(1)->fill().blip().blipAtom()->image().isNull()) << "they see it";
+
+    // Films can't come along. People's talks arrive there, too, and are read without being opened.
+    write("Clients/Acme/door.wav", silence());
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    slide(presentation)->get_Shapes(shapes.put());
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(tv_bstr(program.file("Clients/Acme/door.wav")).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put()));
+    const QString own = arrivals + QStringLiteral("/own.pptx");
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(own).get(), KVariant::missing(), 11, {}), S_OK);
+    ASSERT_TRUE(linksIn(presentation).contains("Acme"));
+    pasteInto(form, presentation);
+    tv_stdptr<vynoldapi::Slides> slides;
+    forScripts(form)->get_Slides(slides.put());
+    ASSERT_EQ(S_OK, slides->InsertFromFile(tv_bstr(own).get(), 1, 1, -1, nullptr));
+    EXPECT_TRUE(linksIn(form).count("door.wav") == 2 && !linksIn(form).contains("Acme")) << linksIn(form).toStdString();
+    // Nor do formats that people take over.
+    {
+        const TransactionLockGuard unrecorded(form->coreDocument(), true);
+        QDir().mkpath(program.file("Clients/Acme"));
+        const drawing::Fill fill = fillWithLink(presentation, program.file("Clients/Acme/photo.png"));
+        placesOf(presentation)->set(program.file("Clients/Acme"));
+        form->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fill);
+    }
+    ASSERT_EQ(S_OK, form->Save());
+    const auto saved = opc::Package::open(path);
+    for (const QString &part : saved->partNames()) {
+        for (const opc::Relationship *way : saved->relationships(part).all("image"))
+            EXPECT_FALSE(way->target.contains("Acme")) << way->target.toStdString();
+    }
+
+    // What they said themselves leads them where it did.
+    const QString share = QStringLiteral("/srv/share/plan.txt");
+    addLink(qPrintable(share), form);
+    ASSERT_EQ(S_OK, form->writeCopy(arrivals + QStringLiteral("/second.pptx"), FormatPptx));
+    ASSERT_TRUE(QDir().mkpath(arrivals + QStringLiteral("/mails")) && QFile::copy(path, arrivals + QStringLiteral("/mails/form.pptx")));
+    EXPECT_TRUE(linksIn(pasteInto(program.open(arrivals + QStringLiteral("/mails/form.pptx")), program.open(arrivals + QStringLiteral("/second.pptx")))).contains(share));
 }
 
 TEST_F(PackageTest, privateFilesNeedAWord)
