@@ -354,6 +354,7 @@ void KHeaderFooterPage::write(IHeaderFooter *settings, bool onlyTouched) const
         } else if (date) {
             settings->SetFormatId(m_format->currentIndex());
             settings->SetDateLanguage(m_language->currentData().toInt());
+            s_taken.remove(nameOf(m_fixedText));
         } else if (!onlyTouched && chosenDate() != m_dateRead && !settings->GetTodayDateFlag()) {
             takeAway(settings, &IHeaderFooter::SetUserDate, m_fixedText);
         }

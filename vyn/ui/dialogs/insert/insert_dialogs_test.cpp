@@ -155,7 +155,21 @@ TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
         EXPECT_EQ(isOn ? "Final May" : " ", left.toQString() + ' ' + date.toQString()) << "others would read it there";
         EXPECT_EQ(isOn ? "Final|Final" : "|", footer(0) + "|" + footer(1));
     }
-    second->undo().Undo(0, 4);
+    // Who let the date follow the day meanwhile means that.
+    for (const bool isOn : { false, true, false }) {
+        EXPECT_EQ(S_OK, run(HeaderFooter, [isOn](QDialog *dialog) {
+            QWidget *slide = dialog->findChild<QTabWidget *>()->currentWidget();
+            find<QCheckBox>(slide, "Date and time")->setChecked(isOn);
+            if (isOn)
+                find<QRadioButton>(slide, "Update automatically")->setChecked(true);
+            find<QPushButton>(dialog, "Apply to All")->click();
+        }));
+    }
+    EXPECT_EQ(S_FALSE, run(HeaderFooter, [](QDialog *dialog) {
+        EXPECT_TRUE(find<QRadioButton>(dialog->findChild<QTabWidget *>()->currentWidget(), "Update automatically")->isChecked());
+        dialog->reject();
+    }));
+    second->undo().Undo(0, 7);
     EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
     EXPECT_EQ(S_FALSE, run(HeaderFooter, [](QDialog *dialog) { dialog->reject(); }));
 
