@@ -85,12 +85,12 @@ static QStringList waysBack(const QString &path)
     return QFileInfo::exists(document) ? ways << document : ways;
 }
 
-/// Until it has been seen for a while.
-static void markTried(const QString &path)
+/// Until it has been seen for a while, or `work` ends.
+static void markTried(const QString &path, const QObject *work)
 {
     constexpr int Settled = 5000; ///< milliseconds
     backup::setTried(path, true);
-    QTimer::singleShot(Settled, qApp, [path] { backup::setTried(path, false); });
+    QTimer::singleShot(Settled, work, [path] { backup::setTried(path, false); });
 }
 
 /// People go on where they were. A backup that can't be read gives way to the one before.
@@ -98,7 +98,8 @@ static void recover(KVApplication *application, const QString &path, bool inFron
 {
     const backup::Place place = backup::placeOf(path);
     zbase::tv_stdptr<KVPresentation> opened;
-    markTried(path);
+    const QObject opening;
+    markTried(path, &opening);
     for (const QString &way : waysBack(path)) {
         VynOpenArgs args;
         args.activate = inFront;
@@ -168,7 +169,7 @@ static bool offer(KVApplication *application, const QVector<CrashRecord> &crashe
             backup::putAside(path);
     }
     if (chosen == AnswerYes)
-        markTried(lost.first()); // now it is painted
+        markTried(lost.first(), qApp); // now it is painted
     return chosen == AnswerYes;
 }
 
