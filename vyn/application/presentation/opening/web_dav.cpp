@@ -272,8 +272,14 @@ void KWebDAVService::finishAll()
         const auto found = std::find_if(services.begin(), services.end(), [](const KWebDAVService *service) { return service->m_isUploading; });
         return found != services.end() ? *found : nullptr;
     };
-    if (const KWebDAVService *first = sending())
-        waitFor(first->sendingTitle(), [sending] { return !sending(); });
+    KWebDAVService *const first = sending();
+    if (first && waitFor(first->sendingTitle(), [sending] { return !sending(); }) != S_OK) {
+        while (KWebDAVService *service = sending()) {
+            service->m_isUploading = false;
+            service->m_isUnsent = true; // people find it among their recent files
+            service->giveUp();
+        }
+    }
     for (const QDeadlineTimer patience(Moment); !all().isEmpty() && !patience.hasExpired(); QThread::msleep(Look)) {
         QCoreApplication::processEvents();
         for (KWebDAVService *service : all()) // outside of the event loop these wait for ever
