@@ -168,16 +168,18 @@ bool DeckReader::readWithRoom(const QStringList &parts, const std::function<void
         letters += source ? source->size() : 0;
     }
     constexpr int MostWithMuch = 100, MostWithSome = 2000;
+    constexpr int64_t MostOfAll = 100000000; // two gigabytes of shapes: a small file may hold the same large page a thousand times
     const int64_t left = kMostSteps - m_budget.taken();
     const int number = left < Much ? m_pagesWithOwnRoom++ : 0;
     const int64_t weight = std::max(std::min(letters / LettersOfStep, Much), letters / LettersOfLargePage);
-    Budget own(std::max({ left, number < MostWithMuch ? Much : number < MostWithSome ? Some : 0, number < MostWithSome ? weight : 0 }));
+    Budget own(std::max({ left, number < MostWithMuch ? Much : number < MostWithSome ? Some : 0, number < MostWithSome && m_stepsOfAll < MostOfAll ? weight : 0 }));
     {
         const Budget::Use measured(&own);
         if (!Budget::take(Page))
             return false;
         readPage();
     }
+    m_stepsOfAll += own.taken();
     const Budget::Use together(&m_budget);
     Budget::take(own.taken());
     return true;

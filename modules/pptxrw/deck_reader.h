@@ -147,6 +147,7 @@ private:
     static constexpr int64_t kMostSteps = 5000000; ///< a hundred and fifty thousand shapes
     Budget m_budget { kMostSteps };
     int m_pagesWithOwnRoom = 0;
+    int64_t m_stepsOfAll = 0; ///< that pages took, also from room of their own
     /// What a stranger's page took isn't missing to people's own behind it: the first of them have room for thousands of shapes, and many more for some
     /// hundred, or as much as their parts weigh. False without any.
     bool readWithRoom(const QStringList &parts, const std::function<void()> &readPage);
