@@ -42,6 +42,7 @@
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/text/marked_text.h"
 #include "vyn/model/design/page_theme.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
@@ -208,7 +209,10 @@ TEST_F(ClipboardTest, formsOfOthersLearnNoPlacesByLinks)
     tv_stdptr<IKDrawingDataMgr> data;
     ASSERT_EQ(S_OK, presentation->coreDocument()->getDrawingDataManager(data.put()));
     drawing::linkFolderOf(data->pictureStore()).setOfStrangers(true);
-    ASSERT_GT(insertHtml(text, 0, "<p><a href=\"mailbox:///home/ann/Mail/Inbox?number=1\">mail</a> <a href=\"file:///home/ann/offer.pdf\">file</a> <a href=\"https://a.b/c\">page</a> <a href=\"www.firm.example\">firm</a></p>"), 0);
+    ASSERT_GT(insertHtml(text, 0, "<p><a href=\"mailbox:///home/ann/Mail/Inbox?number=1\">mail</a> <a href=\"file:///home/ann/offer.pdf\">file</a> <a href=\"imap://ann@mail.firm.example/fetch/Clients\">other mail</a> <a href=\"smb://nas.firm.example/ann/Clients\">folder</a> <a href=\"https://a.b/c\">page</a> <a href=\"www.firm.example\">firm</a></p>"), 0);
+    tv_stdptr<IKHyperlinkMgr> links;
+    ASSERT_EQ(S_OK, presentation->coreDocument()->hyperlinkManager(links.put()));
+    EXPECT_EQ(2, links->GetCount()) << "markup leaves out more";
     const QString markup = htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
     EXPECT_TRUE(markup.contains("https://a.b/c") && markup.contains("\"www.firm.example") && markup.contains("mail") && !markup.contains("ann")) << markup.toStdString();
 }

@@ -35,7 +35,7 @@ using zbase::tv_stdptr;
 static bool mayLeadThere(KTextStreamBase *text, const QString &address)
 {
     static const QRegularExpression known(QStringLiteral("^(https?|ftp|mailto|tel|sms|sip|skype):"), QRegularExpression::CaseInsensitiveOption);
-    return address.contains(known) || meansSite(address) || !isFromStrangers(text->GetTextFrame());
+    return address.contains(known) || (isRelativeLink(address) && meansSite(address)) || !isFromStrangers(text->GetTextFrame());
 }
 
 /// Makes the characters lead to an address.
