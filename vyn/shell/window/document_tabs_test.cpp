@@ -377,6 +377,36 @@ TEST_F(DocumentTabsTest, whatIsOpenFromASlideClosesWithTheWindow)
     EXPECT_FALSE(program->application->hasPresentations());
 }
 
+// It can't go back into its slide, so the words in it would be nowhere.
+TEST_F(DocumentTabsTest, whatWasReadInPartFromASlideOutlivesItsContainer)
+{
+    const QString path = program->file("inner.pptx");
+    ASSERT_EQ(S_OK, second->writeCopy(path, FormatPptx));
+    QFile whole(path);
+    ASSERT_TRUE(whole.open(QFile::ReadOnly));
+    const QByteArray damaged = whole.readAll().chopped(100), page = "<html><body>A form</body></html>";
+    for (const QByteArray &bytes : { damaged, page }) {
+        KVPresentation *container = program->addPresentation();
+        container->ensureFirstSlide();
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size());
+        file.close();
+        zbase::tv_stdptr<vynoldapi::Shape> object;
+        ASSERT_EQ(S_OK, shapesOf(container)->AddOLEObject(0, 0, 720, 540, nullptr, zbase::tv_bstr(path).get(), oldapi::zavFalse, nullptr, 0, nullptr, oldapi::zavFalse, object.put()));
+        ASSERT_EQ(S_OK, OpenedObjects::get().open(container, getCoreShapeOfApiShape(object.get())));
+        KVPresentations *all = program->application->presentations();
+        const zbase::tv_stdptr<KVPresentation> inner(all->presentationAt(all->GetCount() - 1));
+        ASSERT_NE(inner.get(), container);
+        edit(inner.get());
+        container->Close(VARIANT_FALSE);
+        QCoreApplication::processEvents();
+        ASSERT_TRUE(inner->coreDocument()) << bytes.left(6).constData();
+        prepareTestAnswers({ int(AnswerCancel) });
+        EXPECT_NE(S_OK, inner->Close(VARIANT_TRUE)) << "nobody was asked";
+        inner->Close(VARIANT_FALSE);
+    }
+}
+
 // It went on without a window, and nobody could save it any more.
 TEST_F(DocumentTabsTest, documentsThatAListenerKeepsKeepTheirWindow)
 {
