@@ -73,7 +73,7 @@ Asker Asker::of(IKDocument *document)
     }
     // What it was made from counts while it has no file.
     for (; presentation && presentation->coreDocument(); presentation = KAxVynServer::containerOf(presentation)) {
-        const QString from = presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin;
+        const QString from = presentation->saving().source();
         asker.m_mayHaveMacros = asker.m_mayHaveMacros && (from.isEmpty() || runsMacros(from));
         asker.m_path = presentation->fullPath();
         asker.m_life = presentation->coreDocument()->identity();

@@ -110,8 +110,8 @@ static QString nameFromTitles(ISlide *slide)
 /// What people would type: the title of the talk.
 static QString defaultFileNameFromDocument(KVPresentation *presentation)
 {
-    if (presentation->hasFile() || !presentation->saving().origin.isEmpty())
-        return QFileInfo(presentation->hasFile() ? presentation->fullPath() : presentation->saving().origin).completeBaseName();
+    if (const QString source = presentation->saving().source(); !source.isEmpty())
+        return QFileInfo(source).completeBaseName();
     ISlide *first = presentation->coreDocument()->slides()->item(0);
     const QString name = first ? nameFromTitles(first) : QString();
     return name.isEmpty() ? presentation->fullPath() : name;
@@ -271,17 +271,16 @@ public:
         // The file of an embedded one lies where nobody finds it.
         // And who may not write there shouldn't be sent there again.
         // One that was renamed is found from the folder above.
-        QString own = QFileInfo(presentation->fullPath()).path();
+        const QString source = presentation->saving().source();
+        QString own = QFileInfo(source).path();
         while (QDir::isAbsolutePath(own) && !QFileInfo::exists(own))
             own = QFileInfo(own).path();
         // Nor should anything be left among temporary files, where mail programs put what they open, or below a disk that comes back.
         // Nor is a copy of what lies on a server people's own.
         const bool isCopy = own.startsWith(zrt::dirs::userData() + QLatin1Char('/'));
-        if (presentation->hasFile() && !isCopy && !KAxVynServer::isServedFile(presentation->fullPath()) && QFileInfo(own).isWritable() && !isTemporary(own)
+        if (!source.isEmpty() && !isCopy && !KAxVynServer::isServedFile(source) && QFileInfo(own).isWritable() && !isTemporary(own)
             && !presentation->fileLock().file().isDiskGone(own))
             return own;
-        if (const QString &origin = presentation->saving().origin; !origin.isEmpty())
-            return QFileInfo(origin).path();
         const QString usual = usualFolder(presentation->application());
         if (usual != s_usual)
             s_last.clear();

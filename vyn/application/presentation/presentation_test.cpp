@@ -269,6 +269,28 @@ TEST(Presentations, FoldersThatTakeNothingAreNotProposedAgain)
     EXPECT_EQ(usual, folderOfCopies(program.addPresentation()));
 }
 
+TEST(Presentations, AnswersToMailedFilesAreNotProposedAmongTemporaryOnes)
+{
+    TestProgram program;
+    KVPresentation *made = program.addPresentation();
+    const QString usual = folderOfCopies(made), folder = program.file("mail"), path = folder + QStringLiteral("/form.pptx");
+    ASSERT_TRUE(QDir().mkpath(folder));
+    ASSERT_EQ(S_OK, saveAs(made, path));
+    made->Close(VARIANT_FALSE);
+    const QByteArray whole = read(path);
+    for (const QByteArray &bytes : { whole, whole.chopped(100), QByteArray("<html><body>A form</body></html>") }) { // as it is, damaged, converted
+        write(path, bytes);
+        KVPresentation *form = program.open(path);
+        ASSERT_TRUE(form);
+        EXPECT_EQ(usual, folderOfCopies(form));
+        {
+            const HomeOfPeople home;
+            EXPECT_EQ(folder, folderOfCopies(form));
+        }
+        form->Close(VARIANT_FALSE);
+    }
+}
+
 TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
 {
     TestProgram program;

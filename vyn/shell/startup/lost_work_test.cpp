@@ -69,6 +69,7 @@ TEST(LostWork, whatWasPutOffIsOfferedBesideWhatWasLostLater)
     ASSERT_EQ(2u, all->GetCount());
     EXPECT_EQ(document, all->presentationAt(0)->fullPath()) << "the latest keeps its file";
     EXPECT_EQ(S_OK, all->presentationAt(0)->Save());
+    const HomeOfPeople home;
     saveByUser(all->presentationAt(1));
     EXPECT_EQ("plan (2)", program.shell.asked);
 }

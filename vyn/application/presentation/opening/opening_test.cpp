@@ -135,7 +135,10 @@ TEST(DamagedFiles, leadToTheirCopiesOrToAnotherName)
     KVPresentation *rest = program.open(path);
     ASSERT_TRUE(rest);
     EXPECT_EQ(1u, rest->notices().all().count(KPresentationNotices::Damaged));
-    saveByUser(rest);
+    {
+        const HomeOfPeople home;
+        saveByUser(rest);
+    }
     EXPECT_EQ("talk (2)", program.shell.asked);
     EXPECT_EQ(whole - 100, QFileInfo(path).size());
     rest->Close(VARIANT_FALSE);

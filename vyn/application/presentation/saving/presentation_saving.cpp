@@ -181,6 +181,11 @@ KPresentationSaving::KPresentationSaving(KVPresentation *presentation)
 
 KPresentationSaving::~KPresentationSaving() = default;
 
+QString KPresentationSaving::source() const
+{
+    return m_presentation->hasFile() ? m_presentation->fullPath() : origin;
+}
+
 HRESULT KPresentationSaving::mayWrite(const QString &path) const
 {
     // Folders of embedded presentations go with their slides.

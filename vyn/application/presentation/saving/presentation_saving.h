@@ -45,6 +45,8 @@ public:
     HRESULT mayWrite(const QString &path) const;
     /// The same for people, who are told why not.
     bool maySaveTo(const QString &path) const;
+    /// The file that holds the presentation, or else the one that it was read from; empty: none.
+    QString source() const;
 
     FormerLinks formerLinks;
     QString origin; ///< the file that it was read from, where it must not be saved to; empty: none

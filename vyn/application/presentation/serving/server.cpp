@@ -5,6 +5,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/presentation.h"
@@ -67,7 +68,7 @@ QStringList KAxVynServer::filesIn(KVPresentation *container)
 
 zbase::tv_stdptr<IKDocumentPasswords> KAxVynServer::lockAround(KVPresentation *served)
 {
-    KVPresentation *outer = outermostAround(served->fullPath());
+    KVPresentation *outer = outermostAround(served->saving().source()); // also of what could only be read in part
     const auto passwords = passwordsOf(outer ? outer->coreDocument() : nullptr);
     return passwords && !passwords->openPassword().isEmpty() ? passwords : nullptr;
 }

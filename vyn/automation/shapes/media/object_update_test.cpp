@@ -628,6 +628,22 @@ TEST_F(ObjectUpdate, whatIsOpenInALockedPresentationLeavesNoOpenCopy)
     EXPECT_EQ(QStringLiteral("its own"), passwords->openPassword());
 }
 
+TEST_F(ObjectUpdate, whatWasReadInPartFromALockedPresentationLeavesNoOpenCopyEither)
+{
+    const QString path = deck(false);
+    write(path, read(path).chopped(100));
+    drawing::AbstractShape *object = add(path, false);
+    passwordsOf(presentation->coreDocument())->setOpenPassword(QStringLiteral("secret"));
+    zbase::tv_stdptr<KVPresentation> inner;
+    ASSERT_EQ(S_OK, OpenedObjects::get().openUnseen(presentation, object, inner.put()));
+    ASSERT_FALSE(inner->hasFile());
+    cover(inner.get());
+    ASSERT_EQ(S_OK, inner->autoSave().backUp());
+    const auto copies = backup::findAll(program.application->autoRecoverFolder());
+    ASSERT_EQ(1, copies.size());
+    EXPECT_FALSE(read(copies[0].path).startsWith("PK"));
+}
+
 TEST_F(ObjectUpdate, noPictureOfWhatIsOpenInAPresentationStaysBehind)
 {
     const QString path = program.file("Budget.pptx");
