@@ -14,6 +14,7 @@
 #include "vyn/model/document/presentation_operations.h"
 
 #include <QBuffer>
+#include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
@@ -115,11 +116,18 @@ public:
         const auto presentation = zbase::queryInterface<IPresentation>(document);
         if (!presentation)
             return E_INVALIDARG;
-        if (!page->slides.empty())
-            return fillSome(document, std::numeric_limits<double>::infinity());
+        if (!page->slides.empty()) {
+            const HRESULT hr = fillSome(document, std::numeric_limits<double>::infinity());
+            if (const size_t missing = page->slides.size() - page->filled; SUCCEEDED(hr) && missing)
+                tellDamage({ QCoreApplication::translate("zav_markup", "It holds more than can be shown. The last %1 slides are missing.").arg(missing) }, {}, host);
+            return hr;
+        }
         KVariant mayAsk;
         const bool isAsked = host && host->onEvent(IKFilterEventNotify::MayAsk, 0, &mayAsk) == S_OK && mayAsk.boolVal;
-        return fillSlides(*page, presentation.get(), isAsked ? picturesBeside(*page) : QStringList());
+        const HRESULT hr = fillSlides(*page, presentation.get(), isAsked ? picturesBeside(*page) : QStringList());
+        if (hr == S_FALSE)
+            tellDamage({ QCoreApplication::translate("zav_markup", "It holds more than can be shown. Its end is missing.") }, {}, host);
+        return FAILED(hr) ? hr : S_OK;
     }
     std::unique_ptr<WebPage> page;
 };

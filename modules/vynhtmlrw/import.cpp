@@ -43,13 +43,19 @@ namespace vynhtmlrw {
 namespace {
 
 constexpr double kMargin = 36 * EmuPerPoint;
+constexpr int MostSlides = 2000;
+constexpr size_t MostOnSlide = 32; ///< paragraphs: no slide has room for more
 
-/// Listings are one paragraph of many lines, which slides could not share.
+/// Listings are one paragraph of many lines, which slides could not share. What comes behind the last slide stays out: a small file may hold millions of
+/// empty lines.
 std::vector<HtmlParagraph> withoutLongOnes(const std::vector<HtmlParagraph> &paragraphs)
 {
     constexpr int Most = 8;
     std::vector<HtmlParagraph> all;
+    const auto isTooMuch = [&all] { return all.size() > MostSlides * MostOnSlide; };
     for (const HtmlParagraph &paragraph : paragraphs) {
+        if (isTooMuch())
+            break;
         const int breaks = std::accumulate(paragraph.runs.begin(), paragraph.runs.end(), 0,
             [](int sum, const HtmlRun &run) { return sum + run.text.count(QChar(TxLineBreak)); });
         all.push_back(paragraph);
@@ -57,15 +63,15 @@ std::vector<HtmlParagraph> withoutLongOnes(const std::vector<HtmlParagraph> &par
             continue;
         all.back().runs.clear();
         for (const HtmlRun &run : paragraph.runs) {
-            const QStringList lines = run.text.split(QChar(TxLineBreak));
-            for (int i = 0; i < lines.size(); ++i) {
-                if (i) {
+            for (int start = 0, end = 0; end >= 0 && !isTooMuch(); start = end + 1) {
+                if (start) {
                     all.push_back(all.back());
                     all.back().runs.clear();
                     if (paragraph.list != HtmlParagraph::NoList)
                         all.back().list = HtmlParagraph::Continued;
                 }
-                all.back().runs.push_back({ lines[i], run.font });
+                end = run.text.indexOf(QChar(TxLineBreak), start);
+                all.back().runs.push_back({ run.text.mid(start, end < 0 ? -1 : end - start), run.font });
             }
         }
     }
@@ -101,8 +107,8 @@ public:
 
     void put(const HtmlPiece &piece)
     {
-        if (!m_slide)
-            begin();
+        if (isFull())
+            return;
         if (piece.kind == HtmlPiece::Text)
             putText(piece.paragraphs);
         else if (piece.kind == HtmlPiece::Table)
@@ -112,20 +118,21 @@ public:
     }
     void begin()
     {
-        constexpr int Most = 2000;
         int count = 0;
         m_presentation->slides()->getCount(&count);
         tv_stdptr<ISlide> slide;
-        if (count < Most && SUCCEEDED(newSlide(m_presentation, count, vyLayoutBlank, slide.put())))
-            m_slide = slide->getShapeTree();
+        const bool isAdded = count < MostSlides && SUCCEEDED(newSlide(m_presentation, count, vyLayoutBlank, slide.put()));
+        m_slide = isAdded ? slide->getShapeTree() : nullptr;
         m_top = kMargin;
     }
+    /// What comes now, or came last, is missing.
+    bool isFull() const { return !m_slide; }
 
     /// A slide again, from edge to edge.
     void put(const SavedSlide &saved)
     {
         begin();
-        if (!m_slide)
+        if (isFull())
             return;
         tv_stdptr<IKDrawingDataMgr> pictures;
         tv_stdptr<IKBlipAtom> atom;
@@ -141,7 +148,8 @@ public:
 private:
     double room() const { return m_size.height() - 2 * kMargin; }
 
-    void place(AbstractShape *shape)
+    /// False: there was no slide left for it, and it is gone.
+    bool place(AbstractShape *shape)
     {
         QSizeF size = shape->extents();
         const QSizeF most(m_size.width() - 2 * kMargin, room());
@@ -152,14 +160,15 @@ private:
         if (m_top > kMargin && m_top + size.height() > m_size.height() - kMargin) {
             VynShapeTree *const full = m_slide;
             begin();
-            if (m_slide != full) {
-                const ObjectRef<AbstractShape> held(shape);
-                full->removeChild(shape);
-                m_slide->addChild(shape);
-            }
+            const ObjectRef<AbstractShape> held(shape);
+            full->removeChild(shape);
+            if (isFull())
+                return false;
+            m_slide->addChild(shape);
         }
         shape->setOffset({ kMargin, m_top });
         m_top += size.height();
+        return true;
     }
 
     AbstractShape *make(const HtmlPiece &piece) { return piece.kind == HtmlPiece::Table ? addTable(m_slide, cellsOf(piece, HtmlLook::Own)) : picture(piece); }
@@ -183,10 +192,9 @@ private:
     /// As many paragraphs as fit on each slide.
     void putText(std::vector<HtmlParagraph> paragraphs)
     {
-        constexpr size_t Most = 32; // no slide has room for more
         paragraphs = withoutLongOnes(paragraphs);
         normaliseHtmlFontSizes(&paragraphs);
-        for (size_t done = 0, count = Most; done < paragraphs.size();) {
+        for (size_t done = 0, count = MostOnSlide; done < paragraphs.size() && !isFull();) {
             count = std::min(count, paragraphs.size() - done);
             const auto first = paragraphs.begin() + long(done);
             AbstractShape *const box = textBox({ first, first + long(count) });
@@ -204,7 +212,7 @@ private:
             }
             place(box);
             done += count;
-            count = Most;
+            count = MostOnSlide;
         }
     }
 
@@ -218,7 +226,7 @@ private:
         const int headings = *(std::upper_bound(cuts.begin(), cuts.end() - 1, table.headingRows) - 1);
         const size_t end = cuts.size() - 1;
         const auto sharedBy = [end](size_t first, size_t slides) { return first + (end - first + slides - 1) / slides; };
-        for (size_t from = 0, to = 0; from < end; from = to) {
+        for (size_t from = 0, to = 0; from < end && !isFull(); from = to) {
             to = sharedBy(from, (end - from + Most - 1) / Most);
             double space = room();
             int repeated = cuts[from] >= headings && from > 0 ? headings : 0;
@@ -233,8 +241,8 @@ private:
                 const bool isSingle = to - from == 1, fits = height <= (isSingle ? room() : space);
                 isDone = fits || isSingle;
                 if (fits) {
-                    place(shape);
-                    placeOverCells(part, shape, [this](const HtmlPiece &inner) { return make(inner); });
+                    if (place(shape))
+                        placeOverCells(part, shape, [this](const HtmlPiece &inner) { return make(inner); });
                     continue;
                 }
                 m_slide->removeChild(shape);
@@ -323,7 +331,7 @@ private:
     const QStringList m_beside;
     IPresentation *const m_presentation;
     QSizeF m_size; ///< EMU, as all here
-    VynShapeTree *m_slide = nullptr;
+    VynShapeTree *m_slide = nullptr; ///< null: no more can be added
     double m_top = 0;
 };
 
@@ -372,9 +380,9 @@ HRESULT fillSavedSlides(WebPage *page, IPresentation *presentation, double secon
         fitSlides(*page, presentation);
     Slides slides(page->contents, presentation);
     do
-        slides.put(page->slides[page->filled++]);
-    while (page->filled < page->slides.size() && time.elapsed() < seconds * 1000);
-    return page->filled < page->slides.size() ? S_FALSE : S_OK;
+        slides.put(page->slides[page->filled]);
+    while (!slides.isFull() && ++page->filled < page->slides.size() && time.elapsed() < seconds * 1000);
+    return !slides.isFull() && page->filled < page->slides.size() ? S_FALSE : S_OK;
 }
 
 static void addFilesToAskFor(const KImportHtml &page, const std::vector<HtmlPiece> &pieces, QStringList *files)
@@ -406,7 +414,7 @@ HRESULT fillSlides(const WebPage &page, IPresentation *presentation, const QStri
     slides.begin();
     for (const HtmlPiece &piece : page.contents.pieces())
         slides.put(piece);
-    return S_OK;
+    return slides.isFull() || page.contents.isCut() ? S_FALSE : S_OK;
 }
 
 }

@@ -24,12 +24,12 @@ struct WebPage {
 /// The page in a file of that name, with the pictures that came in the same file. Null when the file is no web page.
 std::unique_ptr<WebPage> readWebPage(const QString &path, const QByteArray &bytes);
 
-/// The slides again that were saved, for about so many seconds; S_FALSE when there are more.
+/// The slides again that were saved, for about so many seconds; S_FALSE when there are more. Those that aren't filled in the end are too many.
 HRESULT fillSavedSlides(WebPage *page, IPresentation *presentation, double seconds);
 /// Its writer may have guessed what people have, and whoever gets the slides would learn which of that is there: so people let these files come along, or
 /// nothing shows that the page named them.
 QStringList picturesBeside(const WebPage &page);
-/// Texts, tables and pictures below each other; what doesn't fit begins a new slide.
+/// Texts, tables and pictures below each other; what doesn't fit begins a new slide. S_FALSE when the end is missing, as it is too much.
 HRESULT fillSlides(const WebPage &page, IPresentation *presentation, const QStringList &beside = {});
 
 }

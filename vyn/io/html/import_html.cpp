@@ -424,10 +424,12 @@ public:
             }
             node = node->next;
         }
+        m_isCut = node;
         endParagraph();
     }
 
     bool isClearerThanPlain() const { return m_isClearer; }
+    bool isCut() const { return m_isCut; }
 
 private:
     void close(const xmlNode *node, size_t *deeper)
@@ -1024,7 +1026,7 @@ private:
     };
     std::array<List, TxMaxLevel + 1> m_lists; ///< whose signs were written, by level
     bool m_endsInBlank = true, m_startsItem = false, m_startsPre = false;
-    bool m_isClearer = false; ///< as in KImportHtml
+    bool m_isClearer = false, m_isCut = false; ///< as in KImportHtml
     size_t m_paragraphs = 0, m_elements = 0;
 };
 
@@ -1096,6 +1098,7 @@ KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
         Walker walker(sheet, m_base, wanted, &m_pieces);
         walker.walk(root, style);
         m_isClearer = walker.isClearerThanPlain();
+        m_isCut = walker.isCut() || std::any_of(m_pieces.begin(), m_pieces.end(), [](const HtmlPiece &piece) { return piece.table && piece.table->isCut; });
     }
     // Breaks between tables, and those that browsers add at the end, make no text of their own.
     const auto isEmpty = [](const HtmlPiece &piece) {

@@ -68,6 +68,8 @@ public:
     void completeFrom(KImportHtml other);
     /// Plain text from browsers has formulas and prices twice, and no marks in boxes.
     bool isClearerThanPlain() const { return m_isClearer; }
+    /// There was more than is read of any page.
+    bool isCut() const { return m_isCut; }
     /// Null for what isn't there, lies on the web or outside of the page's folder. `size` gets points.
     zbase::ByteSourcePtr importImage(const HtmlPiece &piece, QSizeF *size = nullptr) const;
     /// Of a picture that lies beside the page, but perhaps never came with it; empty for others.
@@ -78,7 +80,7 @@ public:
 private:
     std::vector<HtmlPiece> m_pieces;
     const QUrl m_base;
-    bool m_isClearer = false;
+    bool m_isClearer = false, m_isCut = false;
 };
 
 /// As part of the caller's step. Answers how many characters came in; negative: none could.

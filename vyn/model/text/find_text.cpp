@@ -277,7 +277,8 @@ AbstractTextStream *textBefore(ISlideBase *page, const AbstractTextStream *begun
     AbstractTextStream *found = nullptr;
     int index = 0;
     if (auto *slide = dynamic_cast<ISlide *>(page); slide && SUCCEEDED(slides->indexOf(slide, &index))) {
-        while (!found && index-- > 0) { // mostly the next one says something: nobody needs a list of all
+        constexpr int Farthest = 20; // mostly the next one says something. Each new text of an endless album would look through all.
+        for (const int first = std::max(0, index - Farthest); !found && index-- > first;) {
             found = firstText(slides->item(index)->getNotesPage(), begun);
             found = found ? found : firstText(slides->item(index), begun);
         }

@@ -491,6 +491,17 @@ TEST(WebPages, openAsSlides)
     opened->coreDocument()->slides()->getCount(&count);
     EXPECT_GT(count, 3);
     EXPECT_LT(count, 12);
+
+    // One without end fills the slides that there may be, and people hear that it went on.
+    listing.open(QIODevice::WriteOnly);
+    listing.write("<pre>" + QByteArray("x\n").repeated(100000) + "</pre>");
+    listing.close();
+    opened = program.open(listing.fileName());
+    ASSERT_TRUE(opened);
+    opened->coreDocument()->slides()->getCount(&count);
+    EXPECT_EQ(2000, count);
+    EXPECT_EQ(1, opened->coreDocument()->slides()->item(count - 1)->getShapeTree()->childCount());
+    EXPECT_EQ(1u, opened->notices().all().count(KPresentationNotices::Damaged));
 }
 
 // Where converters can't be shut in, this question is all that stands before them.
