@@ -233,8 +233,10 @@ private:
         RichParagraph paragraph = m_group.paragraph;
         paragraph.styleName = m_styles.value(m_group.style);
         paragraph.runs = std::exchange(m_runs, {});
-        if (paragraph.runs.empty())
+        if (paragraph.runs.empty()) {
             paragraph.runs.push_back({ {}, styleOf(m_group.look), {} }); // empty lines are as high as their letters would be
+            ++m_pieces;
+        }
         paragraph.sign = std::exchange(m_sign, {}).trimmed();
         if (!m_around)
             paragraph.notes = std::exchange(m_notes, {});

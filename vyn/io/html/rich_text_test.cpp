@@ -51,6 +51,11 @@ TEST(RichText, formatsComeAlong)
         EXPECT_EQ(shown(one.rich).toStdString(), one.shown) << one.rich;
 }
 
+TEST(RichText, endlessEmptyLinesEnd)
+{
+    EXPECT_GT(200000u, readRichText("{\\rtf1 " + QByteArray("\\par").repeated(400000) + '}').size());
+}
+
 TEST(RichText, numbersComeFromTheDocumentBeside)
 {
     const QByteArray document = "<o><list-style name='L'><list-level-style-bullet level='1'/><list-level-style-number level='2' num-format='a' num-suffix=')' start-value='3'/></list-style>"

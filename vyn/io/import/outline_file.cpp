@@ -82,7 +82,8 @@ Lines readPlainText(const QByteArray &bytes)
     const QString text = textFromUnknownPage(bytes);
     // Damaged files and those of other kinds hold signs that nobody types.
     const auto isTyped = [](QChar c) { return c >= QLatin1Char(' ') || (c >= QLatin1Char('\t') && c <= QLatin1Char('\r')); };
-    if (!std::all_of(text.begin(), text.end(), isTyped) || text.count(QLatin1Char('\n')) + text.count(QLatin1Char('\r')) > 2 * MostLines)
+    const auto endsLine = [](QChar c) { return c == QLatin1Char('\n') || c == QLatin1Char('\r') || c == QLatin1Char('\f'); };
+    if (!std::all_of(text.begin(), text.end(), isTyped) || std::count_if(text.begin(), text.end(), endsLine) > 2 * MostLines)
         return {};
     Lines lines;
     for (const QString &line : text.split(QRegularExpression(QStringLiteral("[\r\n\f]+")))) {
