@@ -31,6 +31,8 @@ constexpr int kCrashSignals[] = { SIGSEGV, SIGABRT, SIGFPE, SIGILL, SIGBUS, Stop
 
 std::atomic<void (*)()> s_rescue { nullptr };
 ucontext_t s_rescuer; ///< with a stack of its own: that of the handler is small, the crashed one may be full
+constexpr size_t Reserve = 256 << 20;
+void *s_reserve = MAP_FAILED; ///< for the copy of a program that ran out of memory; takes none while nobody writes there
 
 /// The copy of the process has only this thread. What others held stays locked for ever, so its time is limited.
 void rescue()
@@ -45,6 +47,8 @@ void rescue()
         ::sigfillset(&all);
         ::sigprocmask(SIG_UNBLOCK, &all, nullptr);
         ::alarm(Patience);
+        if (s_reserve != MAP_FAILED)
+            ::munmap(s_reserve, Reserve);
         ::setcontext(&s_rescuer);
     }
     while (copy > 0 && ::waitpid(copy, nullptr, 0) < 0 && errno == EINTR) { }
@@ -215,6 +219,7 @@ void setCrashRescue(void (*rescue)())
         void *stack = ::mmap(nullptr, StackSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_STACK | MAP_NORESERVE, -1, 0);
         if (stack == MAP_FAILED || ::getcontext(&s_rescuer) != 0)
             return;
+        s_reserve = ::mmap(nullptr, Reserve, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
         s_rescuer.uc_stack.ss_sp = stack;
         s_rescuer.uc_stack.ss_size = StackSize;
         ::makecontext(&s_rescuer, [] {

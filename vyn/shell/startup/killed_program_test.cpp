@@ -1,6 +1,7 @@
 // What is left when the program is killed while people work: at most the last half minute may be missing.
 #include "core/app/dialog/message_box.h"
 #include "core/base/module_loader.h"
+#include "core/runtime/exec_guard.h"
 #include "vyn/api/interfaces/api_entry.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/application/application.h"
@@ -30,11 +31,31 @@
 #include <QTimer>
 
 #include <cstdio>
+#include <cstdlib>
+#include <exception>
 #include <random>
+
+#include <sys/resource.h>
+#include <unistd.h>
 
 static constexpr int Second = 20; ///< milliseconds, so that half a minute is soon over
 
 static constexpr int LettersOfStuck = 20;
+
+/// Down to the last bytes, as when a stranger's file wants too much.
+static void useUpMemory()
+{
+    QFile pages(QStringLiteral("/proc/self/statm"));
+    pages.open(QFile::ReadOnly);
+    const rlim_t most = pages.readAll().split(' ')[0].toULongLong() * rlim_t(::getpagesize()) + (64 << 20);
+    const rlimit limit { most, most };
+    ::setrlimit(RLIMIT_AS, &limit);
+    static void *volatile piece;
+    for (size_t size = 1 << 20; size > 8; size /= 2) {
+        while ((piece = std::malloc(size))) { }
+    }
+    std::terminate();
+}
 
 static void say(int letters)
 {
@@ -75,6 +96,13 @@ TEST_F(WindowTest, DISABLED_worksUntilItIsKilled)
         zbase::tv_stdptr<IUnknown> application;
         program->application->QueryInterface(iidOf<IUnknown>(), application.putVoid());
         module.resolve<VynRunScriptFunction>("VynRunScript")(application.get(), path, {});
+    }
+    if (place == QLatin1String("memory")) {
+        while (letters < LettersOfStuck)
+            pane->OnWideChar('x'), say(++letters);
+        InitUseErrorReport();
+        const CrashRescue rescue;
+        useUpMemory();
     }
     if (place == QLatin1String("stuck")) {
         while (letters < LettersOfStuck)
@@ -171,6 +199,16 @@ TEST(KilledProgram, losesTheLastHalfMinuteAtMost)
             killWhileItWorks(place, 15000, &safe, &found);
         EXPECT_GE(found, safe);
     }
+}
+
+TEST(KilledProgram, losesNothingWhenItRunsOutOfMemory)
+{
+    const QTemporaryDir folder, temporary;
+    QProcess program;
+    startWork(&program, "memory", folder.path(), temporary.path());
+    ASSERT_TRUE(program.waitForFinished(300000));
+    EXPECT_EQ(QProcess::CrashExit, program.exitStatus());
+    EXPECT_EQ(LettersOfStuck, lettersIn(backup::findLost(folder.path()))) << program.readAllStandardError().toStdString();
 }
 
 TEST(KilledProgram, whoStopsOneThatHangsLosesNothing)
