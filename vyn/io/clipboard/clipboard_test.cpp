@@ -644,6 +644,7 @@ TEST_F(ClipboardTest, bringsBooksButNoMillionLines)
     const struct { const char *name; QString text; bool isHtml, isWhole; } cases[] = {
         { "book", (line + '\n').repeated(20000), false, true },
         { "lines", QStringLiteral("a\n").repeated(500000), false, false },
+        { "empty lines", QStringLiteral("<pre>") + QStringLiteral("\n").repeated(500000), true, false },
         { "smileys", smiley.repeated(50000), false, false },
         { "page", QStringLiteral("<p>") + smiley.repeated(9000) + QStringLiteral("<p>a").repeated(9), true, false },
         { "coloured words", QStringLiteral("<b>a</b>b").repeated(100000), true, false },
