@@ -11,12 +11,24 @@
 
 #include <QSet>
 
+#include <new>
+
 using zbase::tv_stdptr;
 
 template <class Entry> static Entry *entryOf(const char *owner, const char *name)
 {
     KModule module(QString::fromUtf8(owner));
     return module.load() ? module.resolve<Entry>(name) : nullptr;
+}
+
+/// A file may want more than there is. It can't be opened then, but all others stay open.
+template <class Work> static HRESULT whileMemoryLasts(const Work &work)
+{
+    try {
+        return work();
+    } catch (const std::bad_alloc &) {
+        return E_OUTOFMEMORY;
+    }
 }
 
 static FilterPrepare *readerIn(const FileType &type)
@@ -72,8 +84,7 @@ PreparedFile KVynFilterService::prepare(const std::vector<FilterReader> &readers
     const ReadContents read(!path.isEmpty() && mayComeFromOthers(path) ? path : QString());
     for (const FilterReader &reader : readers) {
         PreparedFile file { NotHandled, reader.type->filterId, {} };
-        file.result = reader.prepare(
-            file.filterId, notifier, const_cast<tagFILTERMEDIUM *>(medium), work, file.content.put());
+        file.result = whileMemoryLasts([&] { return reader.prepare(file.filterId, notifier, const_cast<tagFILTERMEDIUM *>(medium), work, file.content.put()); });
         if (!read.path().isEmpty())
             file.contents = read.digest();
         if (file.result != NotHandled)
@@ -84,7 +95,7 @@ PreparedFile KVynFilterService::prepare(const std::vector<FilterReader> &readers
 
 HRESULT PreparedFile::fillSome(IUnknown *document, double seconds) const
 {
-    return result == S_OK ? content->fillSome(document, seconds) : result;
+    return result == S_OK ? whileMemoryLasts([&] { return content->fillSome(document, seconds); }) : result;
 }
 
 HRESULT PreparedFile::fill(IUnknown *document, IKFilterEventNotify *notifier) const
@@ -94,7 +105,7 @@ HRESULT PreparedFile::fill(IUnknown *document, IKFilterEventNotify *notifier) co
     const FileType *type = fileTypeById(filterId);
     const KExceptExecScope running("load", type ? type->extension : "");
     const PerfProxy::KEnvState measured("Load");
-    return content->fill(document, notifier);
+    return whileMemoryLasts([&] { return content->fill(document, notifier); });
 }
 
 HRESULT KVynFilterService::load(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, IUnknown *document)

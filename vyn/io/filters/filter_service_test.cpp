@@ -1,12 +1,16 @@
 #include "vyn/io/filters/filter_service.h"
 
+#include "core/base/com_object.h"
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
 #include "core/base/ptr.h"
+#include "vyn/io/filters/file_types.h"
 
 #include <gtest/gtest.h>
 
 #include <QStringList>
+
+#include <new>
 
 static QStringList s_asked;
 static HRESULT s_binary, s_xml;
@@ -52,4 +56,19 @@ TEST(FilterService, asksWhomTheNameSpeaksForAndThenTheOthers)
     }
     zbase::registerBuiltinModule(QStringLiteral("pptreader"), {});
     zbase::registerBuiltinModule(QStringLiteral("pptxrw"), {});
+}
+
+TEST(FilterService, filesThatWantTooMuchMemoryEndNothingElse)
+{
+    struct Endless final : zbase::KUnknown<IKPrepared> {
+        HRESULT fillSome(IUnknown *, double) override { throw std::bad_alloc(); }
+        HRESULT fill(IUnknown *, IKFilterEventNotify *) override { throw std::bad_alloc(); }
+    };
+    const PreparedFile file { S_OK, 0, zbase::adoptPtr<IKPrepared>(new Endless) };
+    EXPECT_EQ(E_OUTOFMEMORY, file.fillSome(nullptr, 1));
+    EXPECT_EQ(E_OUTOFMEMORY, file.fill(nullptr, nullptr));
+    const FileType *type = &fileTypes().front();
+    const FilterReader reader { type, [](uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *, IBreakIO *, IKPrepared **) -> HRESULT { throw std::bad_alloc(); }, nullptr };
+    const tagFILTERMEDIUM medium;
+    EXPECT_EQ(E_OUTOFMEMORY, KVynFilterService::prepare({ reader }, &medium, nullptr, nullptr).result);
 }

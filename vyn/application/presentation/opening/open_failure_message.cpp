@@ -40,6 +40,8 @@ const NamedText *textFor(HRESULT why, bool hasPath)
     case DiskFull:
     case STG_E_MEDIUMFULL:
         return &mediumFull;
+    case E_OUTOFMEMORY: // else its file would be told to be no presentation
+        return &GeneralFailure;
     case STG_E_ACCESSDENIED:
     case PrivilegeMissing:
         return &noAccess;
