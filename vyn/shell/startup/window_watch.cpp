@@ -10,6 +10,7 @@
 #include <chrono>
 #include <vector>
 
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -103,6 +104,7 @@ void WindowWatch::stopProgram()
 
 int WindowWatch::ask(int argc, char **argv)
 {
+    ::prctl(PR_SET_PDEATHSIG, SIGKILL); // nobody can answer for a program that has gone
     qunsetenv("SESSION_MANAGER"); // it is no program to be started again at the next login
     KApplication application(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"));
     const auto tr = [](const char *text) { return QCoreApplication::translate("vyn_vynuil", text); };
