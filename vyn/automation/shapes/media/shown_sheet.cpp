@@ -17,18 +17,17 @@ namespace {
 
 /// Three slides wide and one and a half high: of longer lists nobody could read a letter there. What is wider is made smaller, so that no column is lost.
 constexpr char kWidth[] = "1000mm", kHeight[] = "250mm";
-constexpr int64_t kLongest = 100 << 20;
+constexpr int64_t kLongest = 100 << 20, kLongestBook = 10 << 20; ///< the list of sheets and names, which takes much more room once it is parsed
+const QString kBook = QStringLiteral("xl/workbook.xml");
 
 QByteArray partOf(const opc::ZipArchive &archive, const QString &name)
 {
     const auto &all = archive.entries();
     const auto found = std::find_if(all.begin(), all.end(), [&name](const opc::ZipEntry &entry) { return entry.name == name; });
-    return found == all.end() || found->unpacked > kLongest ? QByteArray() : archive.read(*found, kLongest);
+    return found == all.end() || found->unpacked > (name == kBook ? kLongestBook : kLongest) ? QByteArray() : archive.read(*found, kLongest);
 }
 
 // ---- Workbooks
-
-const QString kBook = QStringLiteral("xl/workbook.xml");
 
 /// What a link names: 'Plan 2026'!R1C1:R5C3
 struct Item {
