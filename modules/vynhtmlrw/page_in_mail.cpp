@@ -2,6 +2,8 @@
 
 #include "core/runtime/encoding.h"
 
+#include <QHash>
+
 #include <algorithm>
 #include <vector>
 
@@ -89,25 +91,33 @@ QString pageInMail(const QByteArray &mail)
     const auto page = std::find_if(parts.begin(), parts.end(), [](const MailPart &part) { return part.type.startsWith("text/html"); });
     if (page == parts.end())
         return {};
-    QString text = textOfWebPage(page->content, valueIn(page->type, "charset"));
-    const qint64 most = qint64(mail.size()) + (64 << 20); // a page may show one picture a hundred thousand times
+    QHash<QString, const MailPart *> pictures; ///< by what the page calls them
     const QByteArray folder = page->place.left(page->place.lastIndexOf('/') + 1);
     for (const MailPart &part : parts) {
         if (!part.type.startsWith("image/"))
             continue;
-        const QString data = QLatin1String("data:") + QLatin1String(part.type.left(part.type.indexOf(';')).simplified())
-            + QLatin1String(";base64,") + QLatin1String(part.content.toBase64());
-        const QByteArray id = "cid:" + part.id.mid(1, part.id.size() - 2);
+        const QByteArray id = part.id.isEmpty() ? QByteArray() : "cid:" + part.id.mid(1, part.id.size() - 2);
         const QByteArray inFolder = !folder.isEmpty() && part.place.startsWith(folder) ? part.place.mid(folder.size()) : QByteArray();
-        for (const QByteArray &name : { part.place, inFolder, part.id.isEmpty() ? QByteArray() : id }) {
-            for (const char quote : { '"', '\'' }) {
-                const QString reference = QLatin1Char(quote) + QString::fromUtf8(name) + QLatin1Char(quote);
-                if (!name.isEmpty() && text.size() + qint64(text.count(reference)) * data.size() <= most)
-                    text.replace(reference, QLatin1Char('"') + data + QLatin1Char('"'));
-            }
+        for (const QByteArray &name : { part.place, inFolder, id }) {
+            if (const QString known = QString::fromUtf8(name); !known.isEmpty() && !pictures.contains(known))
+                pictures.insert(known, &part);
         }
     }
-    return text;
+    const QString text = textOfWebPage(page->content, valueIn(page->type, "charset"));
+    const qint64 most = qint64(mail.size()) + (64 << 20); // a page may show one picture a hundred thousand times
+    QString whole;
+    int done = 0;
+    for (int at = 0; at < text.size(); ++at) {
+        const int end = text[at] == QLatin1Char('"') || text[at] == QLatin1Char('\'') ? text.indexOf(text[at], at + 1) : -1;
+        const MailPart *const part = end < 0 ? nullptr : pictures.value(text.mid(at + 1, end - at - 1));
+        if (!part || whole.size() + text.size() - done + qint64(part->content.size()) * 4 / 3 > most)
+            continue;
+        whole += text.midRef(done, at - done) + QLatin1String("\"data:") + QLatin1String(part->type.left(part->type.indexOf(';')).simplified())
+            + QLatin1String(";base64,") + QLatin1String(part->content.toBase64()) + QLatin1Char('"');
+        done = end + 1;
+        at = end;
+    }
+    return whole + text.midRef(done);
 }
 
 }
