@@ -29,6 +29,8 @@ struct IKFilterEventNotify : IUnknown {
         ErrorReply = 0x61, ///< out: 0 to go on, else IoStoppedByUser; E_FAIL before anybody was asked
         DocumentKey = 0x202, ///< out: VT_BSTR, of a document that this program has open and reads again
         Question = 0x201, ///< value: VT_BSTR. S_OK: yes
+        WantsAll = 0x203, ///< out: VT_BOOL, whether people want the whole file, however much it holds
+        Shortened = 0x204, ///< nobody wanted all, and the file holds more than what is there now. Who doesn't take it gets a message
         Damage = 0x200, ///< what could be read is there; value: the rest as VT_BSTR. Who doesn't take it gets a message
     };
     /// `value` may be null. IoStoppedByUser ends the work.

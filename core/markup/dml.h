@@ -55,7 +55,9 @@ struct ReadCache {
     QHash<QByteArray, zav::KPropertyBagRef> runs;
     /// What the readers of one kind of graphic data keep between two frames.
     QHash<QString, std::shared_ptr<void>> graphics;
+    bool isWhole = false; ///< people want all of it, however long that takes
     bool hasGaps = false; ///< set by whoever left out something absurdly large
+    bool lacksPictures = false; ///< that the file should hold
     int64_t textRoom = TxWork::MostOfPage; ///< what is left for the texts of a page
 };
 

@@ -53,7 +53,7 @@ bool mayRepeat(ReadCache *cache, const QString &page, int64_t size)
         QString page;
         int64_t size = 0;
     };
-    if (!cache)
+    if (!cache || cache->isWhole)
         return true;
     std::shared_ptr<void> &kept = cache->graphics[QStringLiteral("repeated")];
     if (!kept)

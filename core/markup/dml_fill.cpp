@@ -213,7 +213,7 @@ BlipAtomPtr readPicture(ReadContext &c, const QString &id)
     } else if (const auto bytes = c.package->source(relationship->target)) {
         c.pictures->pictureStore()->create(typeOf(relationship->target), bytes, atom.put());
     } else if (c.cache) {
-        c.cache->hasGaps = true; // people wonder about an empty place
+        c.cache->lacksPictures = true; // people wonder about an empty place
     }
     return atom;
 }

@@ -24,6 +24,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 
 namespace dml {
@@ -385,7 +386,7 @@ void KTextAcceptor::append(const QString &text, const KPropertyBagRef &bag)
     m_data.text += text;
     // Each costs a piece of every layout. Nobody means so many, and what is left out is the format alone.
     constexpr int MostFormats = 5000;
-    const bool isTooMuch = !isBegin && m_data.spans.size() - m_firstSpan >= MostFormats && !bag.has(Chp::FieldType);
+    const bool isTooMuch = !(c.cache && c.cache->isWhole) && !isBegin && m_data.spans.size() - m_firstSpan >= MostFormats && !bag.has(Chp::FieldType);
     if (isTooMuch && c.cache)
         c.cache->hasGaps = true;
     if (!isBegin && (isTooMuch || isEqualPropertyBag(m_data.spans.last().chp.get(), bag.get())))
@@ -647,7 +648,8 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
     inner.raw = nullptr;
     KTextAcceptor text(inner);
     constexpr int ReadWhileLaidOut = 8;
-    Budget budget(2 * TxWork::MostOfOneText); // markup takes its share, and what people could paste must be read again
+    const bool takesAll = c.cache && c.cache->isWhole;
+    Budget budget(takesAll ? std::numeric_limits<int64_t>::max() : 2 * TxWork::MostOfOneText); // markup takes its share, and what people could paste must be read again
     IKDataLayer *layer = c.pictures ? c.pictures->dataLayer() : nullptr;
     const auto readPart = [&] {
         const Budget::Use measured(&budget);
@@ -670,7 +672,7 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
     bool isWhole = Budget::take(std::max<int64_t>(budget.taken() - text.work(), 0) / ReadWhileLaidOut) && !budget.isSpent();
     // Once seen, its letters take more room than all else. None gets more than half of what is left on its page: people's own words stand behind a stranger's.
     const int64_t work = text.work() / ReadWhileLaidOut + data.text.size();
-    if (c.cache && work > c.cache->textRoom / 2) {
+    if (c.cache && !takesAll && work > c.cache->textRoom / 2) {
         data = KTextAcceptor(inner).take();
         isWhole = false;
     } else if (c.cache) {

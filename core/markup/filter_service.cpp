@@ -31,3 +31,16 @@ void tellDamage(const QStringList &lines, const QString &fileName, IKFilterEvent
     if (!notifier || FAILED(notifier->onEvent(IKFilterEventNotify::Damage, 0, &text)))
         zrt::reportProblem(text.toQString());
 }
+
+void tellShortened(const QString &fileName, IKFilterEventNotify *notifier)
+{
+    const bool isTold = notifier && SUCCEEDED(notifier->onEvent(IKFilterEventNotify::Shortened, 0, nullptr));
+    if (!isTold && !fileName.isEmpty())
+        zrt::reportProblem(withNames(QCoreApplication::translate("zav_markup", "“%1” holds so much that you see only a part of it."), { fileName }));
+}
+
+bool wantsAll(IKFilterEventNotify *notifier)
+{
+    KVariant answer;
+    return notifier && notifier->onEvent(IKFilterEventNotify::WantsAll, 0, &answer) == S_OK && answer.vt == VT_BOOL && answer.boolVal;
+}

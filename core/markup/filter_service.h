@@ -47,5 +47,9 @@ HRESULT readDocument(const QString &module, tagFILTERMEDIUM *medium, IUnknown *d
 
 /// What a damaged file has lost, by its readers, once the rest is in the document: to whoever keeps it, else to people.
 void tellDamage(const QStringList &lines, const QString &fileName, IKFilterEventNotify *notifier);
+/// The same for a file that isn't damaged, but held too much to be read unasked.
+void tellShortened(const QString &fileName, IKFilterEventNotify *notifier);
+/// Whoever opens the file asks for all of it, however long that takes.
+bool wantsAll(IKFilterEventNotify *notifier);
 /// The line of a file that ends too early.
 QString cutOffText();

@@ -138,7 +138,7 @@ static TextStyles textStyles(const Deck &deck, const Record &owner, const TextSt
 
 class KPresentImporter {
 public:
-    KPresentImporter(const Deck &deck, opc::PackageWriter &package)
+    KPresentImporter(const Deck &deck, opc::PackageWriter &package, int64_t mostSteps)
         : m_deck(deck)
         , m_package(package)
         , m_all(deck, package)
@@ -147,12 +147,13 @@ public:
         , m_defaults(textStyles(deck, deck.document().find(RtEnvironment)))
         , m_footers(deck.document().find(RtHeadersFooters, 3))
         , m_notesFooters(deck.document().find(RtHeadersFooters, 4))
+        , m_mostSteps(mostSteps)
     {
     }
 
     const std::vector<OldAnimation> &oldAnimations() const { return m_all.oldAnimations; }
-    const QStringList &damage() const { return m_damage; }
     bool lacksMasters() const { return m_lacksMasters; }
+    bool isShortened() const { return m_isShortened; }
     bool hasKeptLayouts() const { return !m_keptLayouts.isEmpty(); }
     void run(IBreakIO *work)
     {
@@ -643,7 +644,7 @@ private:
     void writeSlides(IBreakIO *work)
     {
         constexpr int Slide = 100;
-        Budget budget(kMostSteps);
+        Budget budget(m_mostSteps);
         const Budget::Use measured(&budget);
         if (work)
             work->AddProgressTotal(m_slides.size());
@@ -653,11 +654,7 @@ private:
             if (work)
                 work->StepProgress(0);
         }
-        if (budget.isSpent() && count > 0)
-            m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.").arg(count));
-        const size_t missing = m_slides.size() - count;
-        if (missing > 0)
-            m_damage.append(QCoreApplication::translate("zav_markup", "It holds more than can be shown. The last %1 slides are missing.").arg(missing));
+        m_isShortened = budget.isSpent();
         for (; m_slides.size() > count; m_slides.pop_back())
             m_all.slides.remove(m_slides.back().id);
     }
@@ -1113,18 +1110,19 @@ private:
     QString m_notesMaster, m_handoutMaster;
     ColorScheme m_notesColors {};
     KeptTheme m_notesTheme; ///< of their master
-    QStringList m_damage;
-    bool m_lacksMasters = false;
+    const int64_t m_mostSteps;
+    bool m_lacksMasters = false, m_isShortened = false;
     int m_layoutCount = 0, m_themeCount = 0;
     uint32_t m_nextId = 0x80000000;
 };
 
 }
 
-ConvertedDeck convert(const Deck &deck, IBreakIO *work)
+ConvertedDeck convert(const Deck &deck, IBreakIO *work, bool isWhole)
 {
     ConvertedDeck converted;
-    Budget budget(kMostSteps);
+    const int64_t most = isWhole ? std::numeric_limits<int64_t>::max() : kMostSteps;
+    Budget budget(most);
     const Budget::Use measured(&budget);
     std::optional<Budget::Rests> air;
     if (work)
@@ -1134,11 +1132,11 @@ ConvertedDeck convert(const Deck &deck, IBreakIO *work)
     opc::PackageWriter package(&buffer);
     package.keepFromCopies({ "ppt/slide", "ppt/notes", "ppt/handoutMasters/", "ppt/theme/theme", "ppt/comment", "ppt/presentation.xml", "ppt/tableStyles.xml", "ppt/presProps.xml",
         "ppt/viewProps.xml", "ppt/vbaProject.bin", "ppt/media/sound", "docProps/" });
-    KPresentImporter converter(deck, package);
+    KPresentImporter converter(deck, package, most);
     converter.run(work);
     converted.animations = converter.oldAnimations();
-    converted.damage = converter.damage();
-    if (converter.lacksMasters() || budget.isSpent())
+    converted.isShortened = converter.isShortened() || budget.isSpent();
+    if (converter.lacksMasters())
         converted.damage.append(QCoreApplication::translate("zav_markup", "Pictures or other parts of it may be missing."));
     converted.hasAllLayouts = converter.hasKeptLayouts();
     if (!package.finish())

@@ -67,6 +67,8 @@ public:
             keepPasswords(presentation.get(), password, toModify);
         if (SUCCEEDED(result))
             tellDamage(damage, fileName, notifier);
+        if (SUCCEEDED(result) && isShortened)
+            tellShortened(fileName, notifier);
         return result;
     }
 
@@ -75,7 +77,7 @@ public:
     QString password, fileName;
     PasswordVerifier toModify;
     QStringList damage;
-    bool isCutOff = false;
+    bool isCutOff = false, isShortened = false;
 };
 
 /// An open file, or what another program has in memory.
@@ -151,10 +153,11 @@ static HRESULT prepareDeck(IKFilterEventNotify *notifier, const tagFILTERMEDIUM 
     tagFILTERMEDIUM package;
     const KFilterMediumGuardian guardian(package);
     package.kind = MediumStream;
-    prepared->converted = ppt::convert(*deck, work);
+    prepared->converted = ppt::convert(*deck, work, wantsAll(notifier));
     prepared->toModify = modifyVerifier(*deck);
     prepared->isCutOff = deck->isCutOff();
     prepared->damage = prepared->converted.damage;
+    prepared->isShortened = prepared->converted.isShortened;
     if (prepared->isCutOff)
         prepared->damage.prepend(cutOffText());
     if (medium.kind == MediumFile)

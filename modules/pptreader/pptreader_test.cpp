@@ -230,10 +230,12 @@ KTextStreamBase *textOf(const drawing::AbstractShape *shape)
 struct Answers : zbase::KFakeUnknown<IKFilterEventNotify> {
     QStringList passwords;
     QString damage;
+    bool isShortened = false;
     HRESULT onEvent(uint32_t event, ZVALUE, VARIANT *value) override
     {
         if (event == Damage)
             damage = bstrToQString(value->bstrVal);
+        isShortened |= event == Shortened;
         if (event != OpenPassword)
             return S_OK;
         if (passwords.isEmpty())
@@ -848,7 +850,8 @@ TEST(BinaryPresentations, tellWhatWouldCostTooMuch)
     TestPresentation p;
     Answers answers;
     ASSERT_EQ(S_OK, read(p, smallDeck(more), &answers));
-    EXPECT_TRUE(answers.damage.contains("Slide 1 is damaged")) << answers.damage.toStdString();
+    EXPECT_TRUE(answers.isShortened);
+    EXPECT_TRUE(answers.damage.isEmpty()) << answers.damage.toStdString();
     EXPECT_EQ("Hi there", getSlideTitleText(p->slides()->item(0)));
 }
 

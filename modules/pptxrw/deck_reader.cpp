@@ -172,17 +172,21 @@ bool DeckReader::readWithRoom(const QStringList &parts, const std::function<void
     const int64_t left = kMostSteps - m_budget.taken();
     const int number = left < Much ? m_pagesWithOwnRoom++ : 0;
     const int64_t weight = std::max(std::min(letters / LettersOfStep, Much), letters / LettersOfLargePage);
-    Budget own(std::max({ left, number < MostWithMuch ? Much : number < MostWithSome ? Some : 0, number < MostWithSome && m_stepsOfAll < MostOfAll ? weight : 0 }));
+    const int64_t room = std::max({ left, number < MostWithMuch ? Much : number < MostWithSome ? Some : 0, number < MostWithSome && m_stepsOfAll < MostOfAll ? weight : 0 });
+    Budget own(m_cache.isWhole ? kEndless : room);
+    bool hasRoom = false;
+    m_cache.hasGaps = false;
     {
         const Budget::Use measured(&own);
-        if (!Budget::take(Page))
-            return false;
-        readPage();
+        hasRoom = Budget::take(Page);
+        if (hasRoom)
+            readPage();
     }
     m_stepsOfAll += own.taken();
+    m_isShortened |= !m_cache.isWhole && (own.isSpent() || m_cache.hasGaps);
     const Budget::Use together(&m_budget);
     Budget::take(own.taken());
-    return true;
+    return hasRoom;
 }
 
 HRESULT DeckReader::readDocument(double seconds)
@@ -191,12 +195,11 @@ HRESULT DeckReader::readDocument(double seconds)
     time.start();
     const TransactionLockGuard lock(m_presentation, true);
     m_presentation->beginUpdateScope();
-    Budget lists(kMostSteps); // of pages, which designs must not take away
+    Budget lists(m_cache.isWhole ? kEndless : kMostSteps); // of pages, which designs must not take away
     const Budget::Use measured(&lists);
     const HRESULT result = std::exchange(m_hasBegun, true) ? S_OK : readAllButSlides();
     while (!m_slides.empty()) {
         if (!readWithRoom({ m_slides.front().first }, [this] { readSlide(m_slides.front().first, m_slides.front().second); })) {
-            m_damage.append(QCoreApplication::translate("zav_markup", "It holds more than can be shown. The last %1 slides are missing.").arg(m_slides.size()));
             m_slides.clear();
             break;
         }
@@ -204,6 +207,7 @@ HRESULT DeckReader::readDocument(double seconds)
         if (time.elapsed() >= seconds * 1000)
             break;
     }
+    m_isShortened |= lists.isSpent();
     if (m_slides.empty())
         removeSpareLayouts();
     m_presentation->endUpdateScope();
@@ -766,8 +770,11 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     slide->setSlideNumber(m_numbers.ofPart(part));
     if (layout)
         slide->applyLayout(layout);
-    m_cache.hasGaps = false;
-    if (FAILED(readPage(markupOf(part), part, slide.get())) || m_cache.hasGaps || !Budget::take(0)) {
+    m_cache.lacksPictures = false;
+    const HRESULT result = readPage(markupOf(part), part, slide.get());
+    if (m_cache.isWhole && !Budget::take(0))
+        return; // people stopped it
+    if (FAILED(result) || m_cache.lacksPictures || (m_cache.isWhole && m_cache.hasGaps)) {
         int index = 0;
         m_presentation->slides()->indexOf(slide.get(), &index);
         m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.")

@@ -31,6 +31,9 @@ public:
     /// is left out and named in damage().
     HRESULT readDocument(double seconds = std::numeric_limits<double>::infinity());
 
+    /// For what people want all of, or had in memory already: nothing is left out for its size. They may stop it, see Budget::rest().
+    void takeAll() { m_cache.isWhole = true; }
+
     // Single parts from their markup.
     /// Among the designs; -1 appends.
     HRESULT readMaster(const QByteArray &markup, const QString &part, int index, IMaster **out);
@@ -69,6 +72,8 @@ public:
 
     /// Sentences for a person.
     const QStringList &damage() const { return m_damage; }
+    /// The file holds more, which takeAll() would have brought.
+    bool isShortened() const { return m_isShortened; }
 
 private:
     QString related(const QString &part, const char *type) const;
@@ -145,6 +150,7 @@ private:
     std::deque<std::pair<QString, unsigned>> m_slides; ///< that readDocument has still to read: part and id
     bool m_hasBegun = false;
     static constexpr int64_t kMostSteps = 5000000; ///< a hundred and fifty thousand shapes
+    static constexpr int64_t kEndless = std::numeric_limits<int64_t>::max();
     Budget m_budget { kMostSteps };
     int m_pagesWithOwnRoom = 0;
     int64_t m_stepsOfAll = 0; ///< that pages took, also from room of their own
@@ -152,6 +158,7 @@ private:
     /// hundred, or as much as their parts weigh. False without any.
     bool readWithRoom(const QStringList &parts, const std::function<void()> &readPage);
     QStringList m_damage;
+    bool m_isShortened = false;
 };
 
 }

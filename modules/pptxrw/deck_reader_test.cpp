@@ -332,6 +332,38 @@ TEST(DeckReader, hundredsOfPagesMayHaveAThousandShapes)
     EXPECT_EQ(QStringLiteral("text 4"), textOf(last->childAt(Dots)));
 }
 
+TEST(DeckReader, wordsBehindTooManyOthersAreReadWhereAllIsWanted)
+{
+    struct Host : zbase::KFakeUnknown<IKFilterEventNotify> {
+        HRESULT onEvent(uint32_t event, ZVALUE, VARIANT *value) override
+        {
+            isShortened |= event == Shortened;
+            isDamaged |= event == Damage && bstrToQString(value->bstrVal).contains("Slide");
+            if (event == WantsAll) {
+                value->vt = VT_BOOL;
+                value->boolVal = wantsAll ? VARIANT_TRUE : VARIANT_FALSE;
+            }
+            return S_OK;
+        }
+        bool wantsAll = false, isShortened = false, isDamaged = false;
+    };
+    constexpr int Links = 1700;
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "slide.xml" } });
+    file.add("slide.xml", "slide", page("sld", box(3, {}, "<a:hlinkClick r:id=\"rId1\"/>").repeated(Links) + box(4, {})), { { "hyperlink", "http://example.org/" + QString(32000, 'a') } });
+    const QByteArray bytes = file.bytes();
+    for (const bool wantsAll : { false, true }) {
+        TestPresentation p;
+        Host host;
+        host.wantsAll = wantsAll;
+        ASSERT_EQ(S_OK, readBytes(p, bytes, &host));
+        EXPECT_EQ(wantsAll, p->slides()->item(0)->getShapeTree()->childCount() == Links + 1);
+        EXPECT_EQ(!wantsAll, host.isShortened);
+        EXPECT_FALSE(host.isDamaged);
+    }
+}
+
 TEST(DeckReader, linksStayWholeWhateverTheirWordsLookLike)
 {
     const auto run = [](const char *look, int way) {

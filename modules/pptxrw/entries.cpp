@@ -145,6 +145,8 @@ public:
                 passwords->setReaders(lock.readers);
             }
             m_reader = std::make_unique<DeckReader>(presentation, package.get());
+            if (isWhole)
+                m_reader->takeAll();
         }
         return m_reader->readDocument(seconds);
     }
@@ -153,6 +155,8 @@ public:
         const HRESULT result = fillSome(target, std::numeric_limits<double>::infinity());
         if (SUCCEEDED(result))
             tellDamage(damage(), fileName, notifier);
+        if (SUCCEEDED(result) && m_reader->isShortened())
+            tellShortened(fileName, notifier);
         m_reader.reset();
         return result;
     }
@@ -160,6 +164,7 @@ public:
     std::unique_ptr<opc::Package> package;
     QString fileName;
     PackageLock lock;
+    bool isWhole = false; ///< see DeckReader::takeAll()
 
 private:
     std::unique_ptr<DeckReader> m_reader; ///< while it fills a document
@@ -188,6 +193,7 @@ MODULE_ENTRY HRESULT filterpluginImportPrepare(
     if (!medium || !out)
         return E_INVALIDARG;
     const auto prepared = zbase::adoptPtr(new PreparedDeck);
+    prepared->isWhole = wantsAll(notifier);
     opc::PackageFault fault = opc::PackageFault::None;
     prepared->package = openPackage(medium, fault);
     const HRESULT opened

@@ -65,6 +65,7 @@ PageImport::PageImport(KPresentation *target, std::unique_ptr<opc::Package> pack
     , m_reader(target, m_package.get())
     , m_contents(m_reader.contents())
 {
+    m_reader.takeAll(); // it was in memory
     if (isFromStrangers(nullptr, target))
         m_reader.setGuest(guidToText(newGuid())); // others don't say which presentation it was
     readSource();
@@ -121,7 +122,9 @@ PageImport::Scratch &PageImport::scratch()
     _zav_CreateDataLayer(store.put());
     KPresentation::create(store.get(), m_scratch->presentation.put());
     KPresentation *presentation = m_scratch->presentation.get();
-    DeckReader(presentation, m_package.get()).readDocument();
+    DeckReader reader(presentation, m_package.get());
+    reader.takeAll();
+    reader.readDocument();
     const auto add = [this](ISlideBase *page) {
         if (const auto &origin = page->getSlideLayer()->origin())
             m_scratch->pages.insert(origin->part, page);

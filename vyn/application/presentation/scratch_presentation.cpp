@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/scratch_presentation.h"
 
 #include "core/api/enums.h"
+#include "core/base/budget.h"
 #include "core/base/class_table.h"
 #include "core/base/filter_medium.h"
 #include "core/base/strings.h"
@@ -20,6 +21,7 @@
 #include "vyn/application/windows/busy_main_window.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/io_scheduler.h"
+#include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/load_callbacks.h"
 #include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/object_creator.h"
@@ -33,14 +35,21 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 
+#include <limits>
+
 using zbase::tv_stdptr;
 
 namespace {
 
 /// Galleries read files while they paint: no message may come up then.
 struct Silence : zbase::KUnknown<IKFilterEventNotify> {
-    HRESULT onEvent(uint32_t event, ZVALUE, VARIANT *) override { return event == Damage ? S_OK : event == OpenPassword ? IoPasswordNeeded : E_NOTIMPL; }
+    HRESULT onEvent(uint32_t event, ZVALUE, VARIANT *) override { return event == Damage || event == Shortened ? S_OK : event == OpenPassword ? IoPasswordNeeded : E_NOTIMPL; }
 };
+
+QString titleOf(const QString &path)
+{
+    return QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(path));
+}
 
 PreparedFile prepareWhilePainting(const QString &path, const tv_stdptr<IKFilterEventNotify> &questions)
 {
@@ -53,16 +62,31 @@ PreparedFile prepareWhilePainting(const QString &path, const tv_stdptr<IKFilterE
     reading->file.kind = MediumFile;
     reading->file.name = bstrFrom(path);
     const auto task = [reading, questions, readers = KVynFilterService::readersFor(&reading->file)](KPptBreakIO *work) {
-        if (auto *asking = dynamic_cast<KVynFilterEventNotifyImp *>(questions.get()))
+        if (auto *asking = dynamic_cast<KVynFilterEventNotifyImp *>(questions.get())) {
+            asking->takeAll();
             asking->setBreakIO(work);
+        }
         reading->read = KVynFilterService::prepare(readers, &reading->file, questions.get(), work);
         return reading->read.result;
     };
     const BusyMainWindow busy;
     KIOScheduler work;
-    work.start(QCoreApplication::translate("vyn_vynuil", "Opening: %1").arg(KVynIOProgressAccepter::shortFileName(path)), task, {});
+    work.start(titleOf(path), task, {});
     const HRESULT hr = work.wait();
     return SUCCEEDED(hr) ? reading->read : PreparedFile { hr, 0, {} };
+}
+
+/// All but the end, which fill() does.
+HRESULT fillWhilePainting(const QString &path, const PreparedFile &prepared, IPresentation *document)
+{
+    bool isStopped = false;
+    LongTurn turn(titleOf(path), [&] { isStopped = true; });
+    const Budget::Rests air([&] {
+        turn.breathe();
+        return !isStopped;
+    });
+    const HRESULT hr = prepared.fillSome(document, std::numeric_limits<double>::infinity());
+    return isStopped ? HRESULT(IoStoppedByUser) : hr;
 }
 
 }
@@ -116,7 +140,9 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
         static_cast<drawing::PictureStore *>(data->pictureStore())->setReceiver(*static_cast<drawing::PictureStore *>(there->pictureStore()));
     m_filter = prepared.filterId;
     m_document->setOrigin(path, prepared.contents);
-    HRESULT hr = prepared.fill(document, questions.get());
+    HRESULT hr = paintsOn ? fillWhilePainting(path, prepared, document) : S_OK;
+    if (SUCCEEDED(hr))
+        hr = prepared.fill(document, questions.get());
     if (SUCCEEDED(hr) && !(rightsOf(readersOf(m_document.get())) & (PermissionEntry::Copy | PermissionEntry::FullControl)))
         hr = E_ACCESSDENIED;
     if (SUCCEEDED(hr))

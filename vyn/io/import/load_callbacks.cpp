@@ -20,6 +20,7 @@ KVynFilterEventNotifyImp::KVynFilterEventNotifyImp(IKVynApplication *application
     : m_application(application)
     , m_path(std::move(path))
     , m_name(document.isEmpty() ? m_path : document)
+    , m_takesAll(!document.isEmpty())
 {
 }
 
@@ -165,6 +166,9 @@ HRESULT KVynFilterEventNotifyImp::answer(uint32_t event, ZVALUE argument, VARIAN
         return askToGoOn(int32_t(argument));
     case ErrorReply:
         return m_errorReply && value ? (VariantClear(value), value->vt = VT_I4, value->lVal = *m_errorReply, S_OK) : E_FAIL;
+    case Shortened:
+        m_isShortened = m_damage;
+        return m_damage ? S_OK : E_FAIL;
     case Damage:
         if (!m_damage || !value || value->vt != VT_BSTR)
             return E_FAIL;
@@ -184,6 +188,8 @@ HRESULT KVynFilterEventNotifyImp::onEvent(uint32_t event, ZVALUE argument, VARIA
             m_work->SetProgressPercent(uint64_t(event == Progress ? qBound(ZVALUE(0), argument, All) : argument ? All : 0));
         return m_work ? S_OK : E_FAIL;
     }
+    if (event == WantsAll)
+        return giveFlag(m_takesAll || m_isOfDocument, value);
     if (QThread::currentThread() == qApp->thread())
         return answer(event, argument, value);
     if (!m_work)

@@ -28,6 +28,10 @@ public:
     void setQuiet(bool quiet) { m_quiet = quiet; }
     /// Receives what a damaged file lacks; else the filter tells the user.
     void keepDamage(QString *text) { m_damage = text; }
+    /// People want the whole file, however much it holds. What was open here, as their own work in a backup, always comes back whole.
+    void takeAll() { m_takesAll = true; }
+    /// Told to whoever keeps the damage: the file holds more than was read.
+    bool isShortened() const { return m_isShortened; }
     /// The work of the thread that will ask.
     void setBreakIO(KPptBreakIO *work);
 
@@ -44,7 +48,7 @@ private:
     IKVynApplication *const m_application;
     const QString m_path, m_name;
     QString m_open, m_modify; ///< known and not tried yet
-    bool m_isOfDocument = false, m_quiet = false;
+    bool m_isOfDocument = false, m_quiet = false, m_takesAll, m_isShortened = false;
     QString *m_damage = nullptr;
     zbase::tv_stdptr<KPptBreakIO> m_work;
     bool m_flags[2] = {}; ///< that the filter left here

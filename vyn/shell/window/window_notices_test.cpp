@@ -4,6 +4,8 @@
 #include "core/app/popup/toast.h"
 #include "core/base/notify_records.h"
 #include "core/base/ptr.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 #include "vyn/application/presentation/presentations.h"
@@ -15,6 +17,9 @@
 #include "vyn/model/document/personal_data.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
@@ -173,4 +178,39 @@ TEST_F(WindowNoticesTest, theNewerFileOpensWithoutAQuestionWhereAllIsSaved)
     ASSERT_TRUE(isShown());
     const QVector<backup::Copy> kept = backup::findAll(program->application->autoRecoverFolder());
     EXPECT_TRUE(std::any_of(kept.begin(), kept.end(), [&](const backup::Copy &copy) { return copy.document == path; })) << "his own work";
+}
+
+TEST_F(WindowNoticesTest, whatIsTooMuchToBeReadUnaskedComesWhenPeopleWantIt)
+{
+    constexpr int Letters = 3200000;
+    const QString path = program->file("novel.pptx");
+    addSlide(second, 2);
+    zbase::tv_stdptr<vynoldapi::Shape> box;
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    zbase::tv_stdptr<vynoldapi::TextRange> text;
+    shapesOf(second, 2)->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 100, 20, box.put());
+    box->get_TextFrame(frame.put());
+    frame->get_TextRange(text.put());
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(QString(Letters, 'a')).get()));
+    ASSERT_EQ(S_OK, second->writeCopy(path, FormatPptx));
+    const auto letters = [](KVPresentation *presentation) { return shapeText(presentation->coreDocument()->slides()->item(1)->getShapeTree()->childAt(0)).size(); };
+    KVPresentations *presentations = program->application->presentations();
+    const uint32_t others = presentations->GetCount();
+    for (const bool isChanged : { false, true }) {
+        KVPresentation *part = program->open(path);
+        ASSERT_TRUE(part);
+        EXPECT_LT(letters(part), Letters);
+        EXPECT_FALSE(part->hasFile()) << "saving would take the rest away";
+        EXPECT_EQ(0u, part->notices().all().count(KPresentationNotices::Damaged));
+        ASSERT_EQ(1u, part->notices().all().count(KPresentationNotices::Shortened));
+        part->setSaved(!isChanged);
+        KxVynDrTipWidget(part, nullptr).findChild<QPushButton *>()->click();
+        presentations->waitForOpenings();
+        KVPresentation *whole = presentations->findByPath(path);
+        ASSERT_TRUE(whole);
+        EXPECT_EQ(Letters, letters(whole));
+        EXPECT_TRUE(whole->notices().all().empty());
+        EXPECT_EQ(others + (isChanged ? 2 : 1), presentations->GetCount()) << "only what nobody has changed makes way";
+        whole->Close(VARIANT_FALSE);
+    }
 }

@@ -93,6 +93,18 @@ void openNewer(KVPresentation *presentation)
     });
 }
 
+/// Beside the part, which stays where people have changed it or give up waiting.
+void openAll(KVPresentation *presentation)
+{
+    VynOpenArgs args;
+    args.takesAll = true;
+    const QString path = presentation->notices().all().at(KPresentationNotices::Shortened);
+    presentation->application()->presentations()->startOpening(path, args, [part = zbase::tv_stdptr<KVPresentation>(presentation)](KVPresentation *whole) {
+        if (whole && part->isSaved())
+            part->Close(VARIANT_FALSE);
+    });
+}
+
 /// As fine as good screens show them: the new ones that the notice is about.
 void makePicturesSmaller(KVPresentation *presentation)
 {
@@ -196,6 +208,8 @@ void keepTheNames(KVPresentation *presentation)
 constexpr Row kRows[] = {
     { KPresentationNotices::Damaged, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” is damaged. You see what could be read."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Details…"), showDamage },
+    { KPresentationNotices::Shortened, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” holds so much that you see only a part of it."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Open All of It"), openAll },
     { KPresentationNotices::Taken, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "%1 works on this presentation now. Save yours under another name."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Save As…"), saveElsewhere },
     { KPresentationNotices::Ends, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "After %1, you can't open this presentation any more."), nullptr, nullptr },
@@ -370,7 +384,7 @@ void KxVynDrTipWidget::showNext()
         const bool isAboutOther = row.kind == KPresentationNotices::Taken || row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LostSlide;
         const bool hasOwnText = row.kind == KPresentationNotices::LargePictures || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::RefusedFonts || row.kind == KPresentationNotices::Ends;
         const QString somebody = tr("Somebody"), own = all.begin()->second.isEmpty() ? somebody : all.begin()->second;
-        const QString name = isAboutOther ? own : QFileInfo(m_presentation->fullPath()).fileName();
+        const QString name = isAboutOther ? own : QFileInfo(row.kind == KPresentationNotices::Shortened ? own : m_presentation->fullPath()).fileName();
         const QString text = hasOwnText || name == somebody ? tr(row.text).arg(own) : withNames(tr(row.text), { nameList({ name }) });
         if (m_isWanted && (wasHidden || text != m_text->text()))
             speech::say(text);

@@ -422,6 +422,8 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), path, backup::documentOf(path)));
     notifier->setPasswords(args.openPassword, args.modifyPassword, args.isCopyOfOpen);
     notifier->setQuiet(args.quiet);
+    if (args.takesAll)
+        notifier->takeAll();
     QString damage;
     notifier->keepDamage(&damage);
     m_readOnly = args.readOnly || args.isOnlyForReading;
@@ -465,6 +467,8 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     notifier->keepDamage(nullptr);
     if (!damage.isEmpty())
         m_notices.add(KPresentationNotices::Damaged, damage);
+    if (notifier->isShortened())
+        m_notices.add(KPresentationNotices::Shortened, path);
     SetReadOnly(m_readOnly);
     const DocumentReaders readers = readersOf(m_model.get());
     if (const QDate day = readers.present < 0 ? QDate() : readers.all[readers.present].lastDay; day.isValid())
@@ -487,7 +491,7 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     if (const auto passwords = passwordsOf(m_model.get()); passwords && isFile && !Gate::linksOf(Asker::ofFile(path, args.contents)).isMadeHere)
         m_saving->strangePassword = passwords->openPassword();
     m_saving->openedAt = QDateTime::currentDateTime();
-    const bool isRest = isFile && !damage.isEmpty() && backedUp.isEmpty();
+    const bool isRest = isFile && (!damage.isEmpty() || notifier->isShortened()) && backedUp.isEmpty();
     if (wasConverted || isRest) {
         args.untitled = true;
         m_saving->origin = path;

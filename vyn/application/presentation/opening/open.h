@@ -21,6 +21,7 @@ struct VynOpenArgs : zavOpenNotify {
     bool readOnly = false; ///< people chose it
     bool isOnlyForReading = false; ///< an answer: others have the file, or it can't be written
     std::optional<QString> takenBy; ///< an answer: somebody else has the file; maybe without his name
+    bool takesAll = false; ///< however much the file holds: people have chosen to wait for it
     bool untitled = false; ///< a new document with that content
     bool allowSecondCopy = false; ///< though the file is open already
     bool quiet = false; ///< no questions, no messages

@@ -76,6 +76,8 @@ void KPresentationOpening::start(Done done, std::function<bool()> isBeforeTurn)
     const auto questions = zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(m_application, m_path, backup::documentOf(m_path)));
     questions->setPasswords(m_args.openPassword, m_args.modifyPassword, m_args.isCopyOfOpen);
     questions->setQuiet(m_args.quiet);
+    if (m_args.takesAll)
+        questions->takeAll();
     /// The worker's own, also when nobody waits for it any more.
     struct Reading {
         VynOpenArgs args;
