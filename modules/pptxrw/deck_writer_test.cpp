@@ -689,6 +689,29 @@ TEST(DeckWriter, whoChangesARemarkSignsItAndKeepsItsAnswers)
     EXPECT_EQ(1, thread.count("Who?"));
 }
 
+// A megabyte of tags on each of a thousand shapes would fill the memory, and the file could hardly be read again.
+TEST(DeckWriter, longTagsAreKeptOnceHoweverManyShapesHaveThem)
+{
+    const QString text(100000, 'x');
+    TestPresentation p, again;
+    ASSERT_EQ(S_OK, readBytes(p, smallDeck(box(2, {}) + box(3, {}))));
+    const auto tagsOf = [](TestPresentation &presentation, int shape) {
+        tv_stdptr<IKTags> tags;
+        presentation->slides()->item(1)->getShapeTree()->childAt(shape)->GetTags(tags.put(), 1);
+        return tags;
+    };
+    for (int i = 0; i < 2; ++i)
+        ASSERT_EQ(S_OK, tagsOf(p, i)->setValue("A", text));
+    const QByteArray saved = savedBytes(p);
+    EXPECT_EQ(1, opc::Package::fromBytes(saved)->partNames().filter("tags/").size());
+    ASSERT_EQ(S_OK, readBytes(again, saved));
+    const QString first = tagsOf(again, 0)->value("A"), second = tagsOf(again, 1)->value("A");
+    EXPECT_EQ(text, first);
+    EXPECT_EQ(first.constData(), second.constData());
+    ASSERT_EQ(S_OK, tagsOf(again, 0)->setValue("A", "mine"));
+    EXPECT_EQ(text, tagsOf(again, 1)->value("A"));
+}
+
 // Anybody can work out the number that somebody's name gets here, and had his words signed with it.
 TEST(DeckWriter, nobodySignsWithTheNumberOfAnother)
 {

@@ -5,6 +5,7 @@
 #include "modules/pptxrw/document_parts.h"
 #include "vyn/model/document/macros.h"
 
+#include <QCryptographicHash>
 #include <QRegularExpression>
 #include <QSet>
 
@@ -89,22 +90,48 @@ void writeExtensions(dml::WriteContext &c, const char *place)
     c.xml.end();
 }
 
+using TagList = std::vector<std::pair<QString, QString>>;
+
+/// Null when that is none. Thousands of shapes may name one long list, which is read and kept once.
+static std::shared_ptr<const TagList> tagsIn(dml::ReadContext &c, const QString &part)
+{
+    constexpr int LettersOfStep = 25;
+    using Lists = QHash<QString, std::shared_ptr<const TagList>>;
+    std::shared_ptr<void> alone, &kept = c.cache ? c.cache->graphics[QStringLiteral("tags")] : alone;
+    if (!kept)
+        kept = std::make_shared<Lists>();
+    Lists &lists = *static_cast<Lists *>(kept.get());
+    if (const auto known = lists.value(part))
+        return known;
+    xml::Reader reader(c.package->read(part));
+    if (!reader.readRoot())
+        return nullptr;
+    const auto list = std::make_shared<TagList>();
+    for (xml::Children tag(reader); tag.next();) {
+        const QString name = reader.string("name"_x), value = reader.string("val"_x);
+        if (Budget::take(1 + (name.size() + value.size()) / LettersOfStep))
+            list->emplace_back(name, value);
+    }
+    if (Budget::take(0)) // else the next page may have room for all of it
+        lists.insert(part, list);
+    return list;
+}
+
 void readCustomData(dml::ReadContext &c, const char *place, const std::function<IKTags *()> &createTags)
 {
     for (xml::Children data(c.xml); data.next();) {
         const opc::Relationship *way = c.package && c.xml.name() == "tags"_x
             ? c.package->relationships(c.part).find(c.xml.relation("id"_x))
             : nullptr;
-        xml::Reader reader(way ? c.package->read(way->target) : QByteArray());
-        IKTags *tags = reader.readRoot() ? createTags() : nullptr;
+        const auto list = way ? tagsIn(c, way->target) : nullptr;
+        IKTags *tags = list ? createTags() : nullptr;
         if (!tags) {
             dml::keepElement(c, place);
             continue;
         }
-        for (xml::Children tag(reader); tag.next();) {
-            const QString name = reader.string("name"_x), value = reader.string("val"_x);
-            constexpr int LettersOfStep = 25; // thousands of shapes may name one list
-            if (Budget::take(1 + (name.size() + value.size()) / LettersOfStep))
+        constexpr int LettersOfStep = 200; // to write them
+        for (const auto &[name, value] : *list) {
+            if (Budget::take(1 + value.size() / LettersOfStep))
                 tags->setValue(name, value);
         }
     }
@@ -112,10 +139,14 @@ void readCustomData(dml::ReadContext &c, const char *place, const std::function<
 
 static void writeTags(dml::WriteContext &c, const IKTags *tags)
 {
-    const auto write = [tags](xml::Writer &out) {
+    constexpr int Usual = 10000; // thousands of shapes may have the same long list
+    const auto write = [tags, isCompared = !c.package](xml::Writer &out) {
         out.start("p:tagLst").attribute("xmlns:p", kPresentationSpace);
-        for (int i = 0; i < tags->count(); ++i)
-            out.empty("p:tag").attribute("name", tags->nameAt(i)).attribute("val", tags->valueAt(i));
+        for (int i = 0; i < tags->count(); ++i) {
+            const QString value = tags->valueAt(i);
+            const bool isShort = isCompared && value.size() > Usual;
+            out.empty("p:tag").attribute("name", tags->nameAt(i)).attribute("val", isShort ? QStringLiteral("%1 %2").arg(value.size()).arg(qHash(value)) : value);
+        }
         out.end();
     };
     if (!c.package) { // only compared
@@ -124,8 +155,12 @@ static void writeTags(dml::WriteContext &c, const IKTags *tags)
     }
     xml::Writer out;
     write(out);
-    const QString part = c.package->freeName(QStringLiteral("ppt/tags/tag%1.xml"));
-    c.package->add(part, QLatin1String(kTagsType), out.finish());
+    const QByteArray list = out.finish();
+    const QString names = QStringLiteral("ppt/tags/tag%1.xml");
+    // Written for each shape, it would make the file too large to be read.
+    const QString part = list.size() > Usual ? names.arg(QString::fromLatin1(QCryptographicHash::hash(list, QCryptographicHash::Sha1).toHex())) : c.package->freeName(names);
+    if (!c.package->has(part))
+        c.package->add(part, QLatin1String(kTagsType), list);
     c.xml.empty("p:tags").attribute("r:id", c.relate("tags", part));
 }
 
