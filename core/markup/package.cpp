@@ -690,6 +690,11 @@ bool Package::warmUp(IBreakIO *work) const
 }
 
 bool Package::isCutOff() const { return m_data->archive->isCutOff(); }
+
+void Package::takeAll() const { m_data->budget = std::numeric_limits<int64_t>::max(); }
+
+bool Package::isShortened() const { return m_data->budget < 0; }
+
 bool Package::isDamaged() const { return m_data->archive->isDamaged(); }
 
 // Writing

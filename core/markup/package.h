@@ -104,6 +104,11 @@ public:
     /// was stopped.
     bool warmUp(IBreakIO *work) const;
 
+    /// However much markup there is. Else what comes after the first gigabyte can't be read.
+    void takeAll() const;
+    /// Some couldn't.
+    bool isShortened() const;
+
     /// The end of the file was missing: only the parts before it are there.
     bool isCutOff() const;
     /// That, or parts have holes: they give what can be read of them.

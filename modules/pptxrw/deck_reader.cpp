@@ -112,6 +112,13 @@ DeckReader::DeckReader(KPresentation *presentation, const opc::Package *package)
 
 DeckReader::~DeckReader() = default;
 
+void DeckReader::takeAll()
+{
+    m_cache.isWhole = true;
+    if (m_package)
+        m_package->takeAll();
+}
+
 QString DeckReader::related(const QString &part, const char *type) const
 {
     if (!m_package)
@@ -774,7 +781,8 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     const HRESULT result = readPage(markupOf(part), part, slide.get());
     if (m_cache.isWhole && !Budget::take(0))
         return; // people stopped it
-    if (FAILED(result) || m_cache.lacksPictures || (m_cache.isWhole && m_cache.hasGaps)) {
+    const bool isBroken = FAILED(result) && !m_package->isShortened();
+    if (isBroken || m_cache.lacksPictures || (m_cache.isWhole && m_cache.hasGaps)) {
         int index = 0;
         m_presentation->slides()->indexOf(slide.get(), &index);
         m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.")

@@ -32,7 +32,7 @@ public:
     HRESULT readDocument(double seconds = std::numeric_limits<double>::infinity());
 
     /// For what people want all of, or had in memory already: nothing is left out for its size. They may stop it, see Budget::rest().
-    void takeAll() { m_cache.isWhole = true; }
+    void takeAll();
 
     // Single parts from their markup.
     /// Among the designs; -1 appends.
@@ -73,7 +73,7 @@ public:
     /// Sentences for a person.
     const QStringList &damage() const { return m_damage; }
     /// The file holds more, which takeAll() would have brought.
-    bool isShortened() const { return m_isShortened; }
+    bool isShortened() const { return m_isShortened || (m_package && m_package->isShortened()); }
 
 private:
     QString related(const QString &part, const char *type) const;
