@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QCoreApplication>
+#include <QCursor>
 #include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
@@ -11,6 +12,7 @@
 #include <utility>
 
 static constexpr int kTick = 50, kGlance = 500; // milliseconds
+static constexpr int kUnmoved = 3; // times as long
 
 ReadingTime::ReadingTime(QWidget *question, int moment, Early early)
     : m_question(question)
@@ -24,6 +26,7 @@ ReadingTime::ReadingTime(QWidget *question, int moment, Early early)
 void ReadingTime::begin()
 {
     m_seen = 0;
+    m_pointer = QCursor::pos();
     if (!m_timer)
         m_timer = startTimer(kTick);
 }
@@ -36,7 +39,7 @@ void ReadingTime::timerEvent(QTimerEvent *)
     const QWindow *window = m_question->window()->windowHandle();
     if (window && window->isExposed() && m_question->isVisible())
         m_seen += kTick;
-    if (m_seen >= qMax(m_moment, kGlance))
+    if (m_seen >= qMax(m_moment * kUnmoved, kGlance))
         killTimer(std::exchange(m_timer, 0));
 }
 
@@ -56,9 +59,11 @@ bool ReadingTime::eventFilter(QObject *target, QEvent *event)
     const auto *widget = type == QEvent::KeyPress || (isOther && m_early == Anything) ? qobject_cast<QWidget *>(target) : nullptr;
     if (!widget || (widget != m_question && !m_question->isAncestorOf(widget)))
         return false;
-    if (m_seen >= m_moment && (isOther || !isForElsewhere(*static_cast<QKeyEvent *>(event), widget)))
-        return false;
     const auto *box = qobject_cast<QMessageBox *>(m_question);
+    const bool isUnmovedClick = isOther && type != QEvent::Shortcut && QCursor::pos() == m_pointer;
+    const int moment = box && isUnmovedClick ? m_moment * kUnmoved : m_moment;
+    if (m_seen >= moment && (isOther || !isForElsewhere(*static_cast<QKeyEvent *>(event), widget)))
+        return false;
     if (isOther && box && box->defaultButton()) // a click takes the keys along
         box->defaultButton()->setFocus();
     if (m_early == Anything)

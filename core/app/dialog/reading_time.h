@@ -1,5 +1,6 @@
 #pragma once
 #include <QObject>
+#include <QPoint>
 
 class QWidget;
 
@@ -9,7 +10,7 @@ class ReadingTime final : public QObject {
 public:
     enum Early {
         Keys, ///< only these count as pressed by mistake
-        Anything, ///< clicks, too, and each mistake begins the time anew
+        Anything, ///< clicks, too, and each mistake begins the time anew. In a box, a pointer that hasn't moved may still mean what was there before
     };
     /// question: owns this or lives longer. moment: how long nobody can have read it, in milliseconds.
     ReadingTime(QWidget *question, int moment, Early early);
@@ -26,4 +27,5 @@ private:
     const int m_moment;
     const Early m_early;
     int m_seen = 0, m_timer = 0;
+    QPoint m_pointer;
 };

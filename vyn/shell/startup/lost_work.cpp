@@ -19,6 +19,7 @@
 #include <QDateTime>
 #include <QFileInfo>
 #include <QLocale>
+#include <QSet>
 #include <QTimer>
 
 #include <algorithm>
@@ -135,14 +136,24 @@ static void leaveOutTried(QStringList *lost)
         zMessageBox(nullptr, text, {}, BoxInformation);
 }
 
+/// By this program, which may run on for long.
+static QSet<QString> s_offered;
+
+static QStringList findLost()
+{
+    QStringList lost;
+    for (const QString &folder : backup::folders())
+        lost += backup::findLost(folder);
+    return lost;
+}
+
 static bool offer(KVApplication *application, const QVector<CrashRecord> &crashes)
 {
     std::for_each(crashes.begin(), crashes.end(), report);
     const QString did = crashes.isEmpty() ? QString() : whatItDid(crashes.last());
-    QStringList lost;
-    for (const QString &folder : backup::folders())
-        lost += backup::findLost(folder);
+    QStringList lost = findLost();
     leaveOutTried(&lost);
+    s_offered += QSet<QString>(lost.begin(), lost.end());
     const bool wasStopped = !crashes.isEmpty() && crashes.last().isStopped;
     if (lost.isEmpty()) {
         if (!crashes.isEmpty() && !wasStopped && !KxMacroEditor::hasUnsaved()) // those open by themselves
@@ -177,6 +188,7 @@ void offerLostWork(KVApplication *application) { offer(application, takeCrashRec
 
 bool offerWorkLostBeside(KVApplication *application)
 {
-    const QVector<CrashRecord> crashes = takeCrashRecords();
-    return !crashes.isEmpty() && offer(application, crashes);
+    const QStringList lost = findLost();
+    const auto isNew = [](const QString &path) { return !s_offered.contains(path); };
+    return std::any_of(lost.begin(), lost.end(), isNew) && offer(application, takeCrashRecords());
 }

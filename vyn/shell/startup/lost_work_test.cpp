@@ -1,7 +1,6 @@
 #include "vyn/shell/startup/lost_work.h"
 
 #include "core/app/dialog/message_box.h"
-#include "core/runtime/exit_operations.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/backup/backup_files.h"
@@ -116,11 +115,10 @@ TEST(LostWork, isOfferedInAProgramThatRanBesideTheOneThatEnded)
     const QString document = program.file("plan.pptx");
     KVPresentation *made = program.addPresentation();
     ASSERT_EQ(S_OK, made->writeCopy(backup::nameFor(program.application->autoRecoverFolder(), document, QStringLiteral(".pptx")), FormatPptx));
-    EXPECT_FALSE(offerWorkLostBeside(program.application)) << "nothing has ended since people were asked";
-    QFile report(crashFolder() + QStringLiteral("/999999999.txt"));
-    ASSERT_TRUE(QDir().mkpath(crashFolder()) && report.open(QFile::WriteOnly));
-    report.close();
-    prepareTestAnswers({ AnswerYes });
+    prepareTestAnswers({ AnswerCancel, AnswerYes });
+    EXPECT_FALSE(offerWorkLostBeside(program.application));
+    EXPECT_FALSE(offerWorkLostBeside(program.application)) << "people have put it off";
+    ASSERT_EQ(S_OK, made->writeCopy(backup::nameFor(program.application->autoRecoverFolder(), program.file("next.pptx"), QStringLiteral(".pptx")), FormatPptx));
     EXPECT_TRUE(offerWorkLostBeside(program.application));
     EXPECT_TRUE(program.application->presentations()->findByPath(document));
 }
