@@ -19,9 +19,30 @@
 
 #include <algorithm>
 #include <map>
+#include <memory>
 #include <set>
 
 namespace {
+
+/// To know a slide again. A later presentation may have one at the same address.
+class KnownSlide {
+public:
+    KnownSlide(ISlideBase *slide)
+        : m_slide(slide)
+    {
+        if (const VynDocumentLayer *document = getDocumentLayer(slide->getSlideLayer()))
+            m_document = document->life();
+    }
+    bool operator<(const KnownSlide &other) const
+    {
+        return m_document.owner_before(other.m_document) || (!other.m_document.owner_before(m_document) && m_slide < other.m_slide);
+    }
+    bool operator==(const KnownSlide &other) const { return !(*this < other) && !(other < *this); }
+
+private:
+    std::weak_ptr<const void> m_document;
+    const void *m_slide;
+};
 
 bool isEmpty(const QString &paragraph)
 {
@@ -159,7 +180,7 @@ public:
         std::set<int> come = there;
         for (const int id : before)
             come.erase(id);
-        const auto last = m_document != document ? m_orders.end() : std::find_if(m_orders.begin(), m_orders.end(), [&](const SlideOrder &own) {
+        const auto last = m_document.lock() != document->life().lock() ? m_orders.end() : std::find_if(m_orders.begin(), m_orders.end(), [&](const SlideOrder &own) {
             return own.slides == before && std::all_of(before.begin(), before.end(), [&](int id) { return !there.count(id) || musicOf(id, own.music) == musicOf(id, found); });
         });
         if (last != m_orders.end()) {
@@ -169,7 +190,7 @@ public:
             for (const int id : come)
                 m_orders.back().music.erase(id);
         }
-        m_document = document;
+        m_document = document->life();
         const auto known = std::find_if(m_orders.begin(), m_orders.end(), [&now](const SlideOrder &own) { return own.slides == now.slides; });
         if (known != m_orders.end()) {
             now = *known;
@@ -255,7 +276,7 @@ public:
     bool followsText(ISlideBase *slide, unsigned shape) override
     {
         // Perhaps the only line that moved comes back.
-        if (std::any_of(m_gone.begin(), m_gone.end(), [=](const Line &line) { return line.slide == slide && line.shape == shape; }))
+        if (std::any_of(m_gone.begin(), m_gone.end(), [=](const Line &line) { return line.shape == shape && line.slide == slide; }))
             return true;
         if (!timingBytes(slide))
             return false;
@@ -397,7 +418,7 @@ private:
     }
 
     std::vector<SlideOrder> m_orders; ///< one after another: music is as it was when people take a slide back to its place
-    const void *m_document = nullptr; ///< whose they are; only to compare
+    std::weak_ptr<const void> m_document; ///< whose they are
 
     static void setMusic(ISlideBase *slide, const MusicOfSlide &former, const MusicOfSlide &now)
     {
@@ -416,7 +437,7 @@ private:
 
     using EffectsOfLine = std::vector<std::vector<KEzuEffect>>; ///< by sequence
     struct Line {
-        const void *slide; ///< only to compare
+        KnownSlide slide;
         unsigned shape;
         QString text;
         EffectsOfLine effects;
@@ -739,9 +760,9 @@ void OnSmartArtChanged(drawing::GroupShape *diagram, const std::vector<ShownPoin
     timing.store();
 }
 
-/// The members of groups that were taken apart, by their slide (only to compare), and which of them took over clicks on the group.
+/// The members of groups that were taken apart, by their slide, and which of them took over clicks on the group.
 /// Others that move alike go each their own way when they are grouped, such as the wheels of a car.
-std::map<std::pair<const void *, std::set<unsigned>>, unsigned> s_loose;
+std::map<std::pair<KnownSlide, std::set<unsigned>>, unsigned> s_loose;
 
 /// A group that was taken apart to change something in it moves as one again.
 void onGrouped(ISlideBase *slide, const QList<drawing::AbstractShape *> &members, unsigned group)

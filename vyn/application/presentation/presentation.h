@@ -213,7 +213,6 @@ public:
     bool activeContext(bool forScripts, AbstractContext **out) override;
     bool isDerivingChanges() override { return m_undo.isDeriving(); }
     bool acceptsModelNotices() override { return !m_settingUp; }
-    bool dropsHiddenViewData() override { return false; }
     void deactivateFormControls() override { }
     bool isEditingWindow(int selectionId) override;
     int activeSelectionId() override;

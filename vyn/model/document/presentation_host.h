@@ -15,8 +15,6 @@ public:
     virtual bool isDerivingChanges() = 0;
     /// False while the document is being set up: then no change of a model is distributed.
     virtual bool acceptsModelNotices() = 0;
-    /// The views of slides that are no longer shown are to be given up at once.
-    virtual bool dropsHiddenViewData() = 0;
     virtual void deactivateFormControls() = 0;
     /// The window with that selection id is one that people edit slides in.
     virtual bool isEditingWindow(int selectionId) = 0;

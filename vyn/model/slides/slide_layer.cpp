@@ -3,6 +3,8 @@
 #include "core/base/com_object.h"
 #include "core/layer/change_hints.h"
 #include "core/store/trans_command.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation.h"
@@ -14,6 +16,8 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/model/text/text_environment.h"
+
+#include <algorithm>
 
 std::atomic<int> SlideLayer::s_class_type_counter { 0 };
 
@@ -209,24 +213,63 @@ HRESULT SlideLayer::createThemeChangeCommand(IKTransCommand **out)
     return S_OK;
 }
 
-void SlideLayer::onDisplaySlideChanged(int selectionId, DisplaySlideChangeState state)
+std::vector<AbstractContext *> SlideLayer::viewsOfWindow(int selectionId) const
 {
-    if (state != Hidden)
-        return;
-    IPresentationHost *host = hostOf(this);
-    const bool dropsData = host && host->dropsHiddenViewData();
-    std::vector<AbstractContext *> left;
+    std::vector<AbstractContext *> views;
     for (const ViewVisual &entry : visuals()) {
         const int view = entry.context->getLayoutType();
         const bool showsOneSlide = view == 13 || (view >= 0 && view <= 7 && view != 3);
         if (showsOneSlide && entry.context->getSelDescriptor() == selectionId)
-            left.push_back(entry.context);
+            views.push_back(entry.context);
     }
-    for (AbstractContext *context : left) {
+    return views;
+}
+
+static int64_t lettersBelow(const AbstractModel *model)
+{
+    const auto *frame = dynamic_cast<const drawing::AbstractTextFrame *>(model);
+    int64_t count = frame && frame->textstream() ? frame->textstream()->GetLength() : 0;
+    for (const AbstractModel *child : model->children())
+        count += lettersBelow(child);
+    return count;
+}
+
+/// People go back and forth, so a window keeps what it made of the slides seen last, as long as their layouts take little room.
+void SlideLayer::forgetLongUnseen(int selectionId)
+{
+    constexpr int64_t MostLetters = 1000000; // 150 MB
+    static int64_t seenSlides = 0;
+    m_lastSeen = ++seenSlides;
+    if (!getParent())
+        return;
+    std::vector<SlideLayer *> others;
+    for (AbstractModel *sibling : getParent()->children()) {
+        auto *slide = static_cast<SlideLayer *>(sibling);
+        if (slide != this && !slide->viewsOfWindow(selectionId).empty())
+            others.push_back(slide);
+    }
+    if (others.empty())
+        return;
+    std::sort(others.begin(), others.end(), [](const SlideLayer *a, const SlideLayer *b) { return a->m_lastSeen > b->m_lastSeen; });
+    // The last one stays in any case: what led away from it may still be at work there.
+    int64_t letters = others.front()->m_letters = lettersBelow(others.front());
+    for (auto slide = others.begin() + 1; slide != others.end(); ++slide) {
+        letters += (*slide)->m_letters;
+        if (letters <= MostLetters)
+            continue;
+        for (AbstractContext *view : (*slide)->viewsOfWindow(selectionId))
+            (*slide)->destroyDataOfView(view);
+    }
+}
+
+void SlideLayer::onDisplaySlideChanged(int selectionId, DisplaySlideChangeState state)
+{
+    if (state == Shown) {
+        forgetLongUnseen(selectionId);
+        return;
+    }
+    for (AbstractContext *context : viewsOfWindow(selectionId))
         leaveUILOfView(context);
-        if (dropsData)
-            destroyDataOfView(context);
-    }
-    if (host)
+    if (IPresentationHost *host = hostOf(this))
         host->deactivateFormControls();
 }

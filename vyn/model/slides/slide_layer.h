@@ -8,6 +8,7 @@
 #include <map>
 #include <memory>
 #include <unordered_map>
+#include <vector>
 
 class DKSlideMaster;
 struct PageOrigin;
@@ -97,9 +98,14 @@ public:
     virtual void terminate() { }
 
 private:
+    std::vector<AbstractContext *> viewsOfWindow(int selectionId) const;
+    void forgetLongUnseen(int selectionId);
+
     ISlideBase *m_slide;
     VynShapeTree *m_shapeTree = nullptr;
     std::unique_ptr<VynSlideGlobalData> m_globalData;
     std::map<int, std::unique_ptr<AbstractContext>> m_contexts; ///< by visual descriptor
     std::shared_ptr<const PageOrigin> m_origin;
+    int64_t m_lastSeen = 0; ///< in the order in which windows showed slides
+    int64_t m_letters = 0; ///< in its texts when it was left
 };

@@ -333,6 +333,25 @@ TEST_F(Panes, aTextThatAnotherPaneShowsIsntLaidOutAgain)
     EXPECT_EQ(before, lines(second, 1));
 }
 
+TEST_F(Panes, keepOfLongTextsOnlyThoseSeenLast)
+{
+    const std::u16string text(400000, u'a');
+    const Xfrm place { 685800, 685800, 5486400, 3600450 };
+    const auto slide = pane(SlideView, { 960, 540 });
+    for (int i = 0; i < int(slides.size()); ++i) {
+        show(i);
+        VynIndividualShape *shape = LayoutCreator::BuildOneShape(slides[size_t(i)], -1, { PlaceholderBody }, &place, {});
+        shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, text.data(), int(text.size()), nullptr, 0);
+        slides[size_t(i)]->getSlideLayer()->getVisual(slide->control->getContext());
+    }
+    std::vector<bool> kept;
+    for (ISlide *each : slides)
+        kept.push_back(!each->getSlideLayer()->visuals().empty());
+    EXPECT_EQ(kept, (std::vector<bool> { false, false, false, true, true, true }));
+    show(0);
+    EXPECT_TRUE(slides[0]->getSlideLayer()->getVisual(slide->control->getContext()));
+}
+
 /// Whoever went on to the next slide waited for all of them.
 TEST_F(Panes, ofLongNotesTheSeenOnesAreLaidOut)
 {
