@@ -1,3 +1,4 @@
+#include "core/base/budget.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/markup/dml_names.h"
 
@@ -117,8 +118,11 @@ GeometryDefinition readDefinition(xml::Reader &xml)
                 definition.guides.push_back(readGuide(xml));
             break;
         case "ahLst"_x:
-            for (xml::Children handle(xml); handle.next();)
-                definition.handles.push_back(readHandle(xml));
+            for (xml::Children handle(xml); handle.next();) {
+                constexpr int Steps = 5;
+                if (Budget::take(Steps))
+                    definition.handles.push_back(readHandle(xml));
+            }
             break;
         case "cxnLst"_x:
             for (xml::Children site(xml); site.next();) {

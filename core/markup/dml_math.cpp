@@ -1,5 +1,6 @@
 #include "core/markup/math_markup.h"
 
+#include "core/base/budget.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fill.h"
 #include "core/maths/math_linear.h"
@@ -30,7 +31,7 @@ constexpr const char *kScripts[] = { "roman", "script", "fraktur", "double-struc
 constexpr const char *kStyles[] = { "p", "b", "i", "bi" };
 constexpr const char *kJustifications[] = { "centerGroup", "center", "left", "right" };
 const QString kPlaceholder = QStringLiteral("mathplaceholder");
-constexpr size_t kMostFunctions = 20000, kMostCells = 10000; // of one equation; the rest of absurd ones is left out
+constexpr size_t kMostFunctions = 20000, kMostPlaces = 50000, kMostCells = 10000; // of one equation; the rest of absurd ones is left out
 
 QString ownText(const KPropertyBag *bag, uint32_t id)
 {
@@ -211,6 +212,9 @@ private:
         KPropertyBagRef run;
         const QByteArray propertiesName = QByteArray(info.element) + "Pr";
         const auto readArgument = [&] {
+            constexpr int Steps = 10; // also an empty one has a box and an outline once it is seen
+            if (++m_places > kMostPlaces || !Budget::take(Steps))
+                return leaveGap();
             Argument argument { c.xml.name(), {}, {} };
             argument.pieces = content(&argument.structure);
             arguments.push_back(std::move(argument));
@@ -284,7 +288,7 @@ private:
     int m_place;
     KPropertyBagRef m_plain;
     QHash<QString, KPropertyBagRef> m_marks;
-    size_t m_functions = 0;
+    size_t m_functions = 0, m_places = 0;
 };
 
 // ------------------------------------------------------------------------------------------------------------- writing

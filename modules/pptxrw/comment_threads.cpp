@@ -1,5 +1,6 @@
 #include "modules/pptxrw/comment_threads.h"
 
+#include "core/base/budget.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
 #include "core/drawing/shape_place.h"
@@ -176,6 +177,9 @@ void readThreads(const opc::Package &package, const QString &main, const QString
         QString parent;
         std::vector<Remark> thread;
         readRemark({ r, &package, threads }, slide, &thread);
+        constexpr int64_t Steps = 30; // of each remark; a part of a few kilobytes may hold a million
+        if (!Budget::take(Steps * int64_t(thread.size())))
+            break;
         for (const Remark &remark : thread) {
             tv_stdptr<IComment> comment;
             if (FAILED(comments->Add(comment.put())))

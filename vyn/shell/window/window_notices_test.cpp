@@ -18,8 +18,16 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "core/drawing/fill.h"
+#include "core/store/trans_guard.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/objects/ole_object.h"
+#include "vyn/model/layouts/default_layouts.h"
 #include "vyn/shell/show/show_window.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/window/window_for_tests.h"
@@ -27,10 +35,12 @@
 
 #include <QDialog>
 #include <QElapsedTimer>
+#include <QGuiApplication>
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <QPushButton>
 #include <QThread>
+#include <qtestsupport_core.h>
 
 struct WindowNoticesTest : WindowTest { };
 
@@ -213,4 +223,49 @@ TEST_F(WindowNoticesTest, whatIsTooMuchToBeReadUnaskedComesWhenPeopleWantIt)
         EXPECT_EQ(others + (isChanged ? 2 : 1), presentations->GetCount()) << "only what nobody has changed makes way";
         whole->Close(VARIANT_FALSE);
     }
+}
+
+// A form may guess a file that people will link in it, and want another slide.
+TEST_F(WindowNoticesTest, linksOfOthersDontFollowWhatPeopleLinked)
+{
+    const auto cover = [this](int slide) {
+        zbase::tv_stdptr<vynoldapi::Shapes> all;
+        createShapes(first, first->coreDocument()->slides()->item(slide)->getShapeTree(), all.put());
+        all->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 2000, 2000, nullptr);
+    };
+    const auto centre = [](const drawing::AbstractShape *shape) {
+        const QImage image = shape->picture().blip().blipAtom()->image().toImage();
+        return image.pixel(image.rect().center());
+    };
+    ASSERT_TRUE(SUCCEEDED(first->ensureFirstSlide()) && SUCCEEDED(second->ensureFirstSlide()));
+    zbase::tv_stdptr<ISlide> secret;
+    {
+        KTransToolGuard step(first->GetTextTransactionTool(), QStringLiteral("test"));
+        ASSERT_EQ(S_OK, newSlide(first->coreDocument(), 1, oldapi::vyLayoutBlank, secret.put()));
+        step.done = 1;
+    }
+    ASSERT_EQ(S_OK, first->SaveAs(zbase::tv_bstr(program->file("talk.pptx")).get(), KVariant::missing(), 11, {}));
+    PasteWish wish;
+    wish.object.isLinked = true;
+    ShapeList own, theirs;
+    const auto data = vynMimeData::copyOfPages({ first->coreDocument()->slides()->item(0) });
+    VynShapeTree *const page = second->coreDocument()->slides()->item(0)->getShapeTree();
+    ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, wish, &own));
+    ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, wish, &theirs));
+    ASSERT_TRUE(own.size() == 1 && theirs.size() == 1);
+    {
+        KTransToolGuard step(second->GetTextTransactionTool(), QStringLiteral("test"));
+        KVynOleLinkRecord link = KVynOleCoreObject(theirs[0]).GetLinkRecord();
+        int id = 0;
+        secret->getSlideId(&id);
+        link.linkItem = QString::number(id);
+        ASSERT_EQ(S_OK, KVynOleCoreObject(theirs[0]).SetLinkRecord(link));
+        step.done = 1;
+    }
+    const QRgb before = centre(theirs[0]);
+    cover(0);
+    cover(1);
+    Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return centre(own[0]) != before; }, 10000));
+    EXPECT_EQ(before, centre(theirs[0]));
 }

@@ -70,13 +70,16 @@ HRESULT KVynOleItemManager::OnPresentationEvent(IPresentationEventHost *, uint32
     return S_OK;
 }
 
-void KVynOleItemManager::follow(IKDocument *document, const QString &path)
+void KVynOleItemManager::follow(IKDocument *document, const QString &path, const QString &part)
 {
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (!presentation)
         return;
     auto *own = presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
-    (own ? own : new KVynOleItemManager(presentation))->m_files[path] = { stateOf(path), realPath(path) };
+    File &file = (own ? own : new KVynOleItemManager(presentation))->m_files[path];
+    file.shown = stateOf(path);
+    file.real = realPath(path);
+    file.parts.insert(part);
 }
 
 bool KVynOleItemManager::windowsActiveNotify(IKWindow *, zavNotify *)
@@ -120,8 +123,10 @@ void KVynOleItemManager::followNewNames()
             placesOf(m_presentation)->moveLink(file, guessedLink(to)); // nobody chose it, so its name tells no place
             return file;
         });
-        m_files[now] = { m_files[path].shown, realPath(now) };
+        File file = std::move(m_files[path]);
+        file.real = realPath(now);
         m_files.erase(path);
+        m_files[now] = std::move(file);
     }
 }
 
@@ -169,7 +174,7 @@ void KVynOleItemManager::update(Files which)
             for (drawing::AbstractShape *shape : all.CollectAutomaticLinks(kind)) {
                 if (!goOnChanging())
                     return;
-                if (links::fileOf(shape) != path)
+                if (links::fileOf(shape) != path || !file.parts.count(links::partShown(shape)))
                     continue;
                 const int number = isOwn ? links::sourceOf(shape).section(QLatin1Char('!'), -1).toInt() : 0;
                 if (const auto &known = m_ownPictures[number]; number && std::find(known.begin(), known.end(), shape->picID()) != known.end())

@@ -8,6 +8,7 @@
 #include <QTimer>
 
 #include <map>
+#include <set>
 #include <vector>
 
 class KVPresentation;
@@ -19,8 +20,8 @@ class KVynOleItemManager : public QObject, public KxWindowsCoreNotify, private z
     Q_OBJECT
 public:
     ~KVynOleItemManager() override;
-    /// What the links show now is the file's present state.
-    static void follow(IKDocument *presentation, const QString &path);
+    /// What the links show now is the file's present state. part: see links::partShown; strangers may know the file, and want others.
+    static void follow(IKDocument *presentation, const QString &path, const QString &part);
     /// Before it is written: what its links show of its own slides would keep what people have deleted there.
     static void showOwnSlides(KVPresentation *presentation);
 
@@ -43,6 +44,7 @@ private:
     struct File {
         QString shown; ///< the state that the links show
         QString real; ///< behind links: others may lead its name to a file that nobody let in
+        std::set<QString> parts; ///< that people let in
     };
     std::map<QString, File> m_files;
     std::map<int, std::vector<drawing::BlipAtomPtr>> m_ownPictures; ///< of each slide, those that show what it looks like now: people save often

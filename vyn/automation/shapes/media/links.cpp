@@ -256,11 +256,28 @@ static bool showsItself(const AbstractShape *shape)
     return !file.isEmpty() && file == pathOfFile(file) && KVApplication::getInstance()->presentations()->findByPath(file) == documentOf(shape);
 }
 
+static void listCells(const chart::Node &node, QStringList *cells)
+{
+    for (const auto &child : node.children()) {
+        if (child->is("c:f"))
+            cells->append(child->text());
+        listCells(*child, cells);
+    }
+}
+
+QString partShown(const AbstractShape *shape)
+{
+    QStringList part(recordOf(shape).linkItem);
+    if (const chart::KCTChartLayer *chart = chart::chartOf(const_cast<AbstractShape *>(shape)))
+        listCells(chart->shown(), &part);
+    return QString::number(int(kindOf(shape))) + part.join(QLatin1Char('\n'));
+}
+
 void follow(AbstractShape *shape)
 {
     if (showsItself(shape))
         Gate::allow(Asker::of(documentOf(shape)), Wish::ShowSlide, recordOf(shape).linkItem);
-    KVynOleItemManager::follow(documentOf(shape), pathOfFile(fileOf(shape)));
+    KVynOleItemManager::follow(documentOf(shape), pathOfFile(fileOf(shape)), partShown(shape));
 }
 
 /// Objects of others that show slides of this very presentation would keep what people delete.
