@@ -295,11 +295,14 @@ static QByteArray seenPartsOfPng(const QByteArray &png)
 /// Drawing programs note where people keep their files, and put all pages of a plan beside the one that is seen.
 static QByteArray withoutNotes(const QByteArray &svg)
 {
-    static const QRegularExpression note(QStringLiteral("\\s(?:(?:inkscape:export-filename|sodipodi:(?:absref|docbase))\\s*=\\s*(?:\"[^\"]*\"|'[^']*')|(?:xlink:)?href\\s*=\\s*(?:\"%1[^\"]*\"|'%1[^']*')|content\\s*=\\s*\"&lt;mxfile[^\"]*\")"
-                                                      "|<!-- payload-start -->[^<]*<!-- payload-end -->")
-            .arg(QLatin1String("(?!\\s*(?:[#&]|data:|https?:))"))); // nobody sees the files that it names
+    static const QString note = QStringLiteral("\\s(?:(?:inkscape:export-filename|sodipodi:(?:absref|docbase))\\s*=\\s*(?:\"[^\"]*\"|'[^']*')|(?:xlink:)?href\\s*=\\s*(?:\"%1[^\"]*\"|'%1[^']*')|content\\s*=\\s*\"&lt;mxfile[^\"]*\")"
+                                               "|<!-- payload-start -->[^<]*<!-- payload-end -->")
+                                    .arg(QLatin1String("(?!\\s*(?:[#&]|data:|https?:))")); // nobody sees the files that it names
+    // Lessons show markup as their words.
+    static const QString others = QStringLiteral("|(?:<!--.*?(?:-->|\\z)|<!\\[CDATA\\[.*?(?:\\]\\]>|\\z)|\"[^\"]*\"|'[^']*'|>[^<]*)(*SKIP)(*FAIL)");
+    static const QRegularExpression unseen(note + others, QRegularExpression::DotMatchesEverythingOption);
     const QString text = QString::fromLatin1(svg.constData(), svg.size()); // byte by byte, whatever its letters are
-    return text.contains(note) ? QString(text).remove(note).toLatin1() : svg;
+    return text.contains(unseen) ? QString(text).remove(unseen).toLatin1() : svg;
 }
 
 QByteArray withoutUnseenParts(const QByteArray &picture)

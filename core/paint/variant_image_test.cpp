@@ -841,8 +841,10 @@ TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)
     EXPECT_TRUE(seenOfDrawing.contains(QByteArray::fromHex(turned)));
     EXPECT_EQ(image, QImage::fromData(seenOfDrawing).convertToFormat(image.format()));
 
-    const QByteArray svg = "<svg xmlns='http://www.w3.org/2000/svg'%1><use href='#a'/><title>\xC3\xA9</title></svg>", folder = " inkscape:export-filename=\"/home/anna/divorce/logo.png\" xlink:href='file:///home/anna/divorce/photo.jpg' href=\"../divorce/photo.jpg\" content=\"&lt;mxfile&gt;other pages\"";
+    const QByteArray svg = "<svg xmlns='http://www.w3.org/2000/svg' id='a>b'%1><use href='#a'/><title>\xC3\xA9</title></svg>", folder = " inkscape:export-filename=\"/home/anna/divorce/logo.png\" xlink:href='file:///home/anna/divorce/photo.jpg' href=\"../divorce/photo.jpg\" content=\"&lt;mxfile&gt;other pages\"";
     EXPECT_EQ(QByteArray(svg).replace("%1", ""), withoutUnseenParts(QByteArray(svg).replace("%1", folder)));
+    const QByteArray lesson = QByteArray(svg).replace("%1", "").replace("</svg>", "<!-- Ann's --><text>&lt;a href=\"index.html\"&gt;, not <tspan>a href='b'</tspan> -><![CDATA[<a href='c'>]]></text></svg>");
+    EXPECT_EQ(lesson, withoutUnseenParts(lesson)) << "people read that";
 }
 
 // A few kilobytes of them unpack to gigabytes.
