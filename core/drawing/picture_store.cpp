@@ -188,12 +188,37 @@ StoredBytes PictureStore::storedBytes() const
     return stored;
 }
 
-PictureStore::HasPicture PictureStore::hasPicture() const
+PictureStore::OwnPicture PictureStore::ownPicture() const
 {
+    struct Own {
+        zbase::ByteSourcePtr whole;
+        std::optional<uint64_t> seen {}; ///< the key of what people see of it
+    };
     std::unordered_set<uint64_t> keys;
-    for (const auto &picture : m_pictures)
-        keys.insert(picture.first);
-    return [keys = std::move(keys), others = m_receiverHas](const zbase::ByteSource &bytes) { return keys.count(keyOf(bytes)) || (others && others(bytes)); };
+    std::vector<Own> all;
+    for (const auto &[key, picture] : m_pictures) {
+        keys.insert(key);
+        if (const zbase::ByteSourcePtr whole = picture->source())
+            all.push_back({ whole });
+    }
+    return [keys = std::move(keys), all = std::move(all), others = m_receiverHas](const zbase::ByteSourcePtr &bytes) mutable {
+        constexpr int64_t MostNotes = 256 << 10; // or each photo would be read for any that comes in
+        const uint64_t key = keyOf(*bytes);
+        if (keys.count(key))
+            return bytes;
+        // Slides that come home left there what nobody sees. With a second one of each photo, their design would be another, too.
+        for (Own &own : all) {
+            const int64_t more = own.whole->size() - bytes->size();
+            if (more <= 0 || more > MostNotes)
+                continue;
+            const auto seen = [&own] { return zpt::withoutUnseenParts(own.whole->read()); };
+            if (!own.seen)
+                own.seen = keyOf(*zbase::byteSource(seen()));
+            if (*own.seen == key && seen() == bytes->read())
+                return own.whole;
+        }
+        return others ? others(bytes) : nullptr;
+    };
 }
 
 HRESULT PictureStore::create(BlipType type, const zbase::ByteSourcePtr &bytes, IKBlipAtom **out)
@@ -418,10 +443,10 @@ zbase::ByteSourcePtr inKnownFormat(const zbase::ByteSourcePtr &bytes)
 
 BlipAtomPtr pictureOfFormat(IKPictureStore *store, IKBlipAtom *picture)
 {
-    const zbase::ByteSourcePtr whole = picture && !isLinkedBlip(picture) ? picture->source() : nullptr, seen = inKnownFormat(whole);
+    const zbase::ByteSourcePtr whole = picture && !isLinkedBlip(picture) ? picture->source() : nullptr;
+    const zbase::ByteSourcePtr known = whole ? static_cast<PictureStore *>(store)->ownPicture()(whole) : nullptr, seen = known ? known : inKnownFormat(whole);
     BlipAtomPtr own;
-    const bool isKnown = seen == whole || static_cast<PictureStore *>(store)->hasPicture()(*whole);
-    return isKnown || FAILED(store->create(BlipUnknown, seen, own.put())) ? BlipAtomPtr(picture) : own;
+    return seen == whole || FAILED(store->create(BlipUnknown, seen, own.put())) ? BlipAtomPtr(picture) : own;
 }
 
 QByteArray packedPicture(BlipType type, const QImage &image, int quality)

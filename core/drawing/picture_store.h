@@ -42,10 +42,11 @@ public:
     /// Pictures that lie outside, the oldest first.
     const std::vector<BlipAtomPtr> &links() const { return m_links; }
     StoredBytes storedBytes() const;
-    /// Whether the document has the very same picture now, or the one that gets its pages. Any thread may ask, at any time.
-    using HasPicture = std::function<bool(const zbase::ByteSource &)>;
-    HasPicture hasPicture() const;
-    void setReceiver(const PictureStore &receiver) { m_receiverHas = receiver.hasPicture(); }
+    /// For a picture that comes in: what this document has of the same now, or the one that gets its pages, which may be more than people see. Null for others.
+    /// Any thread may ask, at any time, but one after the other.
+    using OwnPicture = std::function<zbase::ByteSourcePtr(const zbase::ByteSourcePtr &)>;
+    OwnPicture ownPicture() const;
+    void setReceiver(const PictureStore &receiver) { m_receiverHas = receiver.ownPicture(); }
     /// That of the document; empty while it has none.
     void setFolder(const QString &path) { m_folder->set(path); }
     LinkFolder &folder() { return *m_folder; }
@@ -56,7 +57,7 @@ private:
     const std::shared_ptr<LinkFolder> m_folder = std::make_shared<LinkFolder>();
     std::unordered_multimap<uint64_t, BlipAtomPtr> m_pictures;
     std::vector<BlipAtomPtr> m_links;
-    HasPicture m_receiverHas {};
+    OwnPicture m_receiverHas {};
     size_t m_nextCleaning = 64;
 };
 

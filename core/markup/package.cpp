@@ -255,7 +255,7 @@ struct Package::Data {
     std::mutex aheadLock;
     QHash<const ZipEntry *, QByteArray> ahead; ///< unpacked before anybody asked; each is given out once
     QSet<const ZipEntry *> others; ///< that are no markup by their name, and were read
-    std::function<bool(const zbase::ByteSource &)> staysWhole; ///< of pictures and the like; null: all do
+    std::function<zbase::ByteSourcePtr(const zbase::ByteSourcePtr &)> known; ///< of pictures and the like; null: all stay as they are
     bool isInMemory = false;
     bool isStrict = false; ///< with the format's other names for the same: nobody else here knows them
 
@@ -322,7 +322,7 @@ private:
     const uint32_t m_checksum;
 };
 
-zbase::ByteSourcePtr seenPartOf(const zbase::ByteSourcePtr &part, const QString &contentType)
+zbase::ByteSourcePtr makeSeenPart(const zbase::ByteSourcePtr &part, const QString &contentType)
 {
     if (!contentType.startsWith(QLatin1String("image/"))) {
         const zbase::ByteSourcePtr film = zbase::withoutPlaces(part);
@@ -330,6 +330,21 @@ zbase::ByteSourcePtr seenPartOf(const zbase::ByteSourcePtr &part, const QString 
     }
     const QByteArray whole = part->read(), seen = zpt::withoutUnseenParts(whole);
     return seen.isEmpty() || seen == whole ? part : std::make_shared<SeenPicture>(part, seen);
+}
+
+/// Whoever has it already knows it again, and long films aren't read each time.
+zbase::ByteSourcePtr seenPartOf(const zbase::ByteSourcePtr &part, const QString &contentType)
+{
+    static std::mutex lock;
+    static std::map<std::weak_ptr<const zbase::ByteSource>, std::weak_ptr<const zbase::ByteSource>, std::owner_less<>> made;
+    const std::lock_guard<std::mutex> guard(lock);
+    for (auto each = made.begin(); each != made.end();)
+        each = each->second.expired() ? made.erase(each) : std::next(each);
+    std::weak_ptr<const zbase::ByteSource> &known = made[part];
+    zbase::ByteSourcePtr seen = known.lock();
+    if (!seen)
+        known = seen = makeSeenPart(part, contentType);
+    return seen;
 }
 
 /// Large parts that somebody holds. What was copied or duplicated inside the program finds its original here, and no
@@ -629,17 +644,19 @@ zbase::ByteSourcePtr Package::source(const QString &part) const
         const auto asItLies = std::make_shared<PartSource>(m_data->archive, *entry, m_data->bombs.contains(entry));
         source = m_data->isStrict && isMarkup(part) ? zbase::byteSource(withUsualNames(asItLies->read()), asItLies->name())
                                                     : knownParts().add(asItLies, m_data->isInMemory);
-        if (m_data->staysWhole && !isMarkup(part) && !m_data->staysWhole(*source))
-            source = seenPartOf(source, contentType(part));
+        if (m_data->known && !isMarkup(part)) {
+            const zbase::ByteSourcePtr own = m_data->known(source);
+            source = own ? own : seenPartOf(source, contentType(part));
+        }
         known = source;
     }
     return source;
 }
 
-void Package::leaveOutUnseen(std::function<bool(const zbase::ByteSource &)> isKnown)
+void Package::leaveOutUnseen(std::function<zbase::ByteSourcePtr(const zbase::ByteSourcePtr &)> known)
 {
     const std::lock_guard<std::mutex> guard(m_data->lock);
-    m_data->staysWhole = std::move(isKnown);
+    m_data->known = std::move(known);
     m_data->sources.clear();
 }
 

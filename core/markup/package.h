@@ -97,8 +97,8 @@ public:
     zbase::ByteSourcePtr source(const QString &part) const;
 
     /// From now on, its pictures, films and sounds come without what nobody sees of them, such as where they were taken: others get them with
-    /// another document. isKnown: that has the very same, so they learn nothing from it, and the two stay alike.
-    void leaveOutUnseen(std::function<bool(const zbase::ByteSource &)> isKnown);
+    /// another document. known: what that has of the same already, or null. They learn nothing from it, and the two stay alike.
+    void leaveOutUnseen(std::function<zbase::ByteSourcePtr(const zbase::ByteSourcePtr &)> known);
 
     /// Reads once what lies packed in the file, but sounds and films, so that nobody waits for the drive later. False when it
     /// was stopped.

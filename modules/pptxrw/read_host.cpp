@@ -135,7 +135,7 @@ void leaveOutUnseen(opc::Package &from, IKDrawingDataMgr *receiver)
 {
     auto *const pictures = static_cast<drawing::PictureStore *>(receiver->pictureStore());
     if (pictures->folder().isTakingIn())
-        from.leaveOutUnseen(pictures->hasPicture());
+        from.leaveOutUnseen(pictures->ownPicture());
 }
 
 /// Copies are made under it, so it leads to no other folder.

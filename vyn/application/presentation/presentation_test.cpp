@@ -1353,6 +1353,17 @@ TEST(Presentations, TextsKeepTheirLettersInDesignsThatNameTheSameFont)
     EXPECT_EQ(WidthOfStrangersDigits, widthOfDigit(target, own)) << "people may want it";
 }
 
+static VynIndividualShape *addPhoto(ISlideBase *page, const QByteArray &bytes)
+{
+    VynIndividualShape *shape = LayoutCreator::CreateShape(page);
+    zbase::tv_stdptr<IKBlipAtom> picture;
+    shape->shapeTree()->drawingDataMgr()->pictureStore()->create(BlipJpeg, zbase::byteSource(bytes), picture.put());
+    drawing::Fill fill(drawing::FillPicture);
+    fill.setBlip(drawing::Blip(picture.get()));
+    shape->setFill(fill);
+    return shape;
+}
+
 // Forms go back to whoever made them, with all that people copied into them.
 TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
 {
@@ -1369,15 +1380,6 @@ TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
     const QByteArray photo = QByteArray(plain).insert(2, QByteArray::fromHex("FFE1") + char(0) + char(note.size() + 2) + note);
     TestProgram program;
     KVPresentation *own = program.addPresentation();
-    const auto addPhoto = [](ISlideBase *page, const QByteArray &bytes) {
-        VynIndividualShape *shape = LayoutCreator::CreateShape(page);
-        zbase::tv_stdptr<IKBlipAtom> picture;
-        shape->shapeTree()->drawingDataMgr()->pictureStore()->create(BlipJpeg, zbase::byteSource(bytes), picture.put());
-        drawing::Fill fill(drawing::FillPicture);
-        fill.setBlip(drawing::Blip(picture.get()));
-        shape->setFill(fill);
-        return shape;
-    };
     {
         KTransToolGuard step(&own->undo(), u"Pictures");
         ISlide *slide = own->coreDocument()->slides()->item(0);
@@ -1464,6 +1466,39 @@ TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
     const drawing::Fill fill = page->getShapeTree()->childAt(page->getShapeTree()->childCount() - 1)->fill();
     ASSERT_TRUE(fill.blip().blipAtom()) << "the painter brings looks from one to the other";
     EXPECT_EQ(plain, fill.blip().blipAtom()->source()->read());
+}
+
+// Elsewhere its photos lost their notes.
+TEST(Presentations, SlidesThatComeHomeBringNoSecondDesignNorPhotos)
+{
+    QImage image(8, 8, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    const QByteArray note("http://ns.adobe.com/xap/1.0/\0<x drone:GpsLatitude='at home'/>", 63);
+    const QByteArray photo = drawing::packedPicture(BlipJpeg, image).insert(2, QByteArray::fromHex("FFE1") + char(0) + char(note.size() + 2) + note);
+    TestProgram program;
+    KVPresentation *talk = program.addPresentation(), *other = program.addPresentation();
+    {
+        KTransToolGuard step(&talk->undo(), u"Pictures");
+        ISlide *slide = talk->coreDocument()->slides()->item(0);
+        addPhoto(masterOf(slide), photo);
+        addPhoto(slide, photo);
+        step.done = 1;
+    }
+    const QString path = program.file("talk.pptx"), away = program.file("away.pptx");
+    ASSERT_EQ(S_OK, saveAs(talk, path));
+    talk->Close(VARIANT_FALSE);
+    talk = program.open(path);
+    ASSERT_TRUE(talk);
+    ASSERT_EQ(S_OK, pasteSlidesFromPackage(vynMimeData::copyOfPages({ talk->coreDocument()->slides()->item(0) }).get(), other->coreDocument(), 0, PastedDesign::Own));
+    ASSERT_EQ(S_OK, other->writeCopy(away, FormatPptx));
+    zbase::tv_stdptr<vynoldapi::Slides> slides;
+    forScripts(talk)->get_Slides(slides.put());
+    EXPECT_EQ(S_OK, pasteSlidesFromPackage(vynMimeData::copyOfPages({ other->coreDocument()->slides()->item(0) }).get(), talk->coreDocument(), 1, PastedDesign::Own));
+    EXPECT_EQ(S_OK, slides->InsertFromFileKeepFormat(zbase::tv_bstr(away).get(), 2, 1, 1, nullptr));
+    EXPECT_EQ(3, talk->coreDocument()->getSlideCount(CategorySlide));
+    EXPECT_EQ(1, talk->coreDocument()->getSlideCount(CategoryMaster));
+    ASSERT_EQ(S_OK, talk->writeCopy(path + QStringLiteral("x"), FormatPptx));
+    EXPECT_EQ(1, opc::Package::open(path + QStringLiteral("x"))->partNames().filter(QStringLiteral("/media/")).size());
 }
 
 // People hand on what they see.
