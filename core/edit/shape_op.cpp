@@ -8,6 +8,7 @@
 #include "core/drawing/picture_store.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
+#include "core/drawing/svg.h"
 #include "core/drawing/theme.h"
 #include "core/edit/grouping.h"
 #include "core/edit/shape_tree_control.h"
@@ -350,8 +351,13 @@ void paintText(AbstractShape *from, AbstractShape *to, IKTransactionTool *tool)
 /// The painter goes from one document to another.
 Fill fillFor(const AbstractShape *shape, Fill fill)
 {
-    if (fill.type() == FillPicture)
-        fill.mutableBlip().setBlipAtom(pictureOfFormat(shape->shapeTree()->drawingDataMgr()->pictureStore(), fill.blip().blipAtom()).get());
+    if (fill.type() != FillPicture)
+        return fill;
+    IKPictureStore *store = shape->shapeTree()->drawingDataMgr()->pictureStore();
+    Blip &blip = fill.mutableBlip();
+    blip.setBlipAtom(pictureOfFormat(store, blip.blipAtom()).get());
+    if (const Svg drawn = blip.blipSvg(); drawn.isValid())
+        blip.mutableSvg().setSvgBilpAtom(pictureOfFormat(store, drawn.getSvgBilpAtom()).get());
     return fill;
 }
 

@@ -1458,14 +1458,19 @@ TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
     }
 
     KVPresentation *form = program.addPresentation();
-    zbase::tv_stdptr<vynoldapi::Shape> source, painted;
-    ASSERT_EQ(S_OK, shapesOf(own)->Item(KVariant(slide->getShapeTree()->childCount()), source.put()));
-    ASSERT_EQ(S_OK, shapesOf(form)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, painted.put()));
-    ASSERT_TRUE(source->PickUp() == S_OK && painted->Apply() == S_OK);
-    ISlide *page = form->coreDocument()->slides()->item(0);
-    const drawing::Fill fill = page->getShapeTree()->childAt(page->getShapeTree()->childCount() - 1)->fill();
-    ASSERT_TRUE(fill.blip().blipAtom()) << "the painter brings looks from one to the other";
-    EXPECT_EQ(plain, fill.blip().blipAtom()->source()->read());
+    for (const int fromTop : { 0, 1 }) {
+        zbase::tv_stdptr<vynoldapi::Shape> source, painted;
+        ASSERT_EQ(S_OK, shapesOf(own)->Item(KVariant(slide->getShapeTree()->childCount() - fromTop), source.put()));
+        ASSERT_EQ(S_OK, shapesOf(form)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, painted.put()));
+        ASSERT_TRUE(source->PickUp() == S_OK && painted->Apply() == S_OK);
+        ISlide *page = form->coreDocument()->slides()->item(0);
+        const drawing::Fill fill = page->getShapeTree()->childAt(page->getShapeTree()->childCount() - 1)->fill();
+        ASSERT_TRUE(fill.blip().blipAtom()) << "the painter brings looks from one to the other";
+        EXPECT_EQ(plain, fill.blip().blipAtom()->source()->read());
+        const drawing::Svg drawn = fill.blip().blipSvg();
+        EXPECT_EQ(fromTop == 1, drawn.isValid() && drawn.isRecolored());
+        EXPECT_FALSE(drawn.isValid() && drawn.getSvgBilpAtom()->source()->read().contains("at home"));
+    }
 }
 
 // Elsewhere its photos lost their notes.
