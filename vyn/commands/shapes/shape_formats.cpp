@@ -185,9 +185,11 @@ const Row *usableRow(ULONG id, const Formats &formats)
     if (!formats.target)
         return nullptr;
     const Row *ofText = rowIn(kTextRows, id);
+    if (!ofText)
+        return rowIn(kRows, id);
     const auto shapes = selection::shapes();
     const bool canHoldText = formats.texts().isAlive() || std::any_of(shapes.begin(), shapes.end(), takesText);
-    return !ofText ? rowIn(kRows, id) : formats.text() && canHoldText ? ofText : nullptr;
+    return formats.text() && canHoldText ? ofText : nullptr;
 }
 
 class FormatCommand final : public CommandHandler {
