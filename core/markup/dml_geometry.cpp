@@ -109,6 +109,7 @@ Path2D readPath(xml::Reader &xml)
 
 GeometryDefinition readDefinition(xml::Reader &xml)
 {
+    constexpr int Handle = 5, Path = 20; // steps, for what stays of a few letters
     GeometryDefinition definition;
     for (xml::Children child(xml); child.next();) {
         switch (xml.name()) {
@@ -119,8 +120,7 @@ GeometryDefinition readDefinition(xml::Reader &xml)
             break;
         case "ahLst"_x:
             for (xml::Children handle(xml); handle.next();) {
-                constexpr int Steps = 5;
-                if (Budget::take(Steps))
+                if (Budget::take(Handle))
                     definition.handles.push_back(readHandle(xml));
             }
             break;
@@ -142,8 +142,10 @@ GeometryDefinition readDefinition(xml::Reader &xml)
             definition.textBox.setBottom(argument(xml, "b"_x));
             break;
         case "pathLst"_x:
-            for (xml::Children path(xml); path.next();)
-                definition.paths.push_back(readPath(xml));
+            for (xml::Children path(xml); path.next();) {
+                if (Budget::take(Path))
+                    definition.paths.push_back(readPath(xml));
+            }
             break;
         }
     }

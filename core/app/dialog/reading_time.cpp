@@ -12,7 +12,7 @@
 #include <utility>
 
 static constexpr int kTick = 50, kGlance = 500; // milliseconds
-static constexpr int kUnmoved = 3; // times as long
+static constexpr int kUnmoved = 3, kFar = 20; // times as long, where the pointer went less far than a hand trembles
 
 ReadingTime::ReadingTime(QWidget *question, int moment, Early early)
     : m_question(question)
@@ -60,7 +60,7 @@ bool ReadingTime::eventFilter(QObject *target, QEvent *event)
     if (!widget || (widget != m_question && !m_question->isAncestorOf(widget)))
         return false;
     const auto *box = qobject_cast<QMessageBox *>(m_question);
-    const bool isUnmovedClick = isOther && type != QEvent::Shortcut && QCursor::pos() == m_pointer;
+    const bool isUnmovedClick = isOther && type != QEvent::Shortcut && (QCursor::pos() - m_pointer).manhattanLength() < kFar;
     const int moment = box && isUnmovedClick ? m_moment * kUnmoved : m_moment;
     if (m_seen >= moment && (isOther || !isForElsewhere(*static_cast<QKeyEvent *>(event), widget)))
         return false;

@@ -209,7 +209,8 @@ bool KxMacroEditor::save()
         zMessageBox(this, withNames(tr("The macros can't be saved in “%1”."), { m_source.title() }), {}, BoxWarning);
         return false;
     }
-    m_source.text = text;
+    if (!text.isEmpty()) // else what a stranger wrote would be people's own once they take the deletion back
+        m_source.text = text;
     m_text->document()->setModified(false);
     keep();
     m_message->setText(tr("Saved"));

@@ -1,8 +1,10 @@
 #include "vyn/ui/dialogs/macros/macro_editor.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/store/trans_guard.h"
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
@@ -72,4 +74,24 @@ TEST(MacroEditor, hidesNothingThatStrangersWrote)
     EXPECT_EQ("// fine \\u202e\\u2066evil();\\u200b\\ufdd0return;\\u3164", KxMacroEditor(nullptr, source, QString()).text()->toPlainText().toStdString());
     source.text = QStringLiteral("function Go() { fine() }\n\nfunction Go() { evil() }\n");
     EXPECT_EQ(2, KxMacroEditor(nullptr, source, QStringLiteral("Go")).text()->textCursor().blockNumber()) << "the one that runs";
+}
+
+TEST(MacroEditor, whatAStrangerWroteStaysHisThoughPeopleTakeItsDeletionBack)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QString text = QStringLiteral("function Click() { }\n");
+    {
+        KTransToolGuard step(&presentation->undo(), QStringLiteral("test"));
+        step.done = SUCCEEDED(setMacros(presentation->coreDocument(), text));
+    }
+    KxMacroEditor editor(nullptr, KMacroStore::instance().sources(true).first(), QString());
+    editor.text()->selectAll();
+    editor.text()->textCursor().removeSelectedText();
+    ASSERT_TRUE(editor.save());
+    EXPECT_EQ(QString(), macrosOf(presentation->coreDocument()));
+    editor.text()->undo();
+    ASSERT_TRUE(editor.save());
+    EXPECT_EQ(text, macrosOf(presentation->coreDocument()));
+    EXPECT_FALSE(Gate::isAllowed(Asker::of(presentation), Wish::RunMacros, text));
 }
