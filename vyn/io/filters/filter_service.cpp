@@ -24,7 +24,9 @@ template <class Entry> static Entry *entryOf(const char *owner, const char *name
 /// A file may want more than there is. It can't be opened then, but all others stay open.
 template <class Work> static HRESULT whileMemoryLasts(const Work &work)
 {
+    constexpr int Reserve = 64 << 20; // given back on the way out: whoever closes the rest and tells people needs some. Nobody writes there, so it takes none
     try {
+        const QByteArray reserve(Reserve, Qt::Uninitialized);
         return work();
     } catch (const std::bad_alloc &) {
         return E_OUTOFMEMORY;
