@@ -62,10 +62,8 @@ PreparedFile prepareWhilePainting(const QString &path, const tv_stdptr<IKFilterE
     reading->file.kind = MediumFile;
     reading->file.name = bstrFrom(path);
     const auto task = [reading, questions, readers = KVynFilterService::readersFor(&reading->file)](KPptBreakIO *work) {
-        if (auto *asking = dynamic_cast<KVynFilterEventNotifyImp *>(questions.get())) {
-            asking->takeAll();
+        if (auto *asking = dynamic_cast<KVynFilterEventNotifyImp *>(questions.get()))
             asking->setBreakIO(work);
-        }
         reading->read = KVynFilterService::prepare(readers, &reading->file, questions.get(), work);
         return reading->read.result;
     };

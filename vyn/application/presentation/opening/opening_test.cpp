@@ -4,6 +4,7 @@
 #include "core/base/stream.h"
 #include "core/base/strings.h"
 #include "core/base/units.h"
+#include "core/runtime/log.h"
 #include "core/runtime/product.h"
 #include "core/runtime/running_work.h"
 #include "modules/pptxrw/small_file_for_tests.h"
@@ -259,6 +260,29 @@ TEST_F(ForeignFiles, giveTheirSlidesWhileTheWindowPaints)
     EXPECT_EQ(HRESULT(IoStoppedByUser), slow.readChosen(make("slow.odp"), nullptr));
     EXPECT_EQ(S_OK, ready.readChosen(make("talk.odp"), nullptr));
     EXPECT_TRUE(ready.document()->slides()->item(0));
+}
+
+// Whoever only looks for a slide has asked for no more than whoever opens the file, and a small one may want all memory.
+TEST(ReusedSlides, areReadNoFurtherThanFilesAreOpenedUnasked)
+{
+    constexpr int Letters = 3200000;
+    using namespace pptxrw_test;
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "slide.xml" } });
+    file.add("slide.xml", "slide", page("sld", box(2, {}).replace("text", QString(Letters, 'a'))));
+    TestProgram program;
+    const QString path = program.file("novel.pptx");
+    ASSERT_EQ(S_OK, writeWholeFile(path, file.bytes()));
+    static QStringList told;
+    told.clear();
+    zrt::setProblemObserver([](const QString &message) { told << message; });
+    OpenFreePresentationFileHelper source;
+    const HRESULT read = source.readChosen(path, program.addPresentation());
+    zrt::setProblemObserver(nullptr);
+    ASSERT_EQ(S_OK, read);
+    EXPECT_GT(Letters, shapeText(source.document()->slides()->item(0)->getShapeTree()->childAt(0)).size());
+    EXPECT_EQ(1, told.filter("only a part").size());
 }
 
 TEST(Outlines, openAsNewPresentations)
