@@ -16,6 +16,7 @@
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/events.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/presentations.h"
@@ -40,12 +41,14 @@
 #include "vyn/shell/window/start_page.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/notice_bar.h"
 #include "vyn/ui/views/pages/normal_page.h"
 
 #include <QDir>
 #include <QDropEvent>
 #include <QFileInfo>
 #include <QMimeData>
+#include <QPushButton>
 #include <QUrl>
 
 namespace {
@@ -405,6 +408,34 @@ TEST_F(DocumentTabsTest, whatWasReadInPartFromASlideOutlivesItsContainer)
         EXPECT_NE(S_OK, inner->Close(VARIANT_TRUE)) << "nobody was asked";
         inner->Close(VARIANT_FALSE);
     }
+}
+
+// Saved into the slide's own file, it would be gone with that.
+TEST_F(DocumentTabsTest, allOfWhatWasTooMuchInASlideIsADocumentOfItsOwn)
+{
+    const QString path = program->file("novel.pptx");
+    second->ensureFirstSlide();
+    zbase::tv_stdptr<vynoldapi::Shape> box, object;
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    zbase::tv_stdptr<vynoldapi::TextRange> text;
+    shapesOf(second)->AddTextbox(oldapi::ZavTextOrientation(1), 0, 0, 100, 20, box.put());
+    box->get_TextFrame(frame.put());
+    frame->get_TextRange(text.put());
+    ASSERT_EQ(S_OK, text->put_Text(zbase::tv_bstr(QString(3200000, 'a')).get()));
+    ASSERT_EQ(S_OK, second->writeCopy(path, FormatPptx));
+    KVPresentation *container = program->addPresentation();
+    container->ensureFirstSlide();
+    ASSERT_EQ(S_OK, shapesOf(container)->AddOLEObject(0, 0, 720, 540, nullptr, zbase::tv_bstr(path).get(), oldapi::zavFalse, nullptr, 0, nullptr, oldapi::zavFalse, object.put()));
+    ASSERT_EQ(S_OK, OpenedObjects::get().open(container, getCoreShapeOfApiShape(object.get())));
+    KVPresentations *all = program->application->presentations();
+    const zbase::tv_stdptr<KVPresentation> part(all->presentationAt(all->GetCount() - 1));
+    ASSERT_EQ(1u, part->notices().all().count(KPresentationNotices::Shortened));
+    KxVynDrTipWidget(part.get(), nullptr).findChild<QPushButton *>()->click();
+    all->waitForOpenings();
+    KVPresentation *whole = all->presentationAt(all->GetCount() - 1);
+    ASSERT_NE(part.get(), whole);
+    EXPECT_FALSE(whole->hasFile());
+    whole->Close(VARIANT_FALSE);
 }
 
 // It went on without a window, and nobody could save it any more.

@@ -21,6 +21,8 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
+#include "vyn/application/presentation/protection.h"
+#include "vyn/application/presentation/serving/server.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/pictures.h"
@@ -99,7 +101,12 @@ void openAll(KVPresentation *presentation)
     VynOpenArgs args;
     args.takesAll = true;
     const QString path = presentation->notices().all().at(KPresentationNotices::Shortened);
-    presentation->application()->presentations()->startOpening(path, args, [part = zbase::tv_stdptr<KVPresentation>(presentation)](KVPresentation *whole) {
+    // The file of what is inside a slide goes with that, and what people saved there.
+    args.untitled = KAxVynServer::isServedFile(path);
+    args.displayName = presentation->fullPath();
+    presentation->application()->presentations()->startOpening(path, args, [part = zbase::tv_stdptr<KVPresentation>(presentation), isInside = args.untitled](KVPresentation *whole) {
+        if (whole && isInside)
+            whole->protection().setFlags(part->protection().flags());
         if (whole && part->isSaved())
             part->Close(VARIANT_FALSE);
     });
