@@ -619,7 +619,8 @@ void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
         return;
     // People's own words follow the design, also where only other programs see what its file says: it is always written anew.
     const QByteArray digest = page->isMasterKind() ? QByteArray() : PageWriter::digest(m_presentation, page);
-    page->getSlideLayer()->setOrigin(std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, digest }));
+    const bool holdsMore = !m_cache.isWhole && (m_cache.hasGaps || m_package->isShortened() || !Budget::take(0));
+    page->getSlideLayer()->setOrigin(std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, digest, holdsMore }));
 }
 
 HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMasterBase *master)

@@ -627,6 +627,8 @@ static zbase::ByteSourcePtr withNumbers(zbase::ByteSourcePtr page, const QByteAr
 bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const char *, QString>> &own)
 {
     const auto &origin = page->getSlideLayer()->origin();
+    if (origin && origin->holdsMore && !m_isWhole) // copies are read whole, which may take all memory
+        return false;
     // What is left of a cut off file may lack the end of a page, or the list of what it leads to.
     if (!origin || origin->digest.isEmpty() || origin->package->isDamaged() || origin->digest != PageWriter::digest(m_presentation, page))
         return false;

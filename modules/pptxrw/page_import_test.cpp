@@ -190,6 +190,18 @@ TEST(PageImport, slidesAreDuplicatedWithinTheirDesign)
     EXPECT_EQ("a b c", deck.titles());
 }
 
+// Saving keeps the rest of a page that was too much to be read unasked. Pasted, it would all be read, and a small file may want all memory.
+TEST(PageImport, copiesBringNoMoreThanIsSeen)
+{
+    constexpr int Letters = 3200000;
+    Deck whole({ QByteArray(Letters, 'a').constData() }), part, target({ "b" });
+    ASSERT_EQ(S_OK, readBytes(part, savedBytes(whole)));
+    EXPECT_GT(Letters, int(part.titles().size()));
+    EXPECT_LT(Letters, opc::Package::fromBytes(savedBytes(part))->read("ppt/slides/slide1.xml").size());
+    ASSERT_EQ(S_OK, copySlides(part, { 0 }, target, 0, true));
+    EXPECT_EQ(part.titles() + " b", target.titles());
+}
+
 TEST(PageImport, linksHoldBetweenVersionsOfAPresentation)
 {
     const struct {

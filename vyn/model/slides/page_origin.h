@@ -17,5 +17,6 @@ struct PageOrigin {
     QString part;
     uint32_t id = 0; ///< in the file's list of slides, masters or layouts; 0 for pages without one
     QByteArray digest; ///< of the page's contents as they were read; empty: it is always written anew
+    bool holdsMore = false; ///< than was read of it
     mutable std::optional<bool> isReadable {}; ///< by all programs; known once it was saved
 };
