@@ -256,20 +256,14 @@ static bool showsItself(const AbstractShape *shape)
     return !file.isEmpty() && file == pathOfFile(file) && KVApplication::getInstance()->presentations()->findByPath(file) == documentOf(shape);
 }
 
-static void listCells(const chart::Node &node, QStringList *cells)
-{
-    for (const auto &child : node.children()) {
-        if (child->is("c:f"))
-            cells->append(child->text());
-        listCells(*child, cells);
-    }
-}
-
 QString partShown(const AbstractShape *shape)
 {
     QStringList part(recordOf(shape).linkItem);
-    if (const chart::KCTChartLayer *chart = chart::chartOf(const_cast<AbstractShape *>(shape)))
-        listCells(chart->shown(), &part);
+    std::vector<chart::Node *> formulas;
+    if (const chart::KCTChartLayer *chart = chart::chartOf(shape))
+        chart::listFormulas(chart->shown(), &formulas);
+    for (const chart::Node *formula : formulas)
+        part.append(formula->text());
     return QString::number(int(kindOf(shape))) + part.join(QLatin1Char('\n'));
 }
 
