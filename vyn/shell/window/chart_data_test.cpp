@@ -2,6 +2,7 @@
 #include "core/app/popup/popup.h"
 #include "core/app/popup/show_menu.h"
 #include "core/app/taskpane/format_fields.h"
+#include "core/base/link_address.h"
 #include "core/chart/chart_cells.h"
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_filter.h"
@@ -13,7 +14,9 @@
 #include "core/markup/package.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/automation/macros/macro_store.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
@@ -26,9 +29,13 @@
 #include <QAction>
 #include <QBuffer>
 #include <QClipboard>
+#include <QDateTime>
+#include <QFile>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QTableView>
 #include <QTreeWidget>
+#include <qtestsupport_core.h>
 
 #include <set>
 
@@ -832,6 +839,49 @@ TEST_F(ChartDataTest, filtersLeaveLinkedWorkbooksLinked)
         ASSERT_TRUE(list);
         EXPECT_EQ(isLinked ? 1 : 2, list->topLevelItemCount()) << "its categories are hidden in the workbook";
         closePopups();
+    }
+}
+
+// Strangers' charts show no other cells of a workbook that people linked, but people's own have others when its sheet is renamed, or they want fewer series.
+TEST_F(ChartDataTest, linkedChartsFollowTheirWorkbookWhateverBecomesOfTheirCells)
+{
+    ASSERT_EQ(S_OK, charts::insert({ chart::ColumnClustered, {} }));
+    settle();
+    chart::KCTChartLayer *layer = charts::active()->chart();
+    chart::Workbook book = *layer->workbook();
+    const QString path = program->file("numbers.xlsx");
+    const auto write = [&](double number) {
+        book.set(QString(), 1, 1, number);
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(book.write());
+        file.close();
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(QDateTime::fromSecsSinceEpoch(1000000 + int(number)), QFileDevice::FileModificationTime));
+    };
+    const auto shown = [layer] { return layer->source()->groups[0].series[0].values[0]; };
+    write(11);
+    {
+        KTransToolGuard step(&second->undo(), u"Link");
+        zav::RawParts parts;
+        for (const zav::RawParts::Part &part : layer->parts().parts())
+            parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(linkToFile(path).toUtf8()) } : part);
+        layer->setParts(parts);
+        links::setUpdatesByItself(layer->frame(), true);
+        layer->setMarkup(QByteArray(layer->markup()).replace("Sheet1!", "January!"));
+        step.done = 1;
+    }
+    ASSERT_EQ(S_OK, KVynOleLinks(second).UpdateLink(Asker::people(), layer->frame(), ObjectPicture::AtOnce));
+    ASSERT_EQ(11, shown());
+    for (const int number : { 12, 13 }) {
+        write(number);
+        Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return shown() == number; }, 5000)) << number;
+        KTransToolGuard step(&second->undo(), u"Delete");
+        layer->edit([](chart::Node &root) {
+            chart::removeSeries(root, 1);
+            return S_OK;
+        });
+        step.done = 1;
     }
 }
 

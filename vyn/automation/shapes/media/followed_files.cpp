@@ -70,7 +70,7 @@ HRESULT KVynOleItemManager::OnPresentationEvent(IPresentationEventHost *, uint32
     return S_OK;
 }
 
-void KVynOleItemManager::follow(IKDocument *document, const QString &path, const QString &part)
+void KVynOleItemManager::follow(IKDocument *document, const QString &path, const QStringList &parts)
 {
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (!presentation)
@@ -79,7 +79,7 @@ void KVynOleItemManager::follow(IKDocument *document, const QString &path, const
     File &file = (own ? own : new KVynOleItemManager(presentation))->m_files[path];
     file.shown = stateOf(path);
     file.real = realPath(path);
-    file.parts.insert(part);
+    file.parts.insert(parts.begin(), parts.end());
 }
 
 bool KVynOleItemManager::windowsActiveNotify(IKWindow *, zavNotify *)
@@ -126,6 +126,7 @@ void KVynOleItemManager::followNewNames()
         File file = std::move(m_files[path]);
         file.real = realPath(now);
         m_files.erase(path);
+        file.parts.merge(m_files[now].parts);
         m_files[now] = std::move(file);
     }
 }
@@ -174,7 +175,8 @@ void KVynOleItemManager::update(Files which)
             for (drawing::AbstractShape *shape : all.CollectAutomaticLinks(kind)) {
                 if (!goOnChanging())
                     return;
-                if (links::fileOf(shape) != path || !file.parts.count(links::partShown(shape)))
+                const QStringList parts = links::fileOf(shape) == path ? links::partsShown(shape) : QStringList();
+                if (parts.isEmpty() || !std::all_of(parts.begin(), parts.end(), [&known = file.parts](const QString &part) { return known.count(part); }))
                     continue;
                 const int number = isOwn ? links::sourceOf(shape).section(QLatin1Char('!'), -1).toInt() : 0;
                 if (const auto &known = m_ownPictures[number]; number && std::find(known.begin(), known.end(), shape->picID()) != known.end())

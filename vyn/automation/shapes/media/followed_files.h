@@ -20,8 +20,8 @@ class KVynOleItemManager : public QObject, public KxWindowsCoreNotify, private z
     Q_OBJECT
 public:
     ~KVynOleItemManager() override;
-    /// What the links show now is the file's present state. part: see links::partShown; strangers may know the file, and want others.
-    static void follow(IKDocument *presentation, const QString &path, const QString &part);
+    /// What the links show now is the file's present state. parts: see links::partsShown; strangers may know the file, and want others.
+    static void follow(IKDocument *presentation, const QString &path, const QStringList &parts);
     /// Before it is written: what its links show of its own slides would keep what people have deleted there.
     static void showOwnSlides(KVPresentation *presentation);
 

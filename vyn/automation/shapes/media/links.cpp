@@ -256,22 +256,24 @@ static bool showsItself(const AbstractShape *shape)
     return !file.isEmpty() && file == pathOfFile(file) && KVApplication::getInstance()->presentations()->findByPath(file) == documentOf(shape);
 }
 
-QString partShown(const AbstractShape *shape)
+QStringList partsShown(const AbstractShape *shape)
 {
-    QStringList part(recordOf(shape).linkItem);
+    const chart::KCTChartLayer *chart = chart::chartOf(shape);
+    if (!chart)
+        return { recordOf(shape).linkItem };
     std::vector<chart::Node *> formulas;
-    if (const chart::KCTChartLayer *chart = chart::chartOf(shape))
-        chart::listFormulas(chart->shown(), &formulas);
+    chart::listFormulas(chart->shown(), &formulas);
+    QStringList parts;
     for (const chart::Node *formula : formulas)
-        part.append(formula->text());
-    return QString::number(int(kindOf(shape))) + part.join(QLatin1Char('\n'));
+        parts.append(formula->text());
+    return parts;
 }
 
 void follow(AbstractShape *shape)
 {
     if (showsItself(shape))
         Gate::allow(Asker::of(documentOf(shape)), Wish::ShowSlide, recordOf(shape).linkItem);
-    KVynOleItemManager::follow(documentOf(shape), pathOfFile(fileOf(shape)), partShown(shape));
+    KVynOleItemManager::follow(documentOf(shape), pathOfFile(fileOf(shape)), partsShown(shape));
 }
 
 /// Objects of others that show slides of this very presentation would keep what people delete.
@@ -457,6 +459,7 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
             chart::refreshValues(root, *book);
             return S_OK;
         });
+        links::follow(shape); // its sheet may have another name now
     } else if (kind == links::Kind::Picture) {
         const QString link = links::linkOf(shape);
         hr = links::setSource(shape, isGuessedLink(link) ? exactLink(path) : link); // people have chosen it now
