@@ -238,8 +238,6 @@ static int64_t lettersBelow(const AbstractModel *model)
 void SlideLayer::forgetLongUnseen(int selectionId)
 {
     constexpr int64_t MostLetters = 1000000; // 150 MB
-    static int64_t seenSlides = 0;
-    m_lastSeen = ++seenSlides;
     if (!getParent())
         return;
     std::vector<SlideLayer *> others;
@@ -268,6 +266,8 @@ void SlideLayer::onDisplaySlideChanged(int selectionId, DisplaySlideChangeState 
         forgetLongUnseen(selectionId);
         return;
     }
+    static int64_t slidesLeft = 0;
+    m_lastSeen = ++slidesLeft;
     for (AbstractContext *context : viewsOfWindow(selectionId))
         leaveUILOfView(context);
     if (IPresentationHost *host = hostOf(this))

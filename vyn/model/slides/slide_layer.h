@@ -106,6 +106,6 @@ private:
     std::unique_ptr<VynSlideGlobalData> m_globalData;
     std::map<int, std::unique_ptr<AbstractContext>> m_contexts; ///< by visual descriptor
     std::shared_ptr<const PageOrigin> m_origin;
-    int64_t m_lastSeen = 0; ///< in the order in which windows showed slides
+    int64_t m_lastSeen = 0; ///< in the order in which windows left slides
     int64_t m_letters = 0; ///< in its texts when it was left
 };

@@ -36,10 +36,11 @@ protected:
     }
     ~Panes() override { dropPresentationCaches(p.document.get()); }
 
-    void show(int index)
+    void show(int index) { show(index, selection); }
+    void show(int index, int window)
     {
         SlideLayer *slide = slides[size_t(index)]->getSlideLayer();
-        slide->getSelection(selection)->selectModel(slide, ReplaceSelection);
+        slide->getSelection(window)->selectModel(slide, ReplaceSelection);
     }
     zbase::tv_stdptr<ShownPane> pane(int kind, const QSize &size)
     {
@@ -350,6 +351,13 @@ TEST_F(Panes, keepOfLongTextsOnlyThoseSeenLast)
     EXPECT_EQ(kept, (std::vector<bool> { false, false, false, true, true, true }));
     show(0);
     EXPECT_TRUE(slides[0]->getSlideLayer()->getVisual(slide->control->getContext()));
+
+    // A click on a slide may lead away from it, and goes on there.
+    const int otherWindow = p->allotSelDescriptor();
+    for (const int index : { 3, 4, 5 })
+        show(index, otherWindow);
+    show(1);
+    EXPECT_FALSE(slides[0]->getSlideLayer()->visuals().empty()) << "though another window showed others since";
 }
 
 /// Whoever went on to the next slide waited for all of them.
