@@ -101,6 +101,26 @@ TEST(MessageBox, quickClicksAnswerNoQuestionThatComesByItself)
     }
 }
 
+// Who gets no answer moves the pointer about, and presses the same button again.
+TEST(MessageBox, clicksCountOnceThePointerHasMovedThoughItCameBack)
+{
+    for (const bool moves : { false, true }) {
+        const KDialogScript click = [moves](QDialog *dialog) {
+            const QPoint place = QCursor::pos();
+            QTimer::singleShot(400, dialog, [=] { QCursor::setPos(place + QPoint(moves ? 60 : 0, 0)); });
+            QTimer::singleShot(800, dialog, [=] { QCursor::setPos(place); });
+            QTimer::singleShot(1500, dialog, [dialog] {
+                QAbstractButton *yes = qobject_cast<QMessageBox *>(dialog)->button(QMessageBox::Yes);
+                for (const QEvent::Type kind : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease })
+                    QCoreApplication::postEvent(yes, new QMouseEvent(kind, yes->rect().center(), Qt::LeftButton, kind == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, {}));
+            });
+            QTimer::singleShot(1700, dialog, &QDialog::reject);
+        };
+        prepareTestAnswers({ QVariant::fromValue(click) });
+        EXPECT_EQ(moves ? AnswerYes : AnswerNo, zMessageBox(nullptr, "Run it?", {}, BoxYesNo | BoxOfStranger));
+    }
+}
+
 TEST(MessageBox, whoeverGoesThroughSlidesOrWritesAllowsStrangersNothing)
 {
     const struct {

@@ -27,15 +27,20 @@ void ReadingTime::begin()
 {
     m_seen = 0;
     m_pointer = QCursor::pos();
+    m_hasMoved = false;
     if (!m_timer)
         m_timer = startTimer(kTick);
 }
+
+/// It may come back to the button that it lay on.
+void ReadingTime::notePointer() { m_hasMoved |= (QCursor::pos() - m_pointer).manhattanLength() >= kFar; }
 
 bool ReadingTime::isSeen() const { return m_seen >= kGlance; }
 
 // Clicks wait while the window stands still, and must not find the time over by then: so no clock tells it.
 void ReadingTime::timerEvent(QTimerEvent *)
 {
+    notePointer();
     const QWindow *window = m_question->window()->windowHandle();
     if (window && window->isExposed() && m_question->isVisible())
         m_seen += kTick;
@@ -60,7 +65,8 @@ bool ReadingTime::eventFilter(QObject *target, QEvent *event)
     if (!widget || (widget != m_question && !m_question->isAncestorOf(widget)))
         return false;
     const auto *box = qobject_cast<QMessageBox *>(m_question);
-    const bool isUnmovedClick = isOther && type != QEvent::Shortcut && (QCursor::pos() - m_pointer).manhattanLength() < kFar;
+    notePointer();
+    const bool isUnmovedClick = isOther && type != QEvent::Shortcut && !m_hasMoved;
     const int moment = box && isUnmovedClick ? m_moment * kUnmoved : m_moment;
     if (m_seen >= moment && (isOther || !isForElsewhere(*static_cast<QKeyEvent *>(event), widget)))
         return false;

@@ -22,10 +22,12 @@ public:
 private:
     void timerEvent(QTimerEvent *event) override;
     bool eventFilter(QObject *target, QEvent *event) override;
+    void notePointer();
 
     QWidget *const m_question;
     const int m_moment;
     const Early m_early;
     int m_seen = 0, m_timer = 0;
     QPoint m_pointer;
+    bool m_hasMoved = false;
 };
