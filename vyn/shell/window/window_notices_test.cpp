@@ -23,6 +23,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "core/drawing/fill.h"
 #include "core/store/trans_guard.h"
+#include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -253,19 +254,32 @@ TEST_F(WindowNoticesTest, linksOfOthersDontFollowWhatPeopleLinked)
     ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, wish, &own));
     ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, wish, &theirs));
     ASSERT_TRUE(own.size() == 1 && theirs.size() == 1);
-    {
+    const auto show = [this](drawing::AbstractShape *shape, const QString &item) {
         KTransToolGuard step(second->GetTextTransactionTool(), QStringLiteral("test"));
-        KVynOleLinkRecord link = KVynOleCoreObject(theirs[0]).GetLinkRecord();
-        int id = 0;
-        secret->getSlideId(&id);
-        link.linkItem = QString::number(id);
-        ASSERT_EQ(S_OK, KVynOleCoreObject(theirs[0]).SetLinkRecord(link));
-        step.done = 1;
-    }
+        KVynOleLinkRecord link = KVynOleCoreObject(shape).GetLinkRecord();
+        link.linkItem = item;
+        step.done = SUCCEEDED(KVynOleCoreObject(shape).SetLinkRecord(link));
+    };
+    int id = 0;
+    secret->getSlideId(&id);
+    show(theirs[0], QString::number(id));
     const QRgb before = centre(theirs[0]);
     cover(0);
     cover(1);
     Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
     EXPECT_TRUE(QTest::qWaitFor([&] { return centre(own[0]) != before; }, 10000));
+    EXPECT_EQ(before, centre(theirs[0]));
+
+    // Of the whole file, theirs may have room for more.
+    const QRgb covered = centre(own[0]);
+    for (drawing::AbstractShape *each : { own[0], theirs[0] })
+        show(each, {});
+    links::follow(own[0]);
+    first->undo().Undo(0, 2);
+    Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return centre(own[0]) != covered; }, 10000));
+    cover(0);
+    Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return centre(own[0]) == covered; }, 10000));
     EXPECT_EQ(before, centre(theirs[0]));
 }

@@ -40,6 +40,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -259,8 +260,15 @@ static bool showsItself(const AbstractShape *shape)
 QStringList partsShown(const AbstractShape *shape)
 {
     const chart::KCTChartLayer *chart = chart::chartOf(shape);
-    if (!chart)
-        return { recordOf(shape).linkItem };
+    if (!chart) {
+        const KVynOleCoreObject object(const_cast<AbstractShape *>(shape));
+        const QString item = object.GetLinkRecord().linkItem;
+        int slide = 0;
+        if (ISlideBase *page = getSlideBase(shape))
+            page->getSlideId(&slide);
+        // Of a whole file, another object may have room for more.
+        return object.isIcon() ? QStringList() : QStringList(item.isEmpty() ? QStringLiteral("%1 %2").arg(slide).arg(shape->id()) : item);
+    }
     std::vector<chart::Node *> formulas;
     chart::listFormulas(chart->shown(), &formulas);
     QStringList parts;
