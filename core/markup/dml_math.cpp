@@ -212,7 +212,7 @@ private:
         KPropertyBagRef run;
         const QByteArray propertiesName = QByteArray(info.element) + "Pr";
         const auto readArgument = [&] {
-            constexpr int Steps = 10; // also an empty one has a box and an outline once it is seen
+            constexpr int Steps = 400; // an eighth counts for the page: also an empty one has a box and an outline once it is seen, which stay
             if (++m_places > kMostPlaces || !Budget::take(Steps))
                 return leaveGap();
             Argument argument { c.xml.name(), {}, {} };

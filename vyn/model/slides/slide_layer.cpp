@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "core/layer/change_hints.h"
+#include "core/maths/math_tree.h"
 #include "core/store/trans_command.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream_face.h"
@@ -225,10 +226,15 @@ std::vector<AbstractContext *> SlideLayer::viewsOfWindow(int selectionId) const
     return views;
 }
 
+/// What its views keep, in the letters of ordinary lines.
 static int64_t lettersBelow(const AbstractModel *model)
 {
+    constexpr int Model = 50, Line = 12, Place = 40; // also empty ones
     const auto *frame = dynamic_cast<const drawing::AbstractTextFrame *>(model);
-    int64_t count = frame && frame->textstream() ? frame->textstream()->GetLength() : 0;
+    const QString text = frame && frame->textstream() ? frame->textstream()->text() : QString();
+    int64_t count = Model + text.size();
+    for (const QChar letter : text)
+        count += letter == QChar(omath::EndMark) ? Place : letter == QChar(TxParagraphMark) || letter == QChar(TxLineBreak) ? Line : 0;
     for (const AbstractModel *child : model->children())
         count += lettersBelow(child);
     return count;
