@@ -23,6 +23,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "core/drawing/fill.h"
 #include "core/store/trans_guard.h"
+#include "vyn/automation/shapes/media/followed_files.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -282,4 +283,9 @@ TEST_F(WindowNoticesTest, linksOfOthersDontFollowWhatPeopleLinked)
     Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
     EXPECT_TRUE(QTest::qWaitFor([&] { return centre(own[0]) == covered; }, 10000));
     EXPECT_EQ(before, centre(theirs[0]));
+    KVynOleItemManager::endFollowing(second);
+    first->undo().Undo(0, 1);
+    Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
+    QTest::qWait(500);
+    EXPECT_EQ(covered, centre(own[0]));
 }

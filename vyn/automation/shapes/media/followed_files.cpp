@@ -82,6 +82,11 @@ void KVynOleItemManager::follow(IKDocument *document, const QString &path, const
     file.parts.insert(parts.begin(), parts.end());
 }
 
+void KVynOleItemManager::endFollowing(KVPresentation *presentation)
+{
+    delete presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
+}
+
 bool KVynOleItemManager::windowsActiveNotify(IKWindow *, zavNotify *)
 {
     lookSoon();

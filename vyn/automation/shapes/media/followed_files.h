@@ -22,6 +22,8 @@ public:
     ~KVynOleItemManager() override;
     /// What the links show now is the file's present state. parts: see links::partsShown; strangers may know the file, and want others.
     static void follow(IKDocument *presentation, const QString &path, const QStringList &parts);
+    /// People have taken back that it may read.
+    static void endFollowing(KVPresentation *presentation);
     /// Before it is written: what its links show of its own slides would keep what people have deleted there.
     static void showOwnSlides(KVPresentation *presentation);
 

@@ -6,7 +6,10 @@
 #include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/macro_security.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/automation/macros/macro_store.h"
+#include "vyn/automation/shapes/media/followed_files.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -103,6 +106,15 @@ static void removeAddIn(const QString &file)
     }
 }
 
+static void endFollowing(const QString &file)
+{
+    KVPresentations *open = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
+        if (Gate::placeOf(presentation->fullPath()) == file)
+            KVynOleItemManager::endFollowing(presentation);
+    }
+}
+
 void KMacroSecurityFields::apply()
 {
     setMacroSecurityLevel(m_levels->checkedId());
@@ -111,6 +123,8 @@ void KMacroSecurityFields::apply()
         Gate::takeBack(one);
         if (one.wish == Wish::RunMacros)
             removeAddIn(one.file);
+        if (one.wish == Wish::ReadFile)
+            endFollowing(one.file);
     }
     m_forgotten.clear();
     KMacroStore::instance().endListening();
