@@ -248,8 +248,8 @@ void SlideLayer::forgetLongUnseen(int selectionId)
         return;
     std::vector<SlideLayer *> others;
     for (AbstractModel *sibling : getParent()->children()) {
-        auto *slide = static_cast<SlideLayer *>(sibling);
-        if (slide != this && !slide->viewsOfWindow(selectionId).empty())
+        auto *slide = dynamic_cast<SlideLayer *>(sibling); // notes lie beside the shapes of their slide
+        if (slide && slide != this && !slide->viewsOfWindow(selectionId).empty())
             others.push_back(slide);
     }
     if (others.empty())

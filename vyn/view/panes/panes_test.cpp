@@ -358,6 +358,9 @@ TEST_F(Panes, keepOfLongTextsOnlyThoseSeenLast)
         show(index, otherWindow);
     show(1);
     EXPECT_FALSE(slides[0]->getSlideLayer()->visuals().empty()) << "though another window showed others since";
+
+    addNotes(); // which lie beside the shapes of their slide
+    slides[0]->getNotesPage()->getSlideLayer()->onDisplaySlideChanged(otherWindow, SlideLayer::Shown);
 }
 
 /// Whoever went on to the next slide waited for all of them.
