@@ -1869,16 +1869,6 @@ std::vector<std::pair<int, int>> Workbook::places(const Range &cells) const
     return places;
 }
 
-std::vector<std::pair<int, int>> Workbook::formulas(const QString &name) const
-{
-    std::vector<std::pair<int, int>> places;
-    for (const auto &[place, cell] : *sheet(name).cells) {
-        if (!cell.formula.isEmpty())
-            places.push_back(place);
-    }
-    return places;
-}
-
 int Workbook::rowCount(const QString &name) const
 {
     const Cells &cells = *sheet(name).cells; // in the order of their rows

@@ -139,8 +139,6 @@ public:
     std::vector<Range> changedCells(const Workbook &before) const;
     /// Rows and columns of those among them that hold something.
     std::vector<std::pair<int, int>> places(const Range &cells) const;
-    /// Rows and columns of the cells that have one.
-    std::vector<std::pair<int, int>> formulas(const QString &sheet) const;
     /// Behind the last used cell.
     int rowCount(const QString &sheet = {}) const;
     int columnCount(const QString &sheet = {}) const;

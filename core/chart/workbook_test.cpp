@@ -430,8 +430,8 @@ TEST(ChartWorkbook, copiesNoEndlessFormulaIntoEachCell)
     ASSERT_TRUE(book.read(foreignBook("<row r=\"1\"><c><f t=\"shared\" si=\"0\">1" + QByteArray("+A2").repeated(2700) + "</f><v>1</v></c>"
         + QByteArray("<c><f t=\"shared\" si=\"0\"/><v>7</v></c>").repeated(Cells) + "</row>")));
     qint64 letters = 0;
-    for (const auto &[row, column] : book.formulas({}))
-        letters += book.cell(row, column).formula.size();
+    for (int column = 0; column <= Cells; ++column)
+        letters += book.cell(0, column).formula.size();
     EXPECT_LT(letters, 10000000) << "editing them held the window for half a minute";
     EXPECT_EQ(7, book.cell(0, Cells).number);
 }

@@ -36,6 +36,8 @@
 
 #include <QDir>
 
+#include <functional>
+
 using zbase::tv_stdptr;
 using namespace pptxrw_test;
 using namespace xml::literals;
@@ -286,22 +288,27 @@ TEST(DeckReader, pagesWithPlacesWithoutEndHaveAThousand)
     }
 }
 
+static QByteArray deckOf(int count, const std::function<QString(int)> &slide)
+{
+    SmallFile file;
+    QString list;
+    SmallFile::Ways ways;
+    for (int i = 0; i < count; ++i) {
+        list += QStringLiteral("<p:sldId id=\"%1\" r:id=\"rId%2\"/>").arg(256 + i).arg(i + 1);
+        ways.push_back({ "slide", QStringLiteral("slide%1.xml").arg(i) });
+        file.add(ways.back().second, "slide", slide(i));
+    }
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst>" + list + "</p:sldIdLst></p:presentation>", ways);
+    return file.bytes();
+}
+
 TEST(DeckReader, longTextsOfStrangersTakeNoRoomFromWordsBehindThem)
 {
     const auto slide = [](int letters, int texts) { return page("sld", box(3, {}).replace("text 3", QString(letters, 'a')).repeated(texts) + box(4, {})); };
     constexpr int Slides = 30;
-    SmallFile file;
-    QString list;
-    SmallFile::Ways ways;
-    for (int i = 0; i < Slides; ++i) {
-        list += QStringLiteral("<p:sldId id=\"%1\" r:id=\"rId%2\"/>").arg(256 + i).arg(i + 1);
-        ways.push_back({ "slide", QStringLiteral("slide%1.xml").arg(i) });
-        file.add(ways.back().second, "slide", i ? slide(250000, 1) : slide(2400000, 4));
-    }
-    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
-    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst>" + list + "</p:sldIdLst></p:presentation>", ways);
     TestPresentation p;
-    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    ASSERT_EQ(S_OK, readBytes(p, deckOf(Slides, [&](int i) { return i ? slide(250000, 1) : slide(2400000, 4); })));
     for (int i = 0; i < Slides; ++i) {
         const VynShapeTree *tree = p->slides()->item(i)->getShapeTree();
         ASSERT_EQ(i ? 2 : 5, tree->childCount()) << i;
@@ -315,18 +322,8 @@ TEST(DeckReader, hundredsOfPagesMayHaveAThousandShapes)
     constexpr int Slides = 240, Dots = 1000;
     const QString dot = QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"3\" name=\"Oval\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"100000\" y=\"100000\"/>"
                                        "<a:ext cx=\"90000\" cy=\"90000\"/></a:xfrm><a:prstGeom prst=\"ellipse\"><a:avLst/></a:prstGeom></p:spPr></p:sp>");
-    SmallFile file;
-    QString list;
-    SmallFile::Ways ways;
-    for (int i = 0; i < Slides; ++i) {
-        list += QStringLiteral("<p:sldId id=\"%1\" r:id=\"rId%2\"/>").arg(256 + i).arg(i + 1);
-        ways.push_back({ "slide", QStringLiteral("slide%1.xml").arg(i) });
-        file.add(ways.back().second, "slide", page("sld", dot.repeated(Dots) + box(4, {})));
-    }
-    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
-    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst>" + list + "</p:sldIdLst></p:presentation>", ways);
     TestPresentation p;
-    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    ASSERT_EQ(S_OK, readBytes(p, deckOf(Slides, [&](int) { return page("sld", dot.repeated(Dots) + box(4, {})); })));
     const VynShapeTree *last = p->slides()->item(Slides - 1)->getShapeTree();
     ASSERT_EQ(Dots + 1, last->childCount());
     EXPECT_EQ(QStringLiteral("text 4"), textOf(last->childAt(Dots)));
