@@ -686,7 +686,8 @@ Workbook shownCells(const Node &root, const Workbook &workbook)
     return isLeftOut && !root.flag("c:chart/c:plotVisOnly") ? workbook.withoutHiding() : workbook;
 }
 
-void listFormulas(const Node &node, std::vector<Node *> *formulas)
+/// Of all that a chart shows of its workbook.
+static void listFormulas(const Node &node, std::vector<Node *> *formulas)
 {
     for (const auto &child : node.children()) {
         if (child->is("c:f") || child->is("c15:f") || child->is("c15:sqref"))

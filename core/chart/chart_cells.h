@@ -12,8 +12,6 @@ std::vector<Node *> formulasBeside(const Node &series);
 
 /// The cells as the chart sees them: it may want the hidden ones, too.
 Workbook shownCells(const Node &root, const Workbook &workbook);
-/// Of all that a chart shows of its workbook.
-void listFormulas(const Node &node, std::vector<Node *> *formulas);
 
 /// What of its workbook the chart shows, for presentations that leave the rest. Nothing where it names its cells in words.
 std::optional<Workbook> cellsAlone(const Node &root, const Workbook &workbook);

@@ -8,6 +8,7 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/windows/busy_main_window.h"
 #include "vyn/application/windows/document/document_window.h"
@@ -227,7 +228,7 @@ TEST_F(WindowNoticesTest, whatIsTooMuchToBeReadUnaskedComesWhenPeopleWantIt)
     }
 }
 
-// A form may guess a file that people will link in it, and want another slide.
+// A form may guess a file that people will link in it, and show more of it.
 TEST_F(WindowNoticesTest, linksOfOthersDontFollowWhatPeopleLinked)
 {
     const auto cover = [this](int slide) {
@@ -240,52 +241,47 @@ TEST_F(WindowNoticesTest, linksOfOthersDontFollowWhatPeopleLinked)
         return image.pixel(image.rect().center());
     };
     ASSERT_TRUE(SUCCEEDED(first->ensureFirstSlide()) && SUCCEEDED(second->ensureFirstSlide()));
-    zbase::tv_stdptr<ISlide> secret;
-    {
-        KTransToolGuard step(first->GetTextTransactionTool(), QStringLiteral("test"));
-        ASSERT_EQ(S_OK, newSlide(first->coreDocument(), 1, oldapi::vyLayoutBlank, secret.put()));
-        step.done = 1;
-    }
     ASSERT_EQ(S_OK, first->SaveAs(zbase::tv_bstr(program->file("talk.pptx")).get(), KVariant::missing(), 11, {}));
     PasteWish wish;
     wish.object.isLinked = true;
-    ShapeList own, theirs;
-    const auto data = vynMimeData::copyOfPages({ first->coreDocument()->slides()->item(0) });
-    VynShapeTree *const page = second->coreDocument()->slides()->item(0)->getShapeTree();
-    ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, wish, &own));
-    ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, wish, &theirs));
-    ASSERT_TRUE(own.size() == 1 && theirs.size() == 1);
-    const auto show = [this](drawing::AbstractShape *shape, const QString &item) {
-        KTransToolGuard step(second->GetTextTransactionTool(), QStringLiteral("test"));
-        KVynOleLinkRecord link = KVynOleCoreObject(shape).GetLinkRecord();
-        link.linkItem = item;
-        step.done = SUCCEEDED(KVynOleCoreObject(shape).SetLinkRecord(link));
+    const auto link = vynMimeData::copyOfPages({ first->coreDocument()->slides()->item(0) });
+    ShapeList theirs, own, copies;
+    ASSERT_EQ(S_OK, pasteOntoPage(link.get(), second->coreDocument()->slides()->item(0)->getShapeTree(), wish, &theirs));
+    ASSERT_EQ(S_OK, second->writeCopy(program->file("form.pptx"), FormatPptx));
+    KVPresentation *form = program->open(program->file("form.pptx"));
+    ASSERT_TRUE(form);
+    VynShapeTree *const page = form->coreDocument()->slides()->item(0)->getShapeTree();
+    theirs = { page->childAt(page->childCount() - 1) };
+    ASSERT_EQ(links::Kind::Object, links::kindOf(theirs[0]));
+    ASSERT_EQ(S_OK, pasteOntoPage(link.get(), page, wish, &own));
+    const auto copy = [&](drawing::AbstractShape *shape) {
+        return pasteOntoPage(vynMimeData::copyOfShapes({ shape }).get(), page, {}, &copies) == S_OK ? copies.last() : nullptr;
     };
-    int id = 0;
-    secret->getSlideId(&id);
-    show(theirs[0], QString::number(id));
-    const QRgb before = centre(theirs[0]);
+    drawing::AbstractShape *const copyOfTheirs = copy(theirs[0]);
+    ASSERT_TRUE(copyOfTheirs && copy(own[0]));
+    const QRgb before = centre(own[0]);
+    const auto changes = [&](drawing::AbstractShape *shape, QRgb old) {
+        Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
+        return QTest::qWaitFor([&] { return centre(shape) != old; }, 5000);
+    };
     cover(0);
-    cover(1);
-    Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return centre(own[0]) != before; }, 10000));
+    EXPECT_TRUE(changes(own[0], before));
     EXPECT_EQ(before, centre(theirs[0]));
+    EXPECT_EQ(before, centre(copyOfTheirs));
 
-    // Of the whole file, theirs may have room for more.
+    // Once people let it in, nothing waits.
+    ASSERT_EQ(S_OK, KVynOleLinks(form).UpdateLink(Asker::people(), theirs[0], ObjectPicture::AtOnce));
     const QRgb covered = centre(own[0]);
-    for (drawing::AbstractShape *each : { own[0], theirs[0] })
-        show(each, {});
-    links::follow(own[0]);
-    first->undo().Undo(0, 2);
-    Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return centre(own[0]) != covered; }, 10000));
-    cover(0);
-    Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return centre(own[0]) == covered; }, 10000));
-    EXPECT_EQ(before, centre(theirs[0]));
-    KVynOleItemManager::endFollowing(second);
+    drawing::AbstractShape *const later = copy(own[0]);
+    ASSERT_TRUE(later);
     first->undo().Undo(0, 1);
+    EXPECT_TRUE(changes(later, covered));
+    EXPECT_EQ(before, centre(theirs[0]));
+    EXPECT_EQ(before, centre(own[0]));
+
+    KVynOleItemManager::endFollowing(form);
+    cover(0);
     Q_EMIT qGuiApp->applicationStateChanged(Qt::ApplicationActive);
     QTest::qWait(500);
-    EXPECT_EQ(covered, centre(own[0]));
+    EXPECT_EQ(before, centre(own[0]));
 }

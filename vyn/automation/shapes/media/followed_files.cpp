@@ -10,6 +10,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/long_change.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/opening/notices.h"
@@ -53,6 +54,13 @@ KVynOleItemManager::KVynOleItemManager(KVPresentation *presentation)
             lookSoon();
     });
     presentation->events().Advise(this, false);
+    for (drawing::AbstractShape *shape : KVynOleLinks(presentation).CollectLinks()) {
+        if (const links::Kind kind = links::kindOf(shape); kind == links::Kind::Object || kind == links::Kind::Chart) {
+            const QStringList names = links::fileNamesOf(shape);
+            m_links[shape] = { shape, {}, {}, names };
+            m_waiting.insert(names.begin(), names.end());
+        }
+    }
 }
 
 KVynOleItemManager::~KVynOleItemManager() { m_presentation->events().Unadvise(this); }
@@ -67,19 +75,33 @@ HRESULT KVynOleItemManager::OnPresentationEvent(IPresentationEventHost *, uint32
         m_ownPictures.erase(slide & int(SlideNumberMask));
     else if (event & (SlideContent | SlideList | Layout | Master | PageSize | Closing))
         m_ownPictures.clear();
+    if (event & Closing)
+        m_links.clear();
     return S_OK;
 }
 
-void KVynOleItemManager::follow(IKDocument *document, const QString &path, const QStringList &parts)
+void KVynOleItemManager::follow(drawing::AbstractShape *shape)
 {
-    auto *presentation = dynamic_cast<KVPresentation *>(document);
+    auto *presentation = dynamic_cast<KVPresentation *>(documentOf(shape));
     if (!presentation)
         return;
     auto *own = presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
-    File &file = (own ? own : new KVynOleItemManager(presentation))->m_files[path];
-    file.shown = stateOf(path);
-    file.real = realPath(path);
-    file.parts.insert(parts.begin(), parts.end());
+    if (!own)
+        own = new KVynOleItemManager(presentation);
+    const QString path = links::pathOfFile(links::fileOf(shape));
+    own->m_files[path] = { stateOf(path), realPath(path) };
+    Link &link = own->m_links[shape];
+    for (const QString &name : link.waitsFor)
+        own->m_waiting.erase(own->m_waiting.find(name));
+    link = { shape, path, links::partOf(shape), {} };
+}
+
+bool KVynOleItemManager::mayFollow(const drawing::AbstractShape *shape, const QString &path) const
+{
+    const auto known = m_links.find(shape);
+    if (known == m_links.end()) // people made or copied it since
+        return !m_waiting.count(QFileInfo(path).fileName());
+    return known->second.file == path && known->second.part == links::partOf(shape);
 }
 
 void KVynOleItemManager::endFollowing(KVPresentation *presentation)
@@ -128,11 +150,17 @@ void KVynOleItemManager::followNewNames()
             placesOf(m_presentation)->moveLink(file, guessedLink(to)); // nobody chose it, so its name tells no place
             return file;
         });
-        File file = std::move(m_files[path]);
-        file.real = realPath(now);
+        m_files[now] = { m_files[path].shown, realPath(now) };
         m_files.erase(path);
-        file.parts.merge(m_files[now].parts);
-        m_files[now] = std::move(file);
+        const QString before = QFileInfo(from).fileName(), after = QFileInfo(to).fileName();
+        for (auto &[shape, link] : m_links) {
+            if (link.file == from)
+                link.file = to;
+            if (link.waitsFor.contains(before)) {
+                link.waitsFor.append(after);
+                m_waiting.insert(after);
+            }
+        }
     }
 }
 
@@ -180,8 +208,7 @@ void KVynOleItemManager::update(Files which)
             for (drawing::AbstractShape *shape : all.CollectAutomaticLinks(kind)) {
                 if (!goOnChanging())
                     return;
-                const QStringList parts = links::fileOf(shape) == path ? links::partsShown(shape) : QStringList();
-                if (parts.isEmpty() || !std::all_of(parts.begin(), parts.end(), [&known = file.parts](const QString &part) { return known.count(part); }))
+                if (links::fileOf(shape) != path || !mayFollow(shape, path))
                     continue;
                 const int number = isOwn ? links::sourceOf(shape).section(QLatin1Char('!'), -1).toInt() : 0;
                 if (const auto &known = m_ownPictures[number]; number && std::find(known.begin(), known.end(), shape->picID()) != known.end())

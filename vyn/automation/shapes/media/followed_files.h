@@ -2,6 +2,7 @@
 #include "core/base/com_object.h"
 #include "core/base/notify_sink.h"
 #include "core/drawing/blip.h"
+#include "core/layer/object.h"
 #include "vyn/api/interfaces/presentation_info.h"
 
 #include <QObject>
@@ -12,16 +13,19 @@
 #include <vector>
 
 class KVPresentation;
-struct IKDocument;
+namespace drawing {
+class AbstractShape;
+}
 
 /// The files that people let a presentation show: until it closes, its links follow them by themselves. Whenever it comes to
-/// the front, those whose file has changed, saved or not, are read anew in one undo step.
+/// the front, those whose file has changed, saved or not, are read anew in one undo step. Others may have guessed the same file, and show more of it:
+/// what came with the presentation waits until people let that very link read.
 class KVynOleItemManager : public QObject, public KxWindowsCoreNotify, private zbase::KFakeUnknown<IPresentationEvent> {
     Q_OBJECT
 public:
     ~KVynOleItemManager() override;
-    /// What the links show now is the file's present state. parts: see links::partsShown; strangers may know the file, and want others.
-    static void follow(IKDocument *presentation, const QString &path, const QStringList &parts);
+    /// People let this object or chart read its file, and what it shows now is that file's present state.
+    static void follow(drawing::AbstractShape *shape);
     /// People have taken back that it may read.
     static void endFollowing(KVPresentation *presentation);
     /// Before it is written: what its links show of its own slides would keep what people have deleted there.
@@ -41,14 +45,21 @@ private:
     void update(Files which);
     /// People may rename a file that is open.
     void followNewNames();
+    bool mayFollow(const drawing::AbstractShape *shape, const QString &path) const;
 
     KVPresentation *const m_presentation;
     struct File {
         QString shown; ///< the state that the links show
         QString real; ///< behind links: others may lead its name to a file that nobody let in
-        std::set<QString> parts; ///< that people let in
     };
     std::map<QString, File> m_files;
+    struct Link {
+        ObjectRef<drawing::AbstractShape> shape; ///< no other one gets its address
+        QString file {}, part {}; ///< that people let it read
+        QStringList waitsFor {}; ///< names of the file that it means, until then
+    };
+    std::map<const drawing::AbstractShape *, Link> m_links;
+    std::multiset<QString> m_waiting; ///< all such names: people may copy what waits
     std::map<int, std::vector<drawing::BlipAtomPtr>> m_ownPictures; ///< of each slide, those that show what it looks like now: people save often
     bool m_isLooking = false;
     QTimer m_later; ///< while people may redo what they have undone: a new step would end that

@@ -137,12 +137,28 @@ static KVynOleLinkRecord recordOf(const AbstractShape *shape)
     return KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord();
 }
 
+/// Without the part that is shown of it.
+static QString fileLinkOf(const AbstractShape *shape)
+{
+    return kindOf(shape) == Kind::Object ? placesOfPictures(shape).meaningOf(recordOf(shape).linkFile) : linkOf(shape);
+}
+
 QString fileOf(const AbstractShape *shape)
 {
-    if (kindOf(shape) == Kind::Medium)
-        return fileOfMedium(folderOf(documentOf(shape)), linkOf(shape));
-    return fileOf(documentOf(shape), kindOf(shape) == Kind::Object ? recordOf(shape).linkFile : linkOf(shape));
+    const bool isMedium = kindOf(shape) == Kind::Medium;
+    return isMedium ? fileOfMedium(folderOf(documentOf(shape)), linkOf(shape)) : fileOf(documentOf(shape), fileLinkOf(shape));
 }
+
+QStringList fileNamesOf(const AbstractShape *shape)
+{
+    QStringList names;
+    for (const QString &spelling : spellingsOf(fileLinkOf(shape)))
+        names.append(QFileInfo(QDir::cleanPath(spelling)).fileName());
+    names.removeDuplicates();
+    return names;
+}
+
+QString partOf(const AbstractShape *shape) { return kindOf(shape) == Kind::Object ? recordOf(shape).linkItem : QString(); }
 
 bool isLost(const AbstractShape *shape)
 {
@@ -257,31 +273,11 @@ static bool showsItself(const AbstractShape *shape)
     return !file.isEmpty() && file == pathOfFile(file) && KVApplication::getInstance()->presentations()->findByPath(file) == documentOf(shape);
 }
 
-QStringList partsShown(const AbstractShape *shape)
-{
-    const chart::KCTChartLayer *chart = chart::chartOf(shape);
-    if (!chart) {
-        const KVynOleCoreObject object(const_cast<AbstractShape *>(shape));
-        const QString item = object.GetLinkRecord().linkItem;
-        int slide = 0;
-        if (ISlideBase *page = getSlideBase(shape))
-            page->getSlideId(&slide);
-        // Of a whole file, another object may have room for more.
-        return object.isIcon() ? QStringList() : QStringList(item.isEmpty() ? QStringLiteral("%1 %2").arg(slide).arg(shape->id()) : item);
-    }
-    std::vector<chart::Node *> formulas;
-    chart::listFormulas(chart->shown(), &formulas);
-    QStringList parts;
-    for (const chart::Node *formula : formulas)
-        parts.append(formula->text());
-    return parts;
-}
-
 void follow(AbstractShape *shape)
 {
     if (showsItself(shape))
         Gate::allow(Asker::of(documentOf(shape)), Wish::ShowSlide, recordOf(shape).linkItem);
-    KVynOleItemManager::follow(documentOf(shape), pathOfFile(fileOf(shape)), partsShown(shape));
+    KVynOleItemManager::follow(shape);
 }
 
 /// Objects of others that show slides of this very presentation would keep what people delete.
@@ -467,7 +463,6 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
             chart::refreshValues(root, *book);
             return S_OK;
         });
-        links::follow(shape); // its sheet may have another name now
     } else if (kind == links::Kind::Picture) {
         const QString link = links::linkOf(shape);
         hr = links::setSource(shape, isGuessedLink(link) ? exactLink(path) : link); // people have chosen it now
