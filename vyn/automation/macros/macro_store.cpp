@@ -250,7 +250,7 @@ HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEAR
 {
     s_problem.clear();
     QString name = wanted;
-    const bool isForGuest = takeGuestMark(&name);
+    const GuestMacro guest = takeGuestMark(&name);
     const int behindFile = name.indexOf(QLatin1Char('!')) + 1;
     const QString file = name.left(qMax(0, behindFile - 1));
     const QString inside = name.mid(behindFile);
@@ -261,7 +261,9 @@ HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEAR
     const auto isOfModule = [&](const MacroSource &source) { return module.isEmpty() || isSame(source.name, module) || isSame(source.module(), module); };
     QVector<MacroSource> all = sources();
     const auto isOwn = [&asker](const MacroSource &source) { return !asker.isPeople() && source.owner.isItself(asker); };
+    const auto isOfPage = [&](const MacroSource &source) { return isOwn(source) && !module.isEmpty() && source.page == module; };
     std::stable_partition(all.begin(), all.end(), isOwn);
+    std::stable_partition(all.begin(), all.end(), isOfPage); // the file may be called like one of its pages
     // People's buttons and shortcuts name the file of the macro: a presentation in front that bears the same name isn't meant.
     if (asker.isPeople() && !module.isEmpty())
         std::stable_partition(all.begin(), all.end(), [](const MacroSource &source) { return source.kind != MacroSource::OfPresentation; });
@@ -279,6 +281,7 @@ HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEAR
         s_problem = QStringLiteral("finds no macro “%1”").arg(name);
         return E_FAIL;
     }
+    const bool isForGuest = guest == GuestMacro::Guessed || (guest == GuestMacro::WithPage && !(isOfPage(*found) && !found->arrival.isEmpty()));
     const Wish wish = isForGuest ? Wish::RunMacroForGuest : Wish::RunMacroOfOthers;
     if ((isForGuest || !isOwn(*found)) && !Gate::ask(asker, wish, found->title() + QLatin1String(": ") + macro))
         return E_ACCESSDENIED;

@@ -361,6 +361,14 @@ TEST_F(Macros, needAWordForButtonsFromElsewhere)
         EXPECT_EQ(E_ACCESSDENIED, clickOn(presentation, 0)) << each.name << ": what its macro runs may lie on it, whatever was allowed to others";
         EXPECT_EQ(S_OK, clickOn(presentation, 0)) << each.name;
         EXPECT_EQ(S_OK, clickOn(presentation, 0)) << each.name;
+        const QString likeItsSlide = program.file(qPrintable(macroModuleOf(slides->item(0)) + QLatin1String(".pptm")));
+        ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(likeItsSlide).get(), KVariant(), oldapi::zavTriStateMixed));
+        KVPresentation *like = program.open(likeItsSlide);
+        ASSERT_TRUE(like);
+        Gate::allow(Asker::of(like), Wish::RunMacros, macrosOf(like->coreDocument()));
+        prepareTestAnswers({ AnswerNo });
+        EXPECT_EQ(E_ACCESSDENIED, clickOn(like, 0)) << each.name << ": people's own macro lies in a file of that name";
+        like->Close(VARIANT_FALSE);
 
         // Without its slide, or in files that have no macros of slides, it doesn't find people's own of that name.
         ShapeList added;

@@ -201,7 +201,7 @@ QString macroOfPage(ISlideBase *page, const QString &macro)
     const bool cameAlong = macro.startsWith(kWithPage);
     const QString name = macro.mid(cameAlong ? kWithPage.size() : 0), module = macroModuleOf(page);
     const bool isThere = !module.isEmpty() && macroNames(page).contains(name) && !(cameAlong && arrivalOf(page).isEmpty());
-    return isThere ? module + QLatin1Char('.') + name : QString();
+    return isThere ? (cameAlong ? QString(kWithPage) : QString()) + module + QLatin1Char('.') + name : QString();
 }
 
 QString macroOfAction(const QString &action)
@@ -363,15 +363,11 @@ bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along)
     return isChanged;
 }
 
-bool takeGuestMark(QString *macro)
+GuestMacro takeGuestMark(QString *macro)
 {
-    for (const QLatin1String mark : { kWithPage, kGuest }) {
-        if (macro->startsWith(mark)) {
-            macro->remove(0, mark.size());
-            return true;
-        }
-    }
-    return false;
+    const QString mark = guestMarkOf(*macro);
+    macro->remove(0, mark.size());
+    return mark.isEmpty() ? GuestMacro::None : mark == kWithPage ? GuestMacro::WithPage : GuestMacro::Guessed;
 }
 
 // A control has its mark beside it: macros find it by its name.
@@ -431,7 +427,7 @@ QString macroOfControl(const drawing::AbstractShape *control)
     if (!isOfPage && !namesIn(static_cast<KPresentation *>(page->getPresentation())->getRecord()).contains(macro))
         return {};
     const bool isAlong = mark == kWithPage && isOfPage && !arrivalOf(page).isEmpty();
-    return (mark.isEmpty() || isAlong ? QString() : QString(kGuest)) + (isOfPage ? macroModuleOf(page) + QLatin1Char('.') + macro : macro);
+    return (mark.isEmpty() || isAlong ? mark : QString(kGuest)) + (isOfPage ? macroModuleOf(page) + QLatin1Char('.') + macro : macro);
 }
 
 QString macroModuleOf(ISlideBase *page)

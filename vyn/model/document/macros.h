@@ -49,7 +49,8 @@ QString guestMarkOf(const QString &macro);
 bool isGuestMark(const QString &text);
 /// Whatever it says, somebody has marked it.
 QString knownGuestMark(const QString &text);
-/// "Slide3.Next" when the macro that an action calls is one of its page: it follows wherever the page is copied. Empty for all others.
+/// "Slide3.Next" when the macro that an action calls is one of its page: it follows wherever the page is copied. Empty for all others. The mark stays:
+/// whoever looks for that name may find another one.
 QString macroOfPage(ISlideBase *page, const QString &macro);
 /// The same for actions in markup that the shape only keeps: of points that its diagram doesn't draw, or for other programs. They are read
 /// later, when nobody knows any more where they come from. False where there is none.
@@ -60,8 +61,13 @@ QString macroOfAction(const QString &action);
 QString actionOfMacro(const QString &macro);
 /// The markup of a page without the marks of such actions: the same design may be known from elsewhere.
 QByteArray withoutGuestMarks(QByteArray markup);
-/// Takes that mark away; false where there is none.
-bool takeGuestMark(QString *macro);
+enum class GuestMacro {
+    None, ///< people's own action
+    WithPage, ///< it may run that of its page
+    Guessed,
+};
+/// Takes that mark away.
+GuestMacro takeGuestMark(QString *macro);
 /// The same for a control, which runs the macro that bears its name.
 void markGuestControl(drawing::AbstractShape *control, const QStringList &along);
 QString guestMarkOf(const drawing::AbstractShape *control);

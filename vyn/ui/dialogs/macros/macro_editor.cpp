@@ -44,6 +44,7 @@ static QString withSeenSigns(const QString &text)
 KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const QString &macro)
     : QDialog(parent)
     , m_source(source)
+    , m_first(source.text)
     , m_text(new QPlainTextEdit(withSeenSigns(source.text), this))
     , m_printed(new QPlainTextEdit(this))
     , m_message(new QLabel(this))
@@ -205,12 +206,13 @@ void KxMacroEditor::mark(int line)
 bool KxMacroEditor::save()
 {
     const QString text = m_text->toPlainText();
-    if (FAILED(KMacroStore::instance().write(m_source, text))) {
+    MacroSource known = m_source;
+    known.text = m_first;
+    if (FAILED(KMacroStore::instance().write(known, text))) {
         zMessageBox(this, withNames(tr("The macros can't be saved in “%1”."), { m_source.title() }), {}, BoxWarning);
         return false;
     }
-    if (!text.isEmpty()) // else what a stranger wrote would be people's own once they take the deletion back
-        m_source.text = text;
+    m_source.text = text;
     m_text->document()->setModified(false);
     keep();
     m_message->setText(tr("Saved"));

@@ -40,6 +40,7 @@ private:
     bool mayClose();
 
     MacroSource m_source;
+    const QString m_first; ///< as long as people can lead back to what a stranger wrote, trust in that counts, not in what they saved since
     QTimer m_pause;
     QPlainTextEdit *m_text, *m_printed;
     QLabel *m_message;

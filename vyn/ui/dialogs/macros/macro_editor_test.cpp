@@ -76,22 +76,25 @@ TEST(MacroEditor, hidesNothingThatStrangersWrote)
     EXPECT_EQ(2, KxMacroEditor(nullptr, source, QStringLiteral("Go")).text()->textCursor().blockNumber()) << "the one that runs";
 }
 
-TEST(MacroEditor, whatAStrangerWroteStaysHisThoughPeopleTakeItsDeletionBack)
+TEST(MacroEditor, whatAStrangerWroteStaysHisThoughPeopleTakeTheirChangesBack)
 {
     TestProgram program;
     KVPresentation *presentation = program.addPresentation();
     const QString text = QStringLiteral("function Click() { }\n");
-    {
-        KTransToolGuard step(&presentation->undo(), QStringLiteral("test"));
-        step.done = SUCCEEDED(setMacros(presentation->coreDocument(), text));
+    for (const QString &changed : { QString(), QStringLiteral("//") + text }) {
+        {
+            KTransToolGuard step(&presentation->undo(), QStringLiteral("test"));
+            step.done = SUCCEEDED(setMacros(presentation->coreDocument(), text));
+        }
+        KxMacroEditor editor(nullptr, KMacroStore::instance().sources(true).first(), QString());
+        editor.text()->selectAll();
+        editor.text()->insertPlainText(changed);
+        ASSERT_TRUE(editor.save());
+        EXPECT_EQ(changed, macrosOf(presentation->coreDocument()));
+        Gate::allow(Asker::of(presentation), Wish::RunMacros, changed); // it ran
+        editor.text()->undo();
+        ASSERT_TRUE(editor.save());
+        EXPECT_EQ(text, macrosOf(presentation->coreDocument()));
+        EXPECT_FALSE(Gate::isAllowed(Asker::of(presentation), Wish::RunMacros, text));
     }
-    KxMacroEditor editor(nullptr, KMacroStore::instance().sources(true).first(), QString());
-    editor.text()->selectAll();
-    editor.text()->textCursor().removeSelectedText();
-    ASSERT_TRUE(editor.save());
-    EXPECT_EQ(QString(), macrosOf(presentation->coreDocument()));
-    editor.text()->undo();
-    ASSERT_TRUE(editor.save());
-    EXPECT_EQ(text, macrosOf(presentation->coreDocument()));
-    EXPECT_FALSE(Gate::isAllowed(Asker::of(presentation), Wish::RunMacros, text));
 }
