@@ -4,6 +4,7 @@
 #include "core/base/little_endian.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
@@ -209,7 +210,7 @@ ShapePointers objectsIn(const ShapePointers &shapes)
 {
     ShapePointers objects;
     const auto add = [&objects](drawing::AbstractShape *shape) {
-        if (KVynOleCoreObject::isObject(shape))
+        if (KVynOleCoreObject::isObject(shape) || chart::chartOf(shape))
             objects.push_back(shape);
     };
     for (drawing::AbstractShape *shape : shapes) {
@@ -219,10 +220,10 @@ ShapePointers objectsIn(const ShapePointers &shapes)
     return objects;
 }
 
-ShapePointers copiedObjects(const QMimeData *data)
+CopiedObjects copiedObjects(const QMimeData *data)
 {
     const auto *own = dynamic_cast<const VynMimeData *>(data);
-    return own ? own->objects : ShapePointers();
+    return own ? own->objects : CopiedObjects();
 }
 
 /// Empty without one.
@@ -246,7 +247,7 @@ static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const char *format, 
     if (package.isEmpty())
         return nullptr;
     auto data = std::make_unique<VynMimeData>(kind, format, package);
-    data->objects = objectsIn(shapes);
+    data->objects.shapes = objectsIn(shapes);
     if (const auto *presentation = page ? dynamic_cast<KPresentation *>(page->getPresentation()) : nullptr) {
         tv_stdptr<IKFontTable> table;
         page->getPresentation()->getFontTable(table.put());

@@ -7,6 +7,7 @@
 
 #include <QMimeData>
 
+#include <chrono>
 #include <memory>
 #include <optional>
 
@@ -31,6 +32,12 @@ constexpr char SlideLink[] = "Link Source"; ///< the way to a single slide in it
 constexpr char SlideLinkDescriptor[] = "Link Source Descriptor"; ///< the same as text, see linkIn
 constexpr char ObjectDescriptor[] = "Object Descriptor"; ///< what that object is called
 
+/// Objects and charts, in the order of their copies. They may have gone since, and only tell originals from equal ones.
+struct CopiedObjects {
+    ShapePointers shapes {};
+    std::chrono::steady_clock::time_point when = std::chrono::steady_clock::now(); ///< what is younger may lie where one of them lay
+};
+
 /// What the program puts on the clipboard: copied things as bytes, as they were then. Pictures and objects for other
 /// programs are made when one asks.
 class VynMimeData : public QMimeData {
@@ -44,7 +51,7 @@ public:
     std::shared_ptr<const TxEmbeddedFonts::OfDocument> fonts; ///< of the presentation, for pictures
     QString file; ///< from which it comes; empty without one
     CopiedContent copied;
-    ShapePointers objects; ///< see copiedObjects
+    CopiedObjects objects;
     inline static bool isProgramEnding = false; ///< desktops have a moment to take over all that is offered: of many pictures, it is only one
 
 protected:
@@ -64,10 +71,10 @@ bool comesFromPage(const QMimeData *data, ISlideBase *page);
 /// The presentation that it was copied from.
 WholeLinks::Source sourceOfLinks(const QMimeData *data, IPresentation *target);
 
-/// Embedded files behind these shapes, and behind those in groups.
+/// Those of these shapes, and of those in groups, that have a file behind them: objects and charts.
 ShapePointers objectsIn(const ShapePointers &shapes);
-/// The same of what was copied, in the same order, as long as this program runs. They may have gone since, and only tell originals from equal ones.
-ShapePointers copiedObjects(const QMimeData *data);
+/// The same of what was copied, as long as this program runs.
+CopiedObjects copiedObjects(const QMimeData *data);
 
 /// Its pixels. What other programs call a picture may be anything, and the toolkit would follow what that names.
 QImage pictureIn(const QMimeData *data);

@@ -54,13 +54,6 @@ KVynOleItemManager::KVynOleItemManager(KVPresentation *presentation)
             lookSoon();
     });
     presentation->events().Advise(this, false);
-    for (drawing::AbstractShape *shape : KVynOleLinks(presentation).CollectLinks()) {
-        if (const links::Kind kind = links::kindOf(shape); kind == links::Kind::Object || kind == links::Kind::Chart) {
-            const QStringList names = links::fileNamesOf(shape);
-            m_links[shape] = { shape, {}, {}, names };
-            m_waiting.insert(names.begin(), names.end());
-        }
-    }
 }
 
 KVynOleItemManager::~KVynOleItemManager() { m_presentation->events().Unadvise(this); }
@@ -80,33 +73,43 @@ HRESULT KVynOleItemManager::OnPresentationEvent(IPresentationEventHost *, uint32
     return S_OK;
 }
 
+KVynOleItemManager *KVynOleItemManager::of(KVPresentation *presentation)
+{
+    return presentation ? presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly) : nullptr;
+}
+
 void KVynOleItemManager::follow(drawing::AbstractShape *shape)
 {
     auto *presentation = dynamic_cast<KVPresentation *>(documentOf(shape));
     if (!presentation)
         return;
-    auto *own = presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
+    KVynOleItemManager *own = of(presentation);
     if (!own)
         own = new KVynOleItemManager(presentation);
     const QString path = links::pathOfFile(links::fileOf(shape));
     own->m_files[path] = { stateOf(path), realPath(path) };
-    Link &link = own->m_links[shape];
-    for (const QString &name : link.waitsFor)
-        own->m_waiting.erase(own->m_waiting.find(name));
-    link = { shape, path, links::partOf(shape), {} };
+    own->m_links[shape] = { shape, path, links::partOf(shape), std::chrono::steady_clock::now() };
+}
+
+void KVynOleItemManager::followCopies(const vynMimeData::CopiedObjects &copied, const ShapePointers &copies)
+{
+    KVynOleItemManager *own = copies.empty() || copies.size() != copied.shapes.size() ? nullptr : of(dynamic_cast<KVPresentation *>(documentOf(copies.front())));
+    for (size_t i = 0; own && i < copies.size(); ++i) {
+        const auto known = own->m_links.find(copied.shapes[i]);
+        if (known != own->m_links.end() && known->second.since <= copied.when)
+            own->m_links[copies[i]] = { copies[i], known->second.file, known->second.part, copied.when };
+    }
 }
 
 bool KVynOleItemManager::mayFollow(const drawing::AbstractShape *shape, const QString &path) const
 {
     const auto known = m_links.find(shape);
-    if (known == m_links.end()) // people made or copied it since
-        return !m_waiting.count(QFileInfo(path).fileName());
-    return known->second.file == path && known->second.part == links::partOf(shape);
+    return known != m_links.end() && known->second.file == path && known->second.part == links::partOf(shape);
 }
 
 void KVynOleItemManager::endFollowing(KVPresentation *presentation)
 {
-    delete presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
+    delete of(presentation);
 }
 
 bool KVynOleItemManager::windowsActiveNotify(IKWindow *, zavNotify *)
@@ -152,14 +155,9 @@ void KVynOleItemManager::followNewNames()
         });
         m_files[now] = { m_files[path].shown, realPath(now) };
         m_files.erase(path);
-        const QString before = QFileInfo(from).fileName(), after = QFileInfo(to).fileName();
         for (auto &[shape, link] : m_links) {
             if (link.file == from)
                 link.file = to;
-            if (link.waitsFor.contains(before)) {
-                link.waitsFor.append(after);
-                m_waiting.insert(after);
-            }
         }
     }
 }
@@ -188,7 +186,7 @@ void KVynOleItemManager::showOwnSlides()
 
 void KVynOleItemManager::showOwnSlides(KVPresentation *presentation)
 {
-    auto *own = presentation->notices().findChild<KVynOleItemManager *>(QString(), Qt::FindDirectChildrenOnly);
+    KVynOleItemManager *own = of(presentation);
     if (own && mayDo(presentation, RightEdit))
         own->showOwnSlides();
 }

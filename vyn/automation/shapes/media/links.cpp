@@ -137,25 +137,11 @@ static KVynOleLinkRecord recordOf(const AbstractShape *shape)
     return KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord();
 }
 
-/// Without the part that is shown of it.
-static QString fileLinkOf(const AbstractShape *shape)
-{
-    return kindOf(shape) == Kind::Object ? placesOfPictures(shape).meaningOf(recordOf(shape).linkFile) : linkOf(shape);
-}
-
 QString fileOf(const AbstractShape *shape)
 {
-    const bool isMedium = kindOf(shape) == Kind::Medium;
-    return isMedium ? fileOfMedium(folderOf(documentOf(shape)), linkOf(shape)) : fileOf(documentOf(shape), fileLinkOf(shape));
-}
-
-QStringList fileNamesOf(const AbstractShape *shape)
-{
-    QStringList names;
-    for (const QString &spelling : spellingsOf(fileLinkOf(shape)))
-        names.append(QFileInfo(QDir::cleanPath(spelling)).fileName());
-    names.removeDuplicates();
-    return names;
+    if (kindOf(shape) == Kind::Medium)
+        return fileOfMedium(folderOf(documentOf(shape)), linkOf(shape));
+    return fileOf(documentOf(shape), kindOf(shape) == Kind::Object ? recordOf(shape).linkFile : linkOf(shape));
 }
 
 QString partOf(const AbstractShape *shape) { return kindOf(shape) == Kind::Object ? recordOf(shape).linkItem : QString(); }

@@ -35,8 +35,6 @@ QString fileOfMedium(const QString &folder, const QString &link);
 QString fileOf(const drawing::AbstractShape *shape);
 /// Those whose host would have to be called first stay addresses, so that nobody looks for them by mistake. This is their path.
 QString pathOfFile(const QString &file);
-/// What that file may be called, however the link is spelled and wherever the presentation goes.
-QStringList fileNamesOf(const drawing::AbstractShape *shape);
 /// Which slide or sheet of it an object shows; empty for all of it, and for all else.
 QString partOf(const drawing::AbstractShape *shape);
 /// Whether its file is gone from this computer. One on a server may be there.

@@ -15,6 +15,7 @@
 #include "vyn/application/presentation/protection.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/automation/shapes/media/flash_film.h"
+#include "vyn/automation/shapes/media/followed_files.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/object_update.h"
 #include "vyn/io/clipboard/clipboard_data.h"
@@ -52,7 +53,7 @@ OpenedObjects::OpenedObjects()
     QObject::connect(&m_watcher, &QFileSystemWatcher::directoryChanged, timer, start);
     QObject::connect(timer, &QTimer::timeout, timer, [this] { takeBack(); });
     KAxVynServer::setFinder([this](const QString &path) { return containerOf(path); });
-    setCopyWatcher([this](drawing::AbstractShape *source, drawing::AbstractShape *copy) { follow(vynMimeData::objectsIn({ source }), { copy }); });
+    setCopyWatcher([this](drawing::AbstractShape *source, drawing::AbstractShape *copy) { follow({ vynMimeData::objectsIn({ source }) }, { copy }); });
 }
 
 static HRESULT openFile(KVPresentation *presentation, const QString &address, Gate::Click click = Gate::Click::AtWork)
@@ -288,9 +289,11 @@ void OpenedObjects::takeBack()
     }
 }
 
-void OpenedObjects::follow(const ShapePointers &originals, const ShapePointers &shapes)
+void OpenedObjects::follow(const vynMimeData::CopiedObjects &copied, const ShapePointers &shapes)
 {
     const ShapePointers copies = vynMimeData::objectsIn(shapes);
+    const ShapePointers &originals = copied.shapes;
+    KVynOleItemManager::followCopies(copied, copies);
     for (KAxVynOleObjectSite &site : m_sites) {
         for (size_t i = 0; i < copies.size() && copies.size() == originals.size(); ++i) {
             const auto isOriginal = [original = originals[i]](const KAxVynOleObjectSite::Place &place) { return place.shape.get() == original; };

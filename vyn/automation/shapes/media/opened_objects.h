@@ -2,7 +2,7 @@
 #include "core/base/types.h"
 #include "core/layer/object.h"
 #include "vyn/application/presentation/serving/server.h"
-#include "vyn/io/filters/presentation_module.h"
+#include "vyn/io/clipboard/clipboard_data.h"
 
 #include <QDateTime>
 #include <QFileSystemWatcher>
@@ -57,8 +57,9 @@ public:
     /// A presentation that lies there, as a file that can be shown. Empty for all other objects.
     QString fileToShow(KVPresentation *presentation, drawing::AbstractShape *shape);
 
-    /// shapes: with copies of these objects. Equal ones are others: forms may be as empty, also in presentations that are handed on.
-    void follow(const ShapePointers &originals, const ShapePointers &shapes);
+    /// shapes: with the copies of these objects. Equal ones are others: forms may be as empty, also in presentations that are handed on. Copies of what follows
+    /// its file do so, too.
+    void follow(const vynMimeData::CopiedObjects &copied, const ShapePointers &shapes);
     /// Closes those that are open here, each with its question. False when one stays.
     bool closeOwn(KVPresentation *presentation);
     /// The names of those that another program still works on; what it saved until now has come back.
