@@ -1627,6 +1627,43 @@ TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
 }
 
+/// Where people keep everything, a stranger's deck may name a recording as phones do.
+TEST_F(PackageTest, onlySoundsThatPeopleLinkedAreTicked)
+{
+    const HomeOfPeople people;
+    const QDir home = QDir::home();
+    const QString sound = home.filePath(QStringLiteral("recording.wav")), deck = home.filePath(QStringLiteral("quiz.pptx")), other = program.file("other");
+    const auto hasSound = [&](const QString &path) { return QFile::exists(path) || QFile::copy(program.file("silence.wav"), path); };
+    write("silence.wav", silence());
+    ASSERT_TRUE(QDir().mkpath(other));
+    const auto addSound = [&](KVPresentation *to) {
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        slide(to)->get_Shapes(shapes.put());
+        return shapes->AddMediaObject(tv_bstr(sound).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put());
+    };
+    ASSERT_TRUE(hasSound(sound));
+    ASSERT_EQ(S_OK, addSound(presentation));
+    ASSERT_EQ(S_OK, presentation->writeCopy(deck, FormatPptx)); // nobody here chose anything for that
+    for (const bool isOwn : { false, true }) {
+        ASSERT_TRUE(hasSound(sound));
+        KVPresentation *opened = program.open(deck);
+        ASSERT_TRUE(opened);
+        const QVector<LinkedFile> linked = linkedFiles(opened);
+        ASSERT_EQ(1, linked.size());
+        EXPECT_EQ(isOwn, linked[0].belongs);
+        ASSERT_TRUE(QFile::remove(sound) && hasSound(other + QStringLiteral("/recording.wav")));
+        const QVector<LinkedFile> found = foundMedia(opened, other);
+        ASSERT_EQ(1, found.size());
+        EXPECT_EQ(isOwn, found[0].belongs) << "where the package is made";
+        ASSERT_TRUE(hasSound(sound));
+        ASSERT_EQ(S_OK, addSound(opened));
+        ASSERT_EQ(S_OK, opened->Save());
+        opened->Close(VARIANT_FALSE);
+    }
+    for (const QString &made : { sound, deck })
+        QFile::remove(made);
+}
+
 TEST_F(PackageTest, severalFilesShareWhatTheyLinkTo)
 {
     write("talks/notes.txt", "text");
