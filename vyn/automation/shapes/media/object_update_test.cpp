@@ -637,11 +637,18 @@ TEST_F(ObjectUpdate, whatWasReadInPartFromALockedPresentationLeavesNoOpenCopyEit
     zbase::tv_stdptr<KVPresentation> inner;
     ASSERT_EQ(S_OK, OpenedObjects::get().openUnseen(presentation, object, inner.put()));
     ASSERT_FALSE(inner->hasFile());
-    cover(inner.get());
-    ASSERT_EQ(S_OK, inner->autoSave().backUp());
-    const auto copies = backup::findAll(program.application->autoRecoverFolder());
-    ASSERT_EQ(1, copies.size());
-    EXPECT_FALSE(read(copies[0].path).startsWith("PK"));
+    for (const bool isLeft : { false, true }) {
+        if (isLeft)
+            presentation->Close(VARIANT_FALSE); // it goes on alone
+        cover(inner.get());
+        ASSERT_EQ(S_OK, inner->autoSave().backUp());
+        const auto copies = backup::findAll(program.application->autoRecoverFolder());
+        ASSERT_EQ(1, copies.size());
+        EXPECT_FALSE(read(copies[0].path).startsWith("PK")) << isLeft;
+    }
+    const QString own = program.file("own.pptx");
+    ASSERT_EQ(S_OK, inner->SaveAs(zbase::tv_bstr(own).get(), KVariant::missing(), 11, {}));
+    EXPECT_TRUE(read(own).startsWith("PK")) << "people chose no password for it";
 }
 
 TEST_F(ObjectUpdate, noPictureOfWhatIsOpenInAPresentationStaysBehind)

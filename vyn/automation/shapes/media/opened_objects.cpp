@@ -204,8 +204,10 @@ HRESULT OpenedObjects::openHere(const KAxVynOleObjectSite &site, KVPresentation 
     arguments.readOnly = !mayDo(container, RightEdit); // nothing could come back
     zbase::tv_stdptr<KVPresentation> opened;
     const HRESULT hr = KVApplication::getInstance()->presentations()->openFile(site.path, arguments, opened.put());
-    if (opened && !isOpen)
+    if (opened && !isOpen) {
         forbidAsIn(container, opened.get());
+        KAxVynServer::keepLockAround(opened.get());
+    }
     // What could only be read in part, or was converted, is a document of its own and asks for itself when it closes.
     if (opened && !isOpen && opened->fullPath() == site.path)
         new KAxVynServer(opened.get(), container, [this] { takeBack(); });
