@@ -810,6 +810,7 @@ TEST_F(PackageTest, linksOfPeoplesOwnSayWhereTheyLead)
     KVPresentation *receiver = program.addPresentation();
     ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/report.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    prepareTestAnswers({ int(AnswerYes) }); // the photo comes along
     ASSERT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
     ASSERT_EQ(S_OK, receiver->Save());
     QStringList links;
@@ -1109,6 +1110,7 @@ TEST_F(PackageTest, copiedFoldersShowTheirPicturesWhereverTheyAreSaved)
 /// Nobody sees what a stranger's slide hides, or its layout: whoever copies it would send people's own files along.
 TEST_F(PackageTest, slidesBringPicturesBesideTheirFileOnlyWhenPeopleAgree)
 {
+    const HomeOfPeople people;
     ASSERT_TRUE(QDir().mkpath(program.file("one")));
     const QString talk = program.file("one/talk.pptx");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(talk).get(), KVariant::missing(), 11, {}), S_OK);
@@ -1120,6 +1122,10 @@ TEST_F(PackageTest, slidesBringPicturesBesideTheirFileOnlyWhenPeopleAgree)
     }
     ASSERT_EQ(S_OK, presentation->Save());
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    tv_stdptr<IKDrawingDataMgr> data;
+    program.addPresentation()->coreDocument()->getDrawingDataManager(data.put());
+    const auto painted = drawing::pictureFor(data->pictureStore(), presentation->coreDocument()->slides()->item(0)->getBackground(1)->fill().blip().blipAtom());
+    EXPECT_FALSE(painted->fileName().contains("/one/")) << "formats that people take over ask for nothing: " << painted->fileName().toStdString();
     presentation->Close(VARIANT_TRUE);
     int number = 0;
     for (const int answer : { int(AnswerNo), int(AnswerYes), 0 }) { // asked once
@@ -1142,8 +1148,18 @@ TEST_F(PackageTest, slidesBringPicturesBesideTheirFileOnlyWhenPeopleAgree)
                 EXPECT_TRUE(question.contains("passport.png") && question.contains("diary.png")) << question.toStdString();
             const QString file = program.file(qPrintable(QStringLiteral("own%1.pptx").arg(++number)));
             ASSERT_EQ(receiver->SaveAs(tv_bstr(file).get(), KVariant::missing(), 11, {}), S_OK);
-            const QStringList parts = opc::Package::open(file)->partNames();
+            const auto package = opc::Package::open(file);
+            const QStringList parts = package->partNames();
             EXPECT_EQ(answer != AnswerNo, std::any_of(parts.begin(), parts.end(), [](const QString &part) { return part.contains("/media/"); })) << isPasted;
+            QStringList links, files;
+            for (const QString &part : parts) {
+                for (const opc::Relationship *way : package->relationships(part).all("image"))
+                    links += way->external ? way->target : QString();
+            }
+            for (const QString &link : links)
+                files += pathOfLink(placesOf(receiver)->meaningOf(linkOfTarget(link)));
+            EXPECT_TRUE(files.contains(program.file("one/passport.png"))) << "people still find it: " << files.join(' ').toStdString();
+            EXPECT_TRUE(answer != AnswerNo || !links.join(' ').contains("/one/")) << "what stays behind tells where it lies: " << links.join(' ').toStdString();
         }
     }
     prepareTestAnswers({});
