@@ -526,6 +526,12 @@ QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const Q
     return name;
 }
 
+QString LinkFolder::nameForOwn(const QString &link)
+{
+    moveLink(link, {});
+    return tellsPlace(link) ? nameFor(link, *this, link) : link;
+}
+
 bool LinkFolder::isOfStrangers() const { return m_isOfStrangers || (isPlaceOfStrangers(path()) && !m_isMadeHere); }
 
 bool LinkFolder::tellsPlace(const QString &link) const

@@ -40,6 +40,7 @@
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/slides/slide_clipboard.h"
@@ -1545,6 +1546,68 @@ TEST_F(PackageTest, formsOfOthersLearnNoFolderOfPeoplesFiles)
     ASSERT_EQ(S_OK, form->writeCopy(arrivals + QStringLiteral("/second.pptx"), FormatPptx));
     ASSERT_TRUE(QDir().mkpath(arrivals + QStringLiteral("/mails")) && QFile::copy(path, arrivals + QStringLiteral("/mails/form.pptx")));
     EXPECT_TRUE(linksIn(pasteInto(program.open(arrivals + QStringLiteral("/mails/form.pptx")), program.open(arrivals + QStringLiteral("/second.pptx")))).contains(share));
+}
+
+/// They go back to whoever sent them. Colleagues follow the path.
+TEST_F(PackageTest, whatPeopleLinkInFormsOfOthersTellsNoFolder)
+{
+    const HomeOfPeople people;
+    ASSERT_TRUE(QDir().mkpath(program.file("Acme")));
+    const QString plan = program.file("Acme/next plan.pptx"), figures = program.file("Acme/figures.xlsx");
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(plan).get(), KVariant::missing(), 11, {}));
+    write("Acme/figures.xlsx", "numbers");
+    const auto tellsFolder = [](const QString &file) {
+        const auto package = opc::Package::open(file);
+        QByteArray all;
+        for (const QString &part : package->partNames()) {
+            all += package->read(part);
+            for (const opc::Relationship &way : package->relationships(part))
+                all += way.target.toUtf8();
+        }
+        return all.contains("Acme");
+    };
+    for (const QString &folder : { QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), program.file("talks") }) {
+        const QString path = folder + QStringLiteral("/form.pptx");
+        const bool isForm = folder != program.file("talks");
+        ASSERT_TRUE(QDir().mkpath(folder));
+        ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+        KVPresentation *form = program.open(path);
+        ASSERT_EQ(isForm, placesOf(form)->isOfStrangers());
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        tv_stdptr<vynoldapi::Shape> made;
+        slide(form)->get_Shapes(shapes.put());
+        ASSERT_EQ(S_OK, shapes->AddOLEObject(0, 0, -1, -1, nullptr, tv_bstr(plan).get(), oldapi::zavFalse, nullptr, 0, nullptr, oldapi::zavTrue, nullptr));
+        PasteWish wish;
+        wish.object.isLinked = true;
+        ShapeList added;
+        ASSERT_EQ(S_OK, pasteOntoPage(vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) }).get(), form->coreDocument()->slides()->item(0)->getShapeTree(), wish, &added));
+        ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+        {
+            const TransactionLockGuard unrecorded(form->coreDocument(), true);
+            linkData(chart::chartOf(getCoreShapeOfApiShape(made.get())), "old.xlsx");
+            ASSERT_EQ(S_OK, links::setSource(getCoreShapeOfApiShape(made.get()), figures));
+        }
+        ASSERT_EQ(S_OK, form->Save());
+        EXPECT_NE(isForm, tellsFolder(path));
+        form->Close(VARIANT_FALSE);
+        form = program.open(path);
+        QStringList sources;
+        for (drawing::AbstractShape *shape : KVynOleLinks(form).CollectLinks()) {
+            sources += links::pathOfFile(links::fileOf(form, links::sourceOf(shape).section('!', 0, 0)));
+            EXPECT_FALSE(links::isLost(shape));
+            if (links::kindOf(shape) == links::Kind::Object) {
+                EXPECT_FALSE(links::mayBeGuessed(shape));
+                EXPECT_TRUE(links::updatesByItself(shape));
+                EXPECT_EQ(S_OK, KVynOleLinks(form).UpdateLink(Asker::of(form), shape, ObjectPicture::AtOnce));
+                EXPECT_EQ(S_OK, OpenedObjects::get().open(form, shape));
+            }
+        }
+        EXPECT_EQ(QStringList({ plan, plan, figures }).join(' ').toStdString(), sources.join(' ').toStdString()) << "people see where they lead";
+        const QString answer = folder + QStringLiteral("/answer.pptx");
+        ASSERT_EQ(S_OK, form->SaveAs(tv_bstr(answer).get(), KVariant::missing(), 11, {}));
+        EXPECT_NE(isForm, tellsFolder(answer));
+        EXPECT_EQ(plan.toStdString(), links::fileOf(KVynOleLinks(form).CollectLinks().front()).toStdString());
+    }
 }
 
 TEST_F(PackageTest, privateFilesNeedAWord)

@@ -247,10 +247,11 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
         return E_FAIL;
     if (file.isLinked) {
         const Asker asker = Asker::of(presentation);
-        const Gate::Click click = !isShow ? Gate::Click::AtWork : links::mayBeGuessed(shape) ? Gate::Click::OfGuest : Gate::clickOn(asker, file.name);
-        const QString path = Gate::targetOf(asker, file.name).toLocalFile();
+        const QString link = links::clickedLinkOf(shape);
+        const Gate::Click click = !isShow ? Gate::Click::AtWork : links::mayBeGuessed(shape) ? Gate::Click::OfGuest : Gate::clickOn(asker, link);
+        const QString path = Gate::targetOf(asker, link).toLocalFile();
         if (path.isEmpty() || !isPaintedHere(path))
-            return openFile(presentation, file.name, click);
+            return openFile(presentation, link, click);
         return (isShow ? Gate::mayShow(asker, path, nullptr, click) : Gate::mayReach(asker, path)) ? openSource(path, file.item.toInt()) : S_FALSE;
     }
     const KAxVynOleObjectSite *site = siteOf(presentation, shape);
