@@ -4,6 +4,7 @@
 #include <QtEndian>
 
 #include <algorithm>
+#include <initializer_list>
 #include <utility>
 #include <vector>
 
@@ -13,7 +14,7 @@ namespace {
 
 struct Range {
     int64_t place;
-    int size;
+    int64_t size;
     bool isText; ///< else all of it is numbers
 };
 
@@ -132,6 +133,118 @@ Description descriptionInPacked(const ByteSource &film)
     return found;
 }
 
+/// An atom of the description without its head.
+struct Atom {
+    const char *begin = nullptr;
+    int size = 0;
+
+    uint32_t number(int64_t at) const { return at >= 0 && at + 4 <= size ? qFromBigEndian<quint32>(begin + at) : 0; }
+    QByteArray name(int at) const { return at + 4 <= size ? QByteArray(begin + at, 4) : QByteArray(); }
+    std::vector<Atom> all(const char *wanted) const
+    {
+        constexpr int Head = 8;
+        std::vector<Atom> found;
+        for (int at = 0; at + Head <= size;) {
+            const uint32_t length = number(at);
+            if (length < Head || length > uint32_t(size - at))
+                break;
+            if (name(at + 4) == wanted)
+                found.push_back({ begin + at + Head, int(length) - Head });
+            at += int(length);
+        }
+        return found;
+    }
+    Atom inside(std::initializer_list<const char *> way) const
+    {
+        Atom atom = *this;
+        for (const char *name : way) {
+            const std::vector<Atom> next = atom.all(name);
+            atom = next.empty() ? Atom() : next.front();
+        }
+        return atom;
+    }
+};
+
+/// Where the samples of a track lie, those side by side as one.
+std::vector<Range> samplesOf(const Atom &table, int64_t end)
+{
+    constexpr int First = 8, Entry = 12; // behind the version and the count
+    constexpr size_t Most = 1 << 18; // of hours
+    const Atom sizes = table.inside({ "stsz" }), runs = table.inside({ "stsc" }), near = table.inside({ "stco" }), far = table.inside({ "co64" });
+    const Atom &places = near.begin ? near : far;
+    const int width = near.begin ? 4 : 8;
+    const auto count = [=](const Atom &all, int each) { return std::min(all.number(4), uint32_t(std::max(all.size - First, 0) / each)); };
+    const uint32_t usual = sizes.number(4), samples = sizes.number(8), chunks = count(places, width), changes = count(runs, Entry);
+    std::vector<Range> found;
+    uint32_t sample = 0, run = 0;
+    for (uint32_t chunk = 0; chunk < chunks && sample < samples && found.size() < Most; ++chunk) {
+        while (run + 1 < changes && runs.number(First + int64_t(run + 1) * Entry) <= chunk + 1)
+            ++run;
+        const int64_t at = First + int64_t(chunk) * width, place = near.begin ? places.number(at) : int64_t(places.number(at)) << 32 | places.number(at + 4);
+        const uint32_t last = sample + std::min(runs.number(First + int64_t(run) * Entry + 4), samples - sample);
+        int64_t size = usual ? int64_t(last - sample) * usual : 0;
+        for (; !usual && sample < last && Entry + int64_t(sample) * 4 < sizes.size; ++sample)
+            size += sizes.number(Entry + int64_t(sample) * 4);
+        sample = last;
+        if (place >= 0 && size > 0 && place < end && size <= end - place)
+            found.push_back({ place, size, false });
+    }
+    return found;
+}
+
+struct Track {
+    bool isText;
+    std::vector<Range> samples;
+    QByteArray beginning {};
+};
+
+void readBeginnings(const ByteSource &film, std::vector<Track> &tracks)
+{
+    static constexpr int64_t Longest = 1 << 16;
+    const auto sizeOf = [](const Track &track) { return int(std::min(track.samples.front().size, Longest)); };
+    for (Track &track : tracks)
+        track.beginning = film.readFrom(track.samples.front().place, sizeOf(track));
+    if (tracks.empty() || !tracks.front().beginning.isEmpty())
+        return;
+    int64_t at = 0; // it lies packed
+    film.copyTo([&](const QByteArray &piece) {
+        const int64_t begin = std::exchange(at, at + piece.size());
+        bool isRead = true;
+        for (Track &track : tracks) {
+            const int64_t place = track.samples.front().place;
+            if (at > place)
+                track.beginning += piece.mid(int(std::max<int64_t>(place - begin, 0)), sizeOf(track) - track.beginning.size());
+            isRead = isRead && track.beginning.size() == sizeOf(track);
+        }
+        return !isRead;
+    });
+}
+
+/// Drones and cameras note the way they took beside the pictures: as numbers that nobody sees, or as subtitles.
+std::vector<Range> waysIn(const ByteSource &film, const QByteArray &description)
+{
+    static const QList<QByteArray> shown { "vide", "soun", "auxv", "pict", "tmcd", "hint", "odsm", "sdsm" }, texts { "text", "sbtl", "subt", "clcp" };
+    static const QRegularExpression place(QStringLiteral("\\b(GPS|HOME) ?\\(([-\\d]|n/a)|\\blatitude ?[:=]"), QRegularExpression::CaseInsensitiveOption);
+    constexpr int Kind = 8;
+    constexpr size_t Most = 20;
+    std::vector<Track> tracks;
+    for (const Atom &track : Atom { description.constData(), description.size() }.inside({ "moov" }).all("trak")) {
+        const QByteArray kind = track.inside({ "mdia", "hdlr" }).name(Kind);
+        if (kind.isEmpty() || shown.contains(kind) || tracks.size() == Most)
+            continue;
+        if (std::vector<Range> samples = samplesOf(track.inside({ "mdia", "minf", "stbl" }), film.size()); !samples.empty())
+            tracks.push_back({ texts.contains(kind), std::move(samples) });
+    }
+    readBeginnings(film, tracks);
+    std::vector<Range> found;
+    for (const Track &track : tracks) {
+        const bool isBlank = track.beginning.count('\0') == track.beginning.size();
+        if (!isBlank && (!track.isText || QString::fromLatin1(track.beginning).contains(place)))
+            found.insert(found.end(), track.samples.begin(), track.samples.end());
+    }
+    return found;
+}
+
 }
 
 ByteSourcePtr withoutPlaces(const ByteSourcePtr &film)
@@ -139,7 +252,7 @@ ByteSourcePtr withoutPlaces(const ByteSourcePtr &film)
     const Description description = !film ? Description() : film->readFrom(0, 1).isEmpty() ? descriptionInPacked(*film) : descriptionIn(*film);
     const QByteArray &bytes = description.bytes;
     static const QRegularExpression place(QStringLiteral("[+-]\\d{2}\\.\\d{2,}[+-]\\d{3}\\.\\d{2,}(?:[+-]\\d+(?:\\.\\d+)?)?"));
-    std::vector<Range> found;
+    std::vector<Range> found = film ? waysIn(*film, bytes) : std::vector<Range>();
     auto places = place.globalMatch(QString::fromLatin1(bytes.constData(), bytes.size())); // with all zeros
     while (places.hasNext()) {
         const QRegularExpressionMatch match = places.next();

@@ -5,6 +5,8 @@
 #include <QtEndian>
 #include <gtest/gtest.h>
 
+#include <climits>
+
 static QByteArray atom(const char *kind, const QByteArray &content)
 {
     QByteArray size(4, 0);
@@ -97,4 +99,35 @@ TEST(PlayableMedium, filmsDoNotTellWhereTheyWereTaken)
     const auto old = [&](const QByteArray &taken) { return atom("ftyp", "3gp4") + atom("moov", atom("udta", atom("loci", taken))) + pictures; };
     const QByteArray home = QByteArray(4, 0) + QByteArray::fromHex("15C7") + "at home" + QByteArray::fromHex("0000" "000D6077" "00348422" "00000000" "0000");
     EXPECT_EQ(old(QByteArray(home.size(), 0)), zbase::withoutPlaces(zbase::byteSource(old(home)))->read());
+
+    // Drones and cameras write their way beside the pictures.
+    const auto numbers = [](std::initializer_list<int> all) {
+        QByteArray bytes;
+        for (const int number : all)
+            bytes += QByteArray::fromHex(QByteArray::number(number, 16).rightJustified(8, '0'));
+        return bytes;
+    };
+    constexpr int Claimed = INT_MAX; // strangers' films would take minutes
+    const auto track = [&](const char *kind, int usual, const QByteArray &table) {
+        const QByteArray sizes = usual ? numbers({ 0, usual, 3 }) : numbers({ 0, 0, 3, 20, 10, 30 });
+        return atom("trak", atom("mdia", atom("hdlr", numbers({ 0, 0 }) + kind) + atom("minf", atom("stbl", atom("stsz", sizes) + atom("stsc", numbers({ 0, Claimed, 1, 2, 1, 2, 1, 1 })) + table))));
+    };
+    const QByteArray near = atom("stco", numbers({ 0, 2, 20, 60 })), far = atom("co64", numbers({ 0, 2, 0, 20, 0, 60 }));
+    const QByteArray way = "GPS(13.4050,52.5200,34)......x", next = ".GPS(13.4051,52.5201,34)......";
+    const struct {
+        const char *what;
+        QByteArray first, track;
+        int blank, blankNext;
+    } ways[] = { { "numbers", way, track("meta", 0, near), 30, 30 }, { "numbers of one size", way, track("camm", 15, near), 30, 15 }, { "subtitles", way, track("text", 0, far), 30, 30 },
+        { "a talk", "Each latitude (GPS) has winds.", track("sbtl", 0, near), 0, 0 }, { "pictures", way, track("vide", 0, near), 0, 0 } };
+    for (const auto &c : ways) {
+        const auto film = [&](int blank, int blankNext) {
+            return atom("ftyp", "isom") + atom("mdat", QByteArray(blank, 0) + c.first.mid(blank) + "between it" + QByteArray(blankNext, 0) + next.mid(blankNext)) + atom("moov", c.track);
+        };
+        const QByteArray whole = film(0, 0), blank = film(c.blank, c.blankNext);
+        const zbase::ByteSourcePtr sent = zbase::withoutPlaces(zbase::byteSource(whole));
+        EXPECT_EQ(blank, sent->read()) << c.what;
+        EXPECT_EQ(blank, zbase::withoutPlaces(std::make_shared<Packed>(whole))->read()) << c.what;
+        EXPECT_EQ(sent, zbase::withoutPlaces(sent)) << c.what;
+    }
 }

@@ -72,6 +72,8 @@ public:
     QString nameFor(const QString &link, const LinkFolder &from, const QString &meaning);
     /// The same for one to click: see nameOfClick.
     QString drawName(const QString &link) const { return drawnName(link, m_secret); }
+    /// For one that people make here: the path, which colleagues follow, but in a stranger's form such a name.
+    QString nameForOwn(const QString &link);
     /// What to look for: the link itself where it hasn't moved.
     QString meaningOf(const QString &link) const;
     /// real: without links in it.

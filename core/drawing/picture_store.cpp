@@ -526,6 +526,12 @@ QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const Q
     return name;
 }
 
+QString LinkFolder::nameForOwn(const QString &link)
+{
+    moveLink(link, {});
+    return tellsPlace(link) ? nameFor(link, *this, link) : link;
+}
+
 bool LinkFolder::isOfStrangers() const { return m_isOfStrangers || (isPlaceOfStrangers(path()) && !m_isMadeHere); }
 
 bool LinkFolder::tellsPlace(const QString &link) const
@@ -669,7 +675,7 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     // Not in the store, as other threads write documents, too.
     const BlipType type = shown ? typeOf(zpt::VariantImage::fromRawData(shown->read())) : BlipOther;
     const QString meaning = guessedLink(wholePathOfLink(from->meaningOf(link), from->path()));
-    const QString name = from->isOfStranger(link, from->path()) || isTold ? here.nameFor(link, *from, meaning) : meaning;
+    const QString name = from->isOfStranger(link, from->path()) || isTold || !shown ? here.nameFor(link, *from, meaning) : meaning;
     return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, shown, name, here.shared_from_this()));
 }
 

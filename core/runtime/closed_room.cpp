@@ -312,8 +312,12 @@ ClosedRoom::ClosedRoom()
     , m_user(QByteArray::number(::getuid()) + ' ' + QByteArray::number(::getuid()) + " 1")
     , m_group(QByteArray::number(::getgid()) + ' ' + QByteArray::number(::getgid()) + " 1")
 {
-    for (const QByteArray &folder : callingFolders() + QByteArrayList { "/run/user/" + QByteArray::number(::getuid()), "/tmp/.X11-unix", "/usr/share/sddm/faces" })
+    for (const QByteArray &folder : callingFolders() + QByteArrayList { "/run/user/" + QByteArray::number(::getuid()), "/tmp/.X11-unix" })
         m_covers.push_back({ folder, {} });
+    for (const char *share : { "/usr/share/", "/usr/local/share/" }) {
+        for (const char *pictures : { "backgrounds", "desktop-base", "images", "pixmaps/faces", "sddm/faces", "wallpapers" })
+            m_covers.push_back({ QByteArray(share) + pictures, {} });
+    }
     for (const char *folder : { "/usr", "/bin", "/sbin", "/lib", "/lib32", "/lib64", "/opt", "/etc", "/nix", "/gnu", "/sys", "/var/lib/ghostscript", "/var/lib/libreoffice",
              "/var/cache/fontconfig", "/var/spool/libreoffice", "/dev/random", "/dev/urandom", "/proc/cpuinfo", "/proc/meminfo", "/proc/stat", "/proc/version",
              "/proc/filesystems", "/proc/sys" })

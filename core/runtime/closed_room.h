@@ -37,7 +37,7 @@ private:
     void allow(const QString &path, quint64 rights);
     bool leaveOthers(bool withNetwork) const; ///< true: all other programs are out of reach
 
-    /// A folder where a look is enough to call a host, where others listen who do what they are told, or where this machine's people have their portraits.
+    /// A folder where a look is enough to call a host, where others listen who do what they are told, or where this machine's people have their portraits and backgrounds.
     struct Cover {
         /// Holds what is shown or lent: the host is called already.
         struct Place {

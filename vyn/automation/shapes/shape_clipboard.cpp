@@ -10,6 +10,7 @@
 #include "core/drawing/diagram_part.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/picture_files.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_place.h"
@@ -201,8 +202,11 @@ public:
             BlipPng, isIcon ? signOfFile(file.name, label, wish.iconFile, wish.iconIndex) : shown, picture.put());
         if (SUCCEEDED(hr))
             hr = insert(picture.get());
+        EmbeddedFile stored = file;
+        if (file.isLinked)
+            stored.name = drawing::linkFolderOf(pictures->pictureStore()).nameForOwn(file.name);
         if (SUCCEEDED(hr))
-            KVynOleCoreObject::embed(m_added.last(), file, isIcon, label);
+            KVynOleCoreObject::embed(m_added.last(), stored, isIcon, label);
         if (SUCCEEDED(hr) && file.isLinked) {
             Gate::allow(Asker::of(documentOf(m_added.last())), Wish::ReadFile, file.name);
             links::follow(m_added.last());

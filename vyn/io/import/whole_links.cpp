@@ -239,7 +239,10 @@ drawing::IncomingLink WholeLinks::moved(const QString &picture) const
     const zbase::ByteSourcePtr copy = !file.isEmpty() && isTaken(placeWithoutLinks(file)) ? pictureIn(file, &real) : nullptr;
     if (!file.isEmpty() && m_source.isSame) // it showed that
         m_places->showAgain(file);
-    return { withoutPlace(picture, movedHere(picture, file)), copy && isTaken(real) ? copy : nullptr };
+    const QString name = movedHere(picture, file);
+    // What people leave out shows nothing to others, and would only tell them where it lies.
+    const bool isLeftOut = m_places && !m_source.isSame && !file.isEmpty() && !isTaken(placeWithoutLinks(file)) && !isRelativeLink(name) && !m_places->hasMoved(name);
+    return { isLeftOut ? m_places->nameFor(picture, m_known, name) : withoutPlace(picture, name), copy && isTaken(real) ? copy : nullptr };
 }
 
 /// The ids of linked pictures that something on this page shows. Others may name thousands that nothing does, and the disk would be asked for each.

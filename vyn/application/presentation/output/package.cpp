@@ -101,9 +101,9 @@ bool belongsTo(KVPresentation *presentation, const QString &link, const QString 
     const bool isOurs = isPlayed || isChosen || (!places.hasMoved(nameOfClick(address)) && isWayTo(file, address, folder));
     const bool isFilm = isPlayed && isPlayableFile(real) && (!places.isOfStranger(link, folder) || places.isChosen(link, file));
     const bool isAllowed = isPlayed && (Gate::isAllowed(asker, Wish::ReadFile, real) || (!hasParts(real) && Gate::isAllowed(asker, Wish::ShowFile, real)));
-    // Where people keep everything, their own films go along, but no others, nor pictures and workbooks unasked.
+    // Where people keep everything, the films that they linked go along, but nothing that others may have guessed.
     const auto came = isPlayed ? cameAlong : cameWithTalk;
-    const bool isSeen = isFilm || isAllowed || (isChosen && !isPlayed) || came(real, folder) || cameToBackup(real, presentation->fullPath(), came);
+    const bool isSeen = (isFilm && places.isChosen(link, file)) || isAllowed || (isChosen && !isPlayed) || came(real, folder) || cameToBackup(real, presentation->fullPath(), came);
     if (isOurs && isSeen && !isExactLink(address) && liesBeside(real, folder))
         return true;
     return !real.contains(QLatin1String("/.")) && isAllowed && (isFilm || isPicture(real));
@@ -326,8 +326,9 @@ QVector<LinkedFile> foundMedia(KVPresentation *presentation, const QString &loca
     const QMap<QString, QString> lost = lostMedia(presentation, location);
     const QString own = QFileInfo(presentation->fullPath()).absolutePath();
     const drawing::LinkFolder &places = *placesOf(presentation);
-    // Where people keep everything, others may mean a private film with a name that cameras give.
-    const auto isMeant = [&](const QString &link, const QString &file) { return !places.isOfStranger(link, own) && (places.isMadeHere() || cameAlong(file, location)); };
+    // Others may mean a private film with a name that cameras give, wherever the package is made.
+    const auto isChosen = [&](const QString &link) { return places.holdsOwnFiles() || Gate::isAllowed(Asker::of(presentation), Wish::ReadFile, wholePathOfLink(link, own)); };
+    const auto isMeant = [&](const QString &link, const QString &file) { return !places.isOfStranger(link, own) && (isChosen(link) || cameAlong(file, own)); };
     QVector<LinkedFile> files;
     for (auto medium = lost.constBegin(); medium != lost.constEnd(); ++medium) {
         const auto isKnown = [&medium](const LinkedFile &file) { return file.path == medium.value(); };

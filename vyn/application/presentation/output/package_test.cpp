@@ -40,6 +40,7 @@
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/automation/slides/slide_clipboard.h"
@@ -810,6 +811,7 @@ TEST_F(PackageTest, linksOfPeoplesOwnSayWhereTheyLead)
     KVPresentation *receiver = program.addPresentation();
     ASSERT_EQ(receiver->SaveAs(tv_bstr(program.file("two/report.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    prepareTestAnswers({ int(AnswerYes) }); // the photo comes along
     ASSERT_EQ(pasteSlidesFromPackage(copied.get(), receiver->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
     ASSERT_EQ(S_OK, receiver->Save());
     QStringList links;
@@ -1109,6 +1111,7 @@ TEST_F(PackageTest, copiedFoldersShowTheirPicturesWhereverTheyAreSaved)
 /// Nobody sees what a stranger's slide hides, or its layout: whoever copies it would send people's own files along.
 TEST_F(PackageTest, slidesBringPicturesBesideTheirFileOnlyWhenPeopleAgree)
 {
+    const HomeOfPeople people;
     ASSERT_TRUE(QDir().mkpath(program.file("one")));
     const QString talk = program.file("one/talk.pptx");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(talk).get(), KVariant::missing(), 11, {}), S_OK);
@@ -1120,6 +1123,10 @@ TEST_F(PackageTest, slidesBringPicturesBesideTheirFileOnlyWhenPeopleAgree)
     }
     ASSERT_EQ(S_OK, presentation->Save());
     const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+    tv_stdptr<IKDrawingDataMgr> data;
+    program.addPresentation()->coreDocument()->getDrawingDataManager(data.put());
+    const auto painted = drawing::pictureFor(data->pictureStore(), presentation->coreDocument()->slides()->item(0)->getBackground(1)->fill().blip().blipAtom());
+    EXPECT_FALSE(painted->fileName().contains("/one/")) << "formats that people take over ask for nothing: " << painted->fileName().toStdString();
     presentation->Close(VARIANT_TRUE);
     int number = 0;
     for (const int answer : { int(AnswerNo), int(AnswerYes), 0 }) { // asked once
@@ -1142,8 +1149,18 @@ TEST_F(PackageTest, slidesBringPicturesBesideTheirFileOnlyWhenPeopleAgree)
                 EXPECT_TRUE(question.contains("passport.png") && question.contains("diary.png")) << question.toStdString();
             const QString file = program.file(qPrintable(QStringLiteral("own%1.pptx").arg(++number)));
             ASSERT_EQ(receiver->SaveAs(tv_bstr(file).get(), KVariant::missing(), 11, {}), S_OK);
-            const QStringList parts = opc::Package::open(file)->partNames();
+            const auto package = opc::Package::open(file);
+            const QStringList parts = package->partNames();
             EXPECT_EQ(answer != AnswerNo, std::any_of(parts.begin(), parts.end(), [](const QString &part) { return part.contains("/media/"); })) << isPasted;
+            QStringList links, files;
+            for (const QString &part : parts) {
+                for (const opc::Relationship *way : package->relationships(part).all("image"))
+                    links += way->external ? way->target : QString();
+            }
+            for (const QString &link : links)
+                files += pathOfLink(placesOf(receiver)->meaningOf(linkOfTarget(link)));
+            EXPECT_TRUE(files.contains(program.file("one/passport.png"))) << "people still find it: " << files.join(' ').toStdString();
+            EXPECT_TRUE(answer != AnswerNo || !links.join(' ').contains("/one/")) << "what stays behind tells where it lies: " << links.join(' ').toStdString();
         }
     }
     prepareTestAnswers({});
@@ -1531,6 +1548,68 @@ TEST_F(PackageTest, formsOfOthersLearnNoFolderOfPeoplesFiles)
     EXPECT_TRUE(linksIn(pasteInto(program.open(arrivals + QStringLiteral("/mails/form.pptx")), program.open(arrivals + QStringLiteral("/second.pptx")))).contains(share));
 }
 
+/// They go back to whoever sent them. Colleagues follow the path.
+TEST_F(PackageTest, whatPeopleLinkInFormsOfOthersTellsNoFolder)
+{
+    const HomeOfPeople people;
+    ASSERT_TRUE(QDir().mkpath(program.file("Acme")));
+    const QString plan = program.file("Acme/next plan.pptx"), figures = program.file("Acme/figures.xlsx");
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(plan).get(), KVariant::missing(), 11, {}));
+    write("Acme/figures.xlsx", "numbers");
+    const auto tellsFolder = [](const QString &file) {
+        const auto package = opc::Package::open(file);
+        QByteArray all;
+        for (const QString &part : package->partNames()) {
+            all += package->read(part);
+            for (const opc::Relationship &way : package->relationships(part))
+                all += way.target.toUtf8();
+        }
+        return all.contains("Acme");
+    };
+    for (const QString &folder : { QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), program.file("talks") }) {
+        const QString path = folder + QStringLiteral("/form.pptx");
+        const bool isForm = folder != program.file("talks");
+        ASSERT_TRUE(QDir().mkpath(folder));
+        ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(path, FormatPptx));
+        KVPresentation *form = program.open(path);
+        ASSERT_EQ(isForm, placesOf(form)->isOfStrangers());
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        tv_stdptr<vynoldapi::Shape> made;
+        slide(form)->get_Shapes(shapes.put());
+        ASSERT_EQ(S_OK, shapes->AddOLEObject(0, 0, -1, -1, nullptr, tv_bstr(plan).get(), oldapi::zavFalse, nullptr, 0, nullptr, oldapi::zavTrue, nullptr));
+        PasteWish wish;
+        wish.object.isLinked = true;
+        ShapeList added;
+        ASSERT_EQ(S_OK, pasteOntoPage(vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) }).get(), form->coreDocument()->slides()->item(0)->getShapeTree(), wish, &added));
+        ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
+        {
+            const TransactionLockGuard unrecorded(form->coreDocument(), true);
+            linkData(chart::chartOf(getCoreShapeOfApiShape(made.get())), "old.xlsx");
+            ASSERT_EQ(S_OK, links::setSource(getCoreShapeOfApiShape(made.get()), figures));
+        }
+        ASSERT_EQ(S_OK, form->Save());
+        EXPECT_NE(isForm, tellsFolder(path));
+        form->Close(VARIANT_FALSE);
+        form = program.open(path);
+        QStringList sources;
+        for (drawing::AbstractShape *shape : KVynOleLinks(form).CollectLinks()) {
+            sources += links::pathOfFile(links::fileOf(form, links::sourceOf(shape).section('!', 0, 0)));
+            EXPECT_FALSE(links::isLost(shape));
+            if (links::kindOf(shape) == links::Kind::Object) {
+                EXPECT_FALSE(links::mayBeGuessed(shape));
+                EXPECT_TRUE(links::updatesByItself(shape));
+                EXPECT_EQ(S_OK, KVynOleLinks(form).UpdateLink(Asker::of(form), shape, ObjectPicture::AtOnce));
+                EXPECT_EQ(S_OK, OpenedObjects::get().open(form, shape));
+            }
+        }
+        EXPECT_EQ(QStringList({ plan, plan, figures }).join(' ').toStdString(), sources.join(' ').toStdString()) << "people see where they lead";
+        const QString answer = folder + QStringLiteral("/answer.pptx");
+        ASSERT_EQ(S_OK, form->SaveAs(tv_bstr(answer).get(), KVariant::missing(), 11, {}));
+        EXPECT_NE(isForm, tellsFolder(answer));
+        EXPECT_EQ(plan.toStdString(), links::fileOf(KVynOleLinks(form).CollectLinks().front()).toStdString());
+    }
+}
+
 TEST_F(PackageTest, privateFilesNeedAWord)
 {
     for (const char *name : { "talks/near.txt", "talks/.git/config", "private/id_rsa", "private/diary", "private/photo.png" })
@@ -1625,6 +1704,43 @@ TEST_F(PackageTest, lostMediaAreFoundWhereThePackageIsMade)
         EXPECT_EQ(c.goesAlong, !media.isEmpty() && media[0].belongs) << c.link.toStdString();
     }
     usual.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
+}
+
+/// Where people keep everything, a stranger's deck may name a recording as phones do.
+TEST_F(PackageTest, onlySoundsThatPeopleLinkedAreTicked)
+{
+    const HomeOfPeople people;
+    const QDir home = QDir::home();
+    const QString sound = home.filePath(QStringLiteral("recording.wav")), deck = home.filePath(QStringLiteral("quiz.pptx")), other = program.file("other");
+    const auto hasSound = [&](const QString &path) { return QFile::exists(path) || QFile::copy(program.file("silence.wav"), path); };
+    write("silence.wav", silence());
+    ASSERT_TRUE(QDir().mkpath(other));
+    const auto addSound = [&](KVPresentation *to) {
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        slide(to)->get_Shapes(shapes.put());
+        return shapes->AddMediaObject(tv_bstr(sound).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put());
+    };
+    ASSERT_TRUE(hasSound(sound));
+    ASSERT_EQ(S_OK, addSound(presentation));
+    ASSERT_EQ(S_OK, presentation->writeCopy(deck, FormatPptx)); // nobody here chose anything for that
+    for (const bool isOwn : { false, true }) {
+        ASSERT_TRUE(hasSound(sound));
+        KVPresentation *opened = program.open(deck);
+        ASSERT_TRUE(opened);
+        const QVector<LinkedFile> linked = linkedFiles(opened);
+        ASSERT_EQ(1, linked.size());
+        EXPECT_EQ(isOwn, linked[0].belongs);
+        ASSERT_TRUE(QFile::remove(sound) && hasSound(other + QStringLiteral("/recording.wav")));
+        const QVector<LinkedFile> found = foundMedia(opened, other);
+        ASSERT_EQ(1, found.size());
+        EXPECT_EQ(isOwn, found[0].belongs) << "where the package is made";
+        ASSERT_TRUE(hasSound(sound));
+        ASSERT_EQ(S_OK, addSound(opened));
+        ASSERT_EQ(S_OK, opened->Save());
+        opened->Close(VARIANT_FALSE);
+    }
+    for (const QString &made : { sound, deck })
+        QFile::remove(made);
 }
 
 TEST_F(PackageTest, severalFilesShareWhatTheyLinkTo)

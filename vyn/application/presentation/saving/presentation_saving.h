@@ -1,4 +1,6 @@
 #pragma once
+#include "core/base/ptr.h"
+#include "core/markup/document_passwords.h"
 #include "vyn/application/presentation/file_lock.h"
 #include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/saving/save.h"
@@ -51,6 +53,7 @@ public:
     FormerLinks formerLinks;
     QString origin; ///< the file that it was read from, where it must not be saved to; empty: none
     QString strangePassword; ///< that its file came with: earlier versions are locked with people's new one only, as others may have put theirs in that place
+    zbase::tv_stdptr<IKDocumentPasswords> passwordsAround; ///< of the presentation in which it was opened, which may be closed by now
     QDateTime openedAt; ///< versions from before may be of another file of that name, where files of others arrive
     QByteArray unknownPassword; ///< the hash of the one to modify the file, when people were asked and couldn't tell it
     bool areLossesAccepted = false; ///< the user knows what the file's format can't hold

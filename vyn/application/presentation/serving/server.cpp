@@ -66,10 +66,17 @@ QStringList KAxVynServer::filesIn(KVPresentation *container)
     return files;
 }
 
-zbase::tv_stdptr<IKDocumentPasswords> KAxVynServer::lockAround(KVPresentation *served)
+static zbase::tv_stdptr<IKDocumentPasswords> passwordsAround(KVPresentation *served)
 {
     KVPresentation *outer = outermostAround(served->saving().source()); // also of what could only be read in part
-    const auto passwords = passwordsOf(outer ? outer->coreDocument() : nullptr);
+    return passwordsOf(outer ? outer->coreDocument() : nullptr);
+}
+
+void KAxVynServer::keepLockAround(KVPresentation *served) { served->saving().passwordsAround = passwordsAround(served); }
+
+zbase::tv_stdptr<IKDocumentPasswords> KAxVynServer::lockAround(KVPresentation *served)
+{
+    const auto present = passwordsAround(served), passwords = present || !isServedFile(served->saving().source()) ? present : served->saving().passwordsAround;
     return passwords && !passwords->openPassword().isEmpty() ? passwords : nullptr;
 }
 

@@ -24,6 +24,8 @@ public:
     static QStringList filesIn(KVPresentation *container);
     /// The passwords of the file around it; null where everybody can open that.
     static zbase::tv_stdptr<IKDocumentPasswords> lockAround(KVPresentation *served);
+    /// It was opened, and may outlive the presentation around it.
+    static void keepLockAround(KVPresentation *served);
     /// Whoever keeps the files tells in which presentation the object of one is now; null when it was deleted.
     static void setFinder(std::function<KVPresentation *(const QString &path)> find);
     /// "In the Budget Show". Objects within objects are called after the outermost file.

@@ -11,6 +11,7 @@
 #include "core/drawing/file_description.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/geometry_2d.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_place.h"
 #include "core/drawing/shape_types.h"
@@ -677,7 +678,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
         hr = picture.isNull() ? E_INVALIDARG : data->pictureStore()->createFromImage(BlipPng, picture, sign.put());
     if (FAILED(hr))
         return hr;
-    const EmbeddedFile object { isLinked ? file.absoluteFilePath() : file.fileName(), isLinked ? QByteArray() : bytes->read(), isLinked };
+    const EmbeddedFile object { isLinked ? drawing::linkFolderOf(data->pictureStore()).nameForOwn(file.absoluteFilePath()) : file.fileName(), isLinked ? QByteArray() : bytes->read(), isLinked };
     const auto make = [&](KDynamicShapeFactory &factory) {
         AbstractShape *shape = placePicture(factory, pictureFill(data.get(), sign.get()), { left, top, width, height }, false);
         if (shape) {
@@ -685,7 +686,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
             describeByFile(shape, file.fileName());
             KVynOleCoreObject::embed(shape, object, asIcon, label);
             if (isLinked) {
-                Gate::allow(Asker::of(document()), Wish::ReadFile, object.name);
+                Gate::allow(Asker::of(document()), Wish::ReadFile, file.absoluteFilePath());
                 links::follow(shape);
             } else {
                 Gate::allowEmbedded(path, object.bytes);

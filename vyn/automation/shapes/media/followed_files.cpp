@@ -150,7 +150,8 @@ void KVynOleItemManager::followNewNames()
                 return file;
             if (!isGuessedLink(file))
                 return to;
-            placesOf(m_presentation)->moveLink(file, guessedLink(to)); // nobody chose it, so its name tells no place
+            drawing::LinkFolder *places = placesOf(m_presentation);
+            places->moveLink(file, isGuessedLink(places->meaningOf(file)) ? guessedLink(to) : to); // its name tells no place
             return file;
         });
         m_files[now] = { m_files[path].shown, realPath(now) };

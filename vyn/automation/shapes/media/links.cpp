@@ -77,13 +77,16 @@ static LinkFolder &placesOfPictures(const AbstractShape *shape)
     return linkFolderOf(data->pictureStore());
 }
 
+static KVynOleLinkRecord recordOf(const AbstractShape *shape)
+{
+    return KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord();
+}
+
+/// Of the whole file, whichever part of it is shown.
 static QString storedLinkOf(const AbstractShape *shape)
 {
     switch (kindOf(shape)) {
-    case Kind::Object: {
-        const KVynOleLinkRecord link = KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord();
-        return link.linkItem.isEmpty() ? link.linkFile : link.linkFile + QLatin1Char('!') + link.linkItem;
-    }
+    case Kind::Object: return recordOf(shape).linkFile;
     case Kind::Medium: return shape->media()->text(MediaLink);
     case Kind::Chart: return chart::chartOf(shape)->linkedFile();
     case Kind::Picture: return linkedPicture(shape) ? linkedPicture(shape)->fileName() : QString();
@@ -100,8 +103,8 @@ static QString linkOf(const AbstractShape *shape)
 
 QString sourceOf(const AbstractShape *shape)
 {
-    const QString link = linkOf(shape);
-    return isExactLink(link) ? pathOfLink(link) : link;
+    const QString link = linkOf(shape), file = isExactLink(link) ? pathOfLink(link) : link, part = partOf(shape);
+    return part.isEmpty() ? file : file + QLatin1Char('!') + part;
 }
 
 static QString folderOf(IKDocument *document)
@@ -132,16 +135,9 @@ QString fileOf(IKDocument *document, const QString &link)
     return fileOfMedium(folderOf(document), hasData ? linkFolderOf(data->pictureStore()).meaningOf(link) : link);
 }
 
-static KVynOleLinkRecord recordOf(const AbstractShape *shape)
-{
-    return KVynOleCoreObject(const_cast<AbstractShape *>(shape)).GetLinkRecord();
-}
-
 QString fileOf(const AbstractShape *shape)
 {
-    if (kindOf(shape) == Kind::Medium)
-        return fileOfMedium(folderOf(documentOf(shape)), linkOf(shape));
-    return fileOf(documentOf(shape), kindOf(shape) == Kind::Object ? recordOf(shape).linkFile : linkOf(shape));
+    return fileOfMedium(folderOf(documentOf(shape)), linkOf(shape));
 }
 
 QString partOf(const AbstractShape *shape) { return kindOf(shape) == Kind::Object ? recordOf(shape).linkItem : QString(); }
@@ -198,10 +194,12 @@ static HRESULT linkPicture(AbstractShape *shape, const QString &path, const zbas
     return S_OK;
 }
 
+static QString nameIn(const QString &link) { return QFileInfo(isExactLink(link) ? pathOfLink(link) : link).fileName(); }
+
 /// Whether nobody chose the icon or its caption.
 static bool hasUsualSign(const AbstractShape *shape, const KVynOleLinkRecord &link)
 {
-    const QString name = QFileInfo(link.linkFile).fileName();
+    const QString name = nameIn(link.linkFile);
     const IKBlipAtom *shown = linkedPicture(shape);
     if (!(link.options & KVynOleLinkRecord::ShownAsIcon) || link.iconLabel != name || !shown)
         return false;
@@ -217,23 +215,24 @@ static HRESULT setLinkedFile(AbstractShape *shape, const QString &file, const QS
     link.linkFile = file;
     link.linkItem = item;
     const HRESULT hr = object.SetLinkRecord(link);
-    return hr == S_OK && bearsName ? object.SetIconDisplay({}, 0, QFileInfo(file).fileName()) : hr;
+    return hr == S_OK && bearsName ? object.SetIconDisplay({}, 0, nameIn(file)) : hr;
 }
 
 HRESULT setSource(AbstractShape *shape, const QString &source)
 {
-    placesOfPictures(shape).moveLink(source, {});
+    LinkFolder &places = placesOfPictures(shape);
+    places.moveLink(source, {});
     switch (kindOf(shape)) {
     case Kind::Object: {
         const bool isWhole = QFileInfo(fileOf(documentOf(shape), source)).isFile(); // its name may have a "!"
         const QString file = isWhole ? source : source.section(QLatin1Char('!'), 0, 0), part = isWhole ? QString() : source.section(QLatin1Char('!'), 1);
         // Next month's workbook has more than the cells that people want to show. Slides have other numbers there.
-        return setLinkedFile(shape, file, part.isEmpty() && !isPaintedHere(file) ? itemIn(pathOfFile(fileOf(documentOf(shape), file)), recordOf(shape).linkItem) : part);
+        return setLinkedFile(shape, places.nameForOwn(file), part.isEmpty() && !isPaintedHere(file) ? itemIn(pathOfFile(fileOf(documentOf(shape), file)), recordOf(shape).linkItem) : part);
     }
     case Kind::Medium:
         letRead(shape, source);
         return shape->media()->setText(MediaLink, source);
-    case Kind::Chart: chart::chartOf(shape)->setLinkedFile(linkToFile(source)); return S_OK;
+    case Kind::Chart: chart::chartOf(shape)->setLinkedFile(linkToFile(places.nameForOwn(source))); return S_OK;
     case Kind::Picture:
         letRead(shape, source);
         return linkPicture(shape, source);
@@ -247,9 +246,15 @@ static bool isGuessedPart(const AbstractShape *shape)
     return (kindOf(shape) == Kind::Object || kindOf(shape) == Kind::Chart) && isGuessedLink(linkOf(shape));
 }
 
+QString clickedLinkOf(const AbstractShape *shape)
+{
+    const QString link = recordOf(shape).linkFile;
+    return isGuessedLink(link) ? linkOf(shape) : link; // drawn names lead nowhere by themselves
+}
+
 bool mayBeGuessed(const AbstractShape *shape)
 {
-    return isGuessedPart(shape) || Gate::isOfGuest(Asker::of(documentOf(shape)), recordOf(shape).linkFile);
+    return isGuessedPart(shape) || Gate::isOfGuest(Asker::of(documentOf(shape)), clickedLinkOf(shape));
 }
 
 /// Whether it is an object with a slide of the very presentation that it stands in.
@@ -513,9 +518,11 @@ void eachUpdatedFile(KVPresentation *presentation, const std::function<QString(c
         const QString file = kind == links::Kind::Object ? link.linkFile : linkOfTarget(links::storedLinkOf(shape)), wanted = change(file);
         if (wanted == file)
             continue;
-        if (kind == links::Kind::Object)
+        if (kind == links::Kind::Object) {
             links::setLinkedFile(shape, wanted, link.linkItem);
-        else
-            links::setSource(shape, wanted);
+        } else {
+            links::placesOfPictures(shape).moveLink(wanted, {});
+            chart::chartOf(shape)->setLinkedFile(linkToFile(wanted));
+        }
     }
 }

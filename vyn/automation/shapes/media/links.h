@@ -31,6 +31,8 @@ QString fileOf(IKDocument *document, const QString &link);
 QString fileOfMedium(const QString &folder, const IKExObjAtom *medium);
 /// A link that hasn't moved.
 QString fileOfMedium(const QString &folder, const QString &link);
+/// What a click on a linked object opens.
+QString clickedLinkOf(const drawing::AbstractShape *shape);
 /// The whole file, whichever part of it the shape shows.
 QString fileOf(const drawing::AbstractShape *shape);
 /// Those whose host would have to be called first stay addresses, so that nobody looks for them by mistake. This is their path.

@@ -57,6 +57,7 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QRegularExpression>
+#include <QStandardPaths>
 #include <QThread>
 #include <QUrl>
 #include <qtestsupport_core.h>
@@ -406,18 +407,20 @@ struct Windows {
     Windows() { registerWindows(); }
     ~Windows() { windowMakers() = {}; }
 };
-struct ObjectUpdateInWindows : Windows, ObjectUpdate { };
-}
-
-TEST_F(ObjectUpdateInWindows, linksFollowTheirSourceWhenPeopleComeBack)
-{
-    const auto comeBack = [](KVPresentation *to) {
+struct ObjectUpdateInWindows : Windows, ObjectUpdate {
+    static void comeBack(KVPresentation *to)
+    {
         Front::get().bring(static_cast<IKVynWindow *>(to->GetActiveDocumentWindow()));
         for (int i = 0; i < 30; ++i) {
             QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
             QThread::msleep(10);
         }
-    };
+    }
+};
+}
+
+TEST_F(ObjectUpdateInWindows, linksFollowTheirSourceWhenPeopleComeBack)
+{
     const QString path = deck(false), own = program.file("own.pptx");
     drawing::AbstractShape *object = add(path, true);
     ASSERT_TRUE(object);
@@ -461,6 +464,33 @@ TEST_F(ObjectUpdateInWindows, linksFollowTheirSourceWhenPeopleComeBack)
     comeBack(other);
     comeBack(sent);
     EXPECT_NE(centre(links[0]), 0xFFFFFFu);
+}
+
+// There, the link has a name that tells no folder.
+TEST_F(ObjectUpdateInWindows, linksInFormsOfOthersFollowASourceThatPeopleRename)
+{
+    const HomeOfPeople people;
+    const QString arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), path = deck(false), renamed = program.file("renamed.pptx");
+    ASSERT_TRUE(QDir().mkpath(arrivals));
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(arrivals + QStringLiteral("/form.pptx")).get(), KVariant::missing(), 11, {}));
+    placesOf(presentation)->setMadeHere(false);
+    drawing::AbstractShape *object = add(path, true);
+    ASSERT_TRUE(object);
+    KVPresentation *source = program.open(path);
+    ASSERT_TRUE(source);
+    for (KVPresentation *front : { source, presentation, source })
+        comeBack(front);
+    ASSERT_EQ(S_OK, source->SaveAs(zbase::tv_bstr(renamed).get(), KVariant::missing(), 11, {}));
+    ASSERT_TRUE(QFile::remove(path));
+    for (const bool isCovered : { false, true }) {
+        if (isCovered)
+            cover(source);
+        comeBack(presentation);
+        EXPECT_EQ(isCovered, centre(object) != 0xFFFFFFu);
+        comeBack(source);
+    }
+    EXPECT_EQ(renamed.toStdString(), links::sourceOf(object).toStdString());
+    EXPECT_FALSE(KVynOleCoreObject(object).file().name.contains(program.folder.path()));
 }
 
 TEST_F(ObjectUpdate, presentationsInSlidesOfStrangersOpenHereAndStayWhatTheyWere)
@@ -637,11 +667,18 @@ TEST_F(ObjectUpdate, whatWasReadInPartFromALockedPresentationLeavesNoOpenCopyEit
     zbase::tv_stdptr<KVPresentation> inner;
     ASSERT_EQ(S_OK, OpenedObjects::get().openUnseen(presentation, object, inner.put()));
     ASSERT_FALSE(inner->hasFile());
-    cover(inner.get());
-    ASSERT_EQ(S_OK, inner->autoSave().backUp());
-    const auto copies = backup::findAll(program.application->autoRecoverFolder());
-    ASSERT_EQ(1, copies.size());
-    EXPECT_FALSE(read(copies[0].path).startsWith("PK"));
+    for (const bool isLeft : { false, true }) {
+        if (isLeft)
+            presentation->Close(VARIANT_FALSE); // it goes on alone
+        cover(inner.get());
+        ASSERT_EQ(S_OK, inner->autoSave().backUp());
+        const auto copies = backup::findAll(program.application->autoRecoverFolder());
+        ASSERT_EQ(1, copies.size());
+        EXPECT_FALSE(read(copies[0].path).startsWith("PK")) << isLeft;
+    }
+    const QString own = program.file("own.pptx");
+    ASSERT_EQ(S_OK, inner->SaveAs(zbase::tv_bstr(own).get(), KVariant::missing(), 11, {}));
+    EXPECT_TRUE(read(own).startsWith("PK")) << "people chose no password for it";
 }
 
 TEST_F(ObjectUpdate, noPictureOfWhatIsOpenInAPresentationStaysBehind)

@@ -205,8 +205,10 @@ HRESULT OpenedObjects::openHere(const KAxVynOleObjectSite &site, KVPresentation 
     arguments.readOnly = !mayDo(container, RightEdit); // nothing could come back
     zbase::tv_stdptr<KVPresentation> opened;
     const HRESULT hr = KVApplication::getInstance()->presentations()->openFile(site.path, arguments, opened.put());
-    if (opened && !isOpen)
+    if (opened && !isOpen) {
         forbidAsIn(container, opened.get());
+        KAxVynServer::keepLockAround(opened.get());
+    }
     // What could only be read in part, or was converted, is a document of its own and asks for itself when it closes.
     if (opened && !isOpen && opened->fullPath() == site.path)
         new KAxVynServer(opened.get(), container, [this] { takeBack(); });
@@ -246,10 +248,11 @@ HRESULT OpenedObjects::open(KVPresentation *presentation, drawing::AbstractShape
         return E_FAIL;
     if (file.isLinked) {
         const Asker asker = Asker::of(presentation);
-        const Gate::Click click = !isShow ? Gate::Click::AtWork : links::mayBeGuessed(shape) ? Gate::Click::OfGuest : Gate::clickOn(asker, file.name);
-        const QString path = Gate::targetOf(asker, file.name).toLocalFile();
+        const QString link = links::clickedLinkOf(shape);
+        const Gate::Click click = !isShow ? Gate::Click::AtWork : links::mayBeGuessed(shape) ? Gate::Click::OfGuest : Gate::clickOn(asker, link);
+        const QString path = Gate::targetOf(asker, link).toLocalFile();
         if (path.isEmpty() || !isPaintedHere(path))
-            return openFile(presentation, file.name, click);
+            return openFile(presentation, link, click);
         return (isShow ? Gate::mayShow(asker, path, nullptr, click) : Gate::mayReach(asker, path)) ? openSource(path, file.item.toInt()) : S_FALSE;
     }
     const KAxVynOleObjectSite *site = siteOf(presentation, shape);
