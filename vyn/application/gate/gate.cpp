@@ -207,6 +207,8 @@ static bool isAboutMacros(Wish wish) { return wish == Wish::RunMacros || wish ==
 static QString nameOf(const Asker &asker, Wish wish, const QString &target)
 {
     const QString inside = isAboutMacros(wish) ? asker.inside() : QString();
+    if (wish == Wish::OpenDocuments && KAxVynServer::isServedFile(target)) // it opens from another folder each time
+        return QStringLiteral("%1-%2").arg(int(wish)).arg(QString::fromLatin1(digestOfEmbedded(target)));
     QByteArray what = inside.isEmpty() ? target.toUtf8() : digestOfEmbedded(inside) + target.toUtf8();
     if (const QFileInfo file(target); wish == Wish::HandOnFile) // next week's scan has the same name
         what += QByteArray::number(file.lastModified().toMSecsSinceEpoch()) + ' ' + QByteArray::number(file.size());
@@ -535,6 +537,20 @@ void Gate::allowEmbedded(const QString &name, const QByteArray &contents, const 
     }
 }
 
+static void noteOwnObject(const QString &name, const QByteArray &contents)
+{
+    const QString known = digest(contents), group = groupOfContents(known.toLatin1());
+    KSettingsStore::user().setValue(group, kFile, name);
+    KSettingsStore::user().setValue(group, kContents, known.toLatin1());
+    KSettingsStore::user().setValue(group, nameOf(Asker::people(), Wish::OwnPages, {}), QString());
+}
+
+void Gate::objectChanged(const QString &name, const QByteArray &before, const QByteArray &now)
+{
+    if (KSettingsStore::user().valueNames(groupOfContents(digest(before).toLatin1())).contains(nameOf(Asker::people(), Wish::OwnPages, {})))
+        noteOwnObject(name, now);
+}
+
 void Gate::allowEmbedded(const QString &path, const QByteArray &contents)
 {
     const QFileInfo file(path);
@@ -543,10 +559,7 @@ void Gate::allowEmbedded(const QString &path, const QByteArray &contents)
     // Links that came into it from elsewhere are known where it lies, and not in what is embedded.
     if (isForArrivals(file.path()) || mayComeFromOthers(path) || !linksOf(embedded).moved.isEmpty())
         return;
-    const QString known = digest(contents), group = groupOfContents(known.toLatin1());
-    KSettingsStore::user().setValue(group, kFile, file.fileName());
-    KSettingsStore::user().setValue(group, kContents, known.toLatin1());
-    KSettingsStore::user().setValue(group, nameOf(Asker::people(), Wish::OwnPages, {}), QString());
+    noteOwnObject(file.fileName(), contents);
 }
 
 void Gate::allowLink(const Asker &asker, const QString &address)
@@ -651,6 +664,12 @@ static int levelFor(Wish wish)
     return isAboutMacros(wish) ? macroSecurityLevel() : int(AskAboutMacros);
 }
 
+/// People embedded it from among their own files.
+static bool isOwnObject(const QString &file)
+{
+    return KAxVynServer::isServedFile(file) && !Gate::answersAbout(Wish::OwnPages, Asker::ofFile(file)).isEmpty();
+}
+
 std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &target)
 {
     const int level = levelFor(wish);
@@ -666,7 +685,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
     const bool isForAll = wish == Wish::OpenDocuments && answers.contains(nameOf(asker, wish, {})); // earlier versions kept it so
     // Objects that people linked show these anyway, as long as nobody else writes the presentation.
     const auto isKnownFor = [&](Wish other) { return wish == Wish::OpenDocuments && answers.contains(nameOf(asker, other, subjectOf(asker, wish, target))); };
-    const bool isOwn = isKnownFor(Wish::OwnLink) || isKnownFor(Wish::ReadFile);
+    const bool isOwn = isKnownFor(Wish::OwnLink) || isKnownFor(Wish::ReadFile) || (wish == Wish::OpenDocuments && isOwnObject(QUrl(target).toLocalFile()));
     if (isForAll || isOwn || answers.contains(nameOf(asker, wish, subjectOf(asker, wish, target))))
         return true;
     if ((wish == Wish::RunMacros && !asker.m_mayHaveMacros) || s_refused.value(asker.m_life).contains(nameOf(asker, wish, subjectOf(asker, wish, target))))

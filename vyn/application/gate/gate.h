@@ -84,8 +84,8 @@ enum class Wish {
     RunAtEachStart, ///< an add-in, with all presentations; target: its file. Asked each time
     ShowSlide, ///< of its own, in objects that people linked themselves; target: the slide's number. Never asked for
     SaveFile, ///< that lies in it, such as a film, among people's own, where it opens unasked; no target
-    OwnPages, ///< embedded by people from where they keep their own, so that its links ask like those, or written by this program where files of others arrive:
-              ///< links that aren't known as theirs are people's own. No target; never asked for
+    OwnPages, ///< embedded by people from where they keep their own, so that it opens unasked and its links ask like those, or written by this program
+              ///< where files of others arrive: links that aren't known as theirs are people's own. No target; never asked for
     PrintSheets, ///< into files for others, such as notes pages; target: their IPrintOption::OutputType, or InPureBlack. Never asked for
     OpenToVisitors, ///< documents, as OpenDocuments: who allows it allows that
 };
@@ -142,6 +142,8 @@ public:
     static void allowEmbedded(const QString &name, const QByteArray &contents, const QStringList &files);
     /// The same with a file of this computer.
     static void allowEmbedded(const QString &path, const QByteArray &contents);
+    /// People wrote into what is embedded: their own stays that.
+    static void objectChanged(const QString &name, const QByteArray &before, const QByteArray &now);
 
     /// No question would come.
     static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }

@@ -48,12 +48,14 @@
 #include "vyn/view/images/slide_cache.h"
 #include "vyn/view/panes/pane_lookups.h"
 
+#include <QCheckBox>
 #include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QFileInfo>
+#include <QMessageBox>
 #include <QMimeData>
 #include <QPainter>
 #include <QRegularExpression>
@@ -1124,6 +1126,40 @@ TEST_F(ObjectUpdate, whoSavesAnObjectThatIsGoneHearsOfIt)
     presentation->undo().Undo(0, 1);
     OpenedObjects::get().stillOpen(presentation);
     EXPECT_EQ("second", KVynOleCoreObject(object).file().bytes);
+}
+
+/// They lie in another folder each time.
+TEST_F(ObjectUpdate, embeddedFilesThatPeopleKnowOpenUnasked)
+{
+    const HomeOfPeople home;
+    const ProgramOfFiles desktop;
+    const QString talk = program.file("talk.pptx"), own = program.file("own.csv"), sent = home.temporaryFiles.filePath(QStringLiteral("sent.csv"));
+    write(own, "a;1\n");
+    write(sent, "b;2\n");
+    std::vector<drawing::AbstractShape *> objects { add(own, false), add(sent, false) };
+    const auto open = [&](size_t object, const QVariant &answer) {
+        prepareTestAnswers({ answer });
+        return OpenedObjects::get().open(presentation, objects[object]);
+    };
+    const QVariant never = QVariant::fromValue<KDialogScript>([](QDialog *dialog) {
+        auto *box = qobject_cast<QMessageBox *>(dialog);
+        box->checkBox()->setChecked(true);
+        box->button(QMessageBox::Yes)->click();
+    });
+    EXPECT_EQ(S_OK, open(0, AnswerNo));
+    write(desktop.opened, "a;3\n");
+    EXPECT_EQ(S_OK, open(0, AnswerNo)) << "people wrote that";
+    EXPECT_EQ(S_FALSE, open(1, AnswerNo));
+    EXPECT_EQ(S_OK, open(1, never));
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    presentation->Close(VARIANT_FALSE);
+    presentation = program.open(talk);
+    VynShapeTree *page = presentation->coreDocument()->slides()->item(0)->getShapeTree();
+    objects = { page->childAt(page->childCount() - 2), page->childAt(page->childCount() - 1) };
+    EXPECT_EQ("a;3\n", KVynOleCoreObject(objects[0]).file().bytes);
+    for (const size_t object : { 0, 1 })
+        EXPECT_EQ(S_OK, open(object, AnswerNo)) << object;
+    prepareTestAnswers({});
 }
 
 TEST_F(ObjectUpdate, linksFindFilesOfAnyName)

@@ -148,6 +148,7 @@ void KAxVynOleObjectSite::takeBack()
         return;
     updateObject(container, object.shape.get(), { QFileInfo(path).fileName(), held }, ObjectPicture::Later);
     held = KVynOleCoreObject(object.shape.get()).file().bytes; // old kinds of files get the object's class
+    Gate::objectChanged(QFileInfo(path).fileName(), before, held);
 }
 
 // ---- All
