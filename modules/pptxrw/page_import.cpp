@@ -67,7 +67,7 @@ PageImport::PageImport(KPresentation *target, std::unique_ptr<opc::Package> pack
 {
     m_reader.takeAll(); // it was in memory
     if (isFromStrangers(nullptr, target))
-        m_reader.setGuest(guidToText(newGuid())); // others don't say which presentation it was
+        m_reader.setGuest(m_origin = guidToText(newGuid())); // others don't say which presentation it was
     readSource();
 }
 
@@ -98,8 +98,10 @@ void PageImport::readSource()
                 if (isHere) {
                     m_sourceIds = m_idsThere;
                     m_reader.setGuest({});
-                } else if (!identity.isEmpty() && !m_reader.guest().isNull()) {
-                    m_reader.setGuest(origin.isEmpty() ? identity : origin);
+                } else if (!identity.isEmpty()) {
+                    m_origin = origin.isEmpty() ? identity : origin;
+                    if (!m_reader.guest().isNull())
+                        m_reader.setGuest(m_origin);
                 }
             }
         }
@@ -159,7 +161,7 @@ ISlideBase *PageImport::pageOf(const QString &part)
 
 SlideMark PageImport::guestOf(const QString &slidePart) const
 {
-    return markOfGuest(m_reader.guest(), m_idsThere.value(slidePart) & int(SlideNumberMask));
+    return markOfGuest(m_origin, m_idsThere.value(slidePart) & int(SlideNumberMask));
 }
 
 QString PageImport::masterPartOf(const QString &layoutPart) const
@@ -354,8 +356,9 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
         } else if (const int source = m_sourceIds.value(part) & int(SlideNumberMask); source && source != numberOf(slide)) {
             numbers.insert(source, numberOf(slide));
         }
+        if (!m_origin.isEmpty())
+            setCopied(slide, guestOf(part), !m_reader.guest().isNull());
         if (!m_reader.guest().isNull()) {
-            setGuest(slide, guestOf(part));
             copyNotesText(scratch().presentation->slides()->item(m_contents.slides.indexOf(part)), slide); // some aren't among the pages, as their links have other names
             guestsArrived(slide);
         }

@@ -47,6 +47,7 @@ private:
     const DeckReader::Contents m_contents;
     QHash<QString, int> m_idsThere; ///< of pages where they were copied, by part
     QHash<QString, int> m_sourceIds; ///< the same; empty for packages from elsewhere
+    QString m_origin; ///< the presentation that they come from, for markOfGuest; empty: this one, or unknown
     bool m_keepsLook = false; ///< texts look as they did, also elsewhere in the same presentation
     QHash<QString, ISlideLayout *> m_layouts; ///< found or made, by part
     QHash<QString, IMaster *> m_masters;

@@ -398,7 +398,8 @@ void ReadHost::importActionList(dml::ReadContext &c, IKActionSettingImpl *settin
         if (place.isEmpty() && query.queryItemValue(QStringLiteral("source")) == m_presentation->identity())
             place = query.queryItemValue(QStringLiteral("place"), QUrl::FullyDecoded);
         else if (place.isEmpty())
-            place = placeHere(m_presentation, markOf({ query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded) }));
+            place = placeHere(m_presentation, markOf({ query.queryItemValue(QStringLiteral("slide")).toInt(), query.queryItemValue(QStringLiteral("title"), QUrl::FullyDecoded),
+                query.queryItemValue(QStringLiteral("copied")) }));
         place = place.isEmpty() ? awaited : place; // of a shape in several forms
     } else if (verb == QLatin1String("customshow")) {
         kind = CustomShow;

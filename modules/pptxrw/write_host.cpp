@@ -335,7 +335,7 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, KP
         const SlideMark meant = markOfPlace(presentation, place);
         if (pages.source && number)
             return { {}, QStringLiteral("hlinksldjump?slide=%1&source=%2&place=").arg(meant.number).arg(pages.source->identity())
-                    + QString::fromLatin1(QUrl::toPercentEncoding(placeNow(presentation, place)) + "&title=" + QUrl::toPercentEncoding(meant.mark)) };
+                    + QString::fromLatin1(QUrl::toPercentEncoding(placeNow(presentation, place)) + "&title=" + QUrl::toPercentEncoding(meant.mark)) + QLatin1String("&copied=") + meant.copied };
         if (meant.mark.isEmpty())
             return { {}, {}, false };
         return { c.relate("hyperlink", awaitedAddress(meant), true), QStringLiteral("noaction") };

@@ -1160,6 +1160,33 @@ TEST(Presentations, SlidesOfAMailedPresentationFindEachOtherOnOtherDays)
     }
 }
 
+TEST(Presentations, CopiedSlidesFindTheirMenuUnderItsCorrectedTitle)
+{
+    TestProgram program;
+    KVPresentation *source = program.addPresentation();
+    addSlide(source, 2, oldapi::vyLayoutTitle);
+    ISlide *lesson = source->coreDocument()->slides()->item(0), *menu = source->coreDocument()->slides()->item(1);
+    {
+        KTransToolGuard step(&source->undo(), u"Button");
+        write(QStringLiteral("Lessons"), menu);
+        addButton(lesson, OpenLink, qPrintable(QString::number(numberOf(menu)) + ",2,"), true)->setExtents(slideSize(source->coreDocument()) * EmuPerTwip / 9);
+        step.done = 1;
+    }
+    for (const auto &way : { kWaysIntoDecks[1], kWaysIntoDecks[2] }) {
+        for (const bool isMenuFirst : { false, true }) {
+            KVPresentation *talk = program.addPresentation();
+            bring(way, isMenuFirst ? menu : lesson, talk);
+            {
+                KTransToolGuard step(&source->undo(), u"Title");
+                write(QStringLiteral("All "), menu);
+                step.done = 1;
+            }
+            bring(way, isMenuFirst ? lesson : menu, talk);
+            EXPECT_EQ(isMenuFirst ? 2 : 1, targetOfLastLink(talk->coreDocument())) << way.what;
+        }
+    }
+}
+
 TEST(Presentations, NotesAreWrittenInTheLettersThatArePrinted)
 {
     if (strangerFont().isEmpty())

@@ -210,7 +210,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     int id = 0;
     layout->getSlideId(&id);
     if (target != source->getPresentation())
-        takeAwaitedNumber(target, source, markOfGuest(source->getPresentation(), numberOf(source)));
+        takeAwaitedNumber(target, source, markOfCopy(source->getPresentation(), target, numberOf(source)));
     const HRESULT hr = target->slides()->insert(index, id, out, 0);
     if (FAILED(hr))
         return hr;
@@ -334,7 +334,7 @@ void SlideLinks::adoptShows(IPresentation *source, const QHash<int, int> &copies
         const auto copyOf = [&](int number) { return copies.value(number); };
         const auto copyOrLikeness = [&](int number) {
             const int copied = copyOf(number);
-            return copied ? copied : slideHere(m_target, isOfStrangers ? markOfGuest(source, number) : markOfPlace(source, QString::number(number)));
+            return copied ? copied : slideHere(m_target, isOfStrangers ? markOfCopy(source, m_target, number) : markOfPlace(source, QString::number(number)));
         };
         std::vector<int> slides = isKnown ? slidesOfShow(show.get(), isOfStrangers ? std::function<int(int)>(copyOrLikeness) : copyOf) : std::vector<int>();
         if (isOfStrangers && slides.empty())
@@ -377,8 +377,8 @@ void SlideLinks::adopt(IPresentation *source, const QHash<int, int> &copies) con
     const bool isOfStrangers = source != m_target && isFromStrangers(source, m_target);
     if (source != m_target)
         noteNewerVersions(m_target, copies);
-    for (auto copy = copies.begin(); isOfStrangers && copy != copies.end(); ++copy)
-        setGuest(slideOfNumber(m_target, copy.value()), markOfGuest(source, copy.key()));
+    for (auto copy = copies.begin(); source != m_target && copy != copies.end(); ++copy)
+        setCopied(slideOfNumber(m_target, copy.value()), markOfCopy(source, m_target, copy.key()), isOfStrangers);
     adoptShows(source, copies);
     tv_stdptr<IKHyperlinkMgr> links;
     m_target->hyperlinkManager(links.put());
@@ -394,6 +394,6 @@ void SlideLinks::adopt(IPresentation *source, const QHash<int, int> &copies) con
         if (const int now = copies.value(number))
             link->SetSubAddress(wstr(QString::number(now) + place.midRef(comma)));
         else if (source != m_target)
-            link->SetSubAddress(wstr(placeHere(m_target, isOfStrangers ? markOfGuest(source, number) : markOfPlace(source, place))));
+            link->SetSubAddress(wstr(placeHere(m_target, isOfStrangers ? markOfCopy(source, m_target, number) : markOfPlace(source, place))));
     }
 }

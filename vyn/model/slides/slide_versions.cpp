@@ -12,6 +12,7 @@
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -107,15 +108,31 @@ SlideMark markOfGuest(const QString &origin, int number)
     return { number, kGuest + QString::fromLatin1(QCryptographicHash::hash(slide, QCryptographicHash::Sha256).toHex()) };
 }
 
-SlideMark markOfGuest(IPresentation *source, int number)
+/// Which numbers links wait with: files may have thousands.
+struct Awaited {
+    QHash<QString, int> numbers; ///< by what is known of the slide
+    QHash<QString, int> copies; ///< of people's own slides, by markOfCopy: those that are here, and those that links wait for
+    int free = int(SlideNumberMask); ///< far from those of slides
+};
+
+static Awaited &awaitedIn(IPresentation *presentation)
 {
-    return markOfGuest(static_cast<KPresentation *>(source)->origin(), number);
+    static QHash<QString, Awaited> all;
+    return all[static_cast<KPresentation *>(presentation)->identity()];
 }
 
-void setGuest(ISlide *copy, const SlideMark &there)
+SlideMark markOfCopy(IPresentation *source, IPresentation *target, int number)
+{
+    const auto *there = static_cast<KPresentation *>(source);
+    return markOfGuest(isFromStrangers(source, target) ? there->origin() : there->identity(), number);
+}
+
+void setCopied(ISlide *copy, const SlideMark &there, bool isOfStrangers)
 {
     tv_stdptr<IKTags> tags;
-    if (SUCCEEDED(copy->getTags(tags.put(), true)))
+    if (!isOfStrangers)
+        awaitedIn(copy->getPresentation()).copies.insert(there.mark, numberOf(copy));
+    else if (SUCCEEDED(copy->getTags(tags.put(), true)))
         tags->setValue(kGuestTag, there.mark);
 }
 
@@ -134,7 +151,7 @@ static bool isMeant(ISlide *slide, const QString &mark)
 SlideMark markOfPlace(IPresentation *presentation, const QString &place)
 {
     if (ISlide *slide = slideOfNumber(presentation, numberIn(place)))
-        return { numberIn(place), markForLinks(slide) };
+        return { numberIn(place), markForLinks(slide), markOfGuest(static_cast<KPresentation *>(presentation)->identity(), numberIn(place)).mark };
     return isWaiting(place) ? SlideMark { place.section(QLatin1Char(','), 2, 2).toInt(), place.section(QLatin1Char(','), 3) } : SlideMark();
 }
 
@@ -160,23 +177,13 @@ static std::vector<ISlide *> slidesLike(IPresentation *presentation, const QStri
 
 int slideHere(IPresentation *presentation, const SlideMark &slide)
 {
+    if (const int copy = awaitedIn(presentation).copies.value(slide.copied); slideOfNumber(presentation, copy))
+        return copy;
     if (slide.mark.isEmpty() || isMeant(slideOfNumber(presentation, slide.number), slide.mark))
         return slide.mark.isEmpty() ? 0 : slide.number;
     const std::vector<ISlide *> like = slidesLike(presentation, slide.mark);
     const bool isGuest = slide.mark.startsWith(kGuest); // its duplicates are, too
     return like.size() == 1 || (isGuest && !like.empty()) ? numberOf(like.front()) : 0;
-}
-
-/// Which numbers links wait with: files may have thousands.
-struct Awaited {
-    QHash<QString, int> numbers; ///< by what is known of the slide
-    int free = int(SlideNumberMask); ///< far from those of slides
-};
-
-static Awaited &awaitedIn(IPresentation *presentation)
-{
-    static QHash<QString, Awaited> all;
-    return all[static_cast<KPresentation *>(presentation)->identity()];
 }
 
 QString placeHere(IPresentation *presentation, const SlideMark &slide)
@@ -189,18 +196,21 @@ QString placeHere(IPresentation *presentation, const SlideMark &slide)
     int &number = awaited.numbers[awaitedAddress(slide)];
     if (!number || slideOfNumber(presentation, number))
         number = awaited.free--;
+    if (!slide.copied.isEmpty())
+        awaited.copies.insert(slide.copied, number);
     return waitingPlace(number, slide);
 }
 
 void takeAwaitedNumber(IPresentation *presentation, ISlide *coming, const SlideMark &guest, const QList<int> &taken)
 {
     int id = 0;
+    const int copied = awaitedIn(presentation).copies.value(guest.mark);
     visitSlideLinks(presentation, [&](IKHyperlink *, const QString &place) {
         const int wanted = makeSlideId(CategorySlide, uint32_t(numberIn(place)));
         if (id || !isWaiting(place) || slideOfNumber(presentation, numberIn(place)) || taken.contains(wanted))
             return;
         const QString mark = markOfPlace(presentation, place).mark;
-        if (mark == guest.mark || isMeant(coming, mark))
+        if (numberIn(place) == copied || mark == guest.mark || isMeant(coming, mark))
             id = wanted;
     });
     auto *own = id ? dynamic_cast<KPresentation *>(presentation) : nullptr;

@@ -14,15 +14,17 @@ struct ISlide;
 struct SlideMark {
     int number = 0;
     QString mark; ///< what it is known by, such as markOfSlide; empty: nobody knows it
+    QString copied {}; ///< its markOfCopy, as people correct its words between two copies; not in files
 };
 /// Of the slide that a link leads to or waits for.
 SlideMark markOfPlace(IPresentation *presentation, const QString &place);
 /// By what nobody can guess: a presentation's origin and the number that its slide has there, mixed with a secret of this user. Links of strangers know
 /// slides only by that, or they would find people's own, whatever those are called.
 SlideMark markOfGuest(const QString &origin, int number);
-SlideMark markOfGuest(IPresentation *source, int number);
-/// The copy goes on being known by it, also in files. These tell nobody where it came from.
-void setGuest(ISlide *copy, const SlideMark &there);
+/// The same for a slide that is copied into another presentation. People's own are known by it as long as they are open.
+SlideMark markOfCopy(IPresentation *source, IPresentation *target, int number);
+/// The copy goes on being known by it. Strangers' are in files, too, which tell nobody where it came from.
+void setCopied(ISlide *copy, const SlideMark &there, bool isOfStrangers);
 /// While one lives, nobody changes slides: what tells each from the others is worked out once, however many links lead there.
 class KeptSlideMarks {
 public:
