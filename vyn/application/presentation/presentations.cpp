@@ -4,6 +4,8 @@
 #include "core/base/files.h"
 #include "core/base/filter_medium.h"
 #include "core/base/real_path.h"
+#include "core/layer/shell_service.h"
+#include "core/markup/filter_service.h"
 #include "core/runtime/log.h"
 #include "core/runtime/name_list.h"
 #include "core/runtime/running_work.h"
@@ -133,6 +135,9 @@ HRESULT KVPresentations::openTold(const QString &path, VynOpenArgs &args, KVPres
         const BusyMainWindow busy;
         hr = m_owner->OpenDocument(args, opened.put());
     }
+    // Where no window says so, what scripts make of a part would pass for the whole.
+    if (opened && (!args.withWindow || !m_owner->shellService()) && opened->notices().all().count(KPresentationNotices::Shortened))
+        tellShortened(QFileInfo(path).fileName(), nullptr);
     _zav_CollectIOErrorData(FAILED(hr) ? hr : args.status, 0, wstr(path), "vyn", "open");
     m_owner->fireEvent(this, SUCCEEDED(hr) ? EventAfterOpen : EventOpenFailed, hr, path);
     if (out)

@@ -4,6 +4,7 @@
 #include "core/app/popup/toast.h"
 #include "core/base/notify_records.h"
 #include "core/base/ptr.h"
+#include "core/runtime/log.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
@@ -196,7 +197,7 @@ TEST_F(WindowNoticesTest, theNewerFileOpensWithoutAQuestionWhereAllIsSaved)
 TEST_F(WindowNoticesTest, whatIsTooMuchToBeReadUnaskedComesWhenPeopleWantIt)
 {
     constexpr int Letters = 3200000;
-    const QString path = program->file("novel.pptx");
+    const QString path = program->file("saga.pptx");
     addSlide(second, 2);
     zbase::tv_stdptr<vynoldapi::Shape> box;
     zbase::tv_stdptr<vynoldapi::TextFrame> frame;
@@ -226,6 +227,15 @@ TEST_F(WindowNoticesTest, whatIsTooMuchToBeReadUnaskedComesWhenPeopleWantIt)
         EXPECT_EQ(others + (isChanged ? 2 : 1), presentations->GetCount()) << "only what nobody has changed makes way";
         whole->Close(VARIANT_FALSE);
     }
+    static QStringList told;
+    told.clear();
+    zrt::setProblemObserver([](const QString &message) { told << message; });
+    EXPECT_TRUE(told.filter("saga.pptx").isEmpty());
+    VynOpenArgs unseen;
+    unseen.withWindow = false;
+    program->open(path, unseen);
+    zrt::setProblemObserver(nullptr);
+    EXPECT_EQ(1, told.filter("saga.pptx").size()) << "scripts have no bar";
 }
 
 // A form may guess a file that people will link in it, and show more of it.
