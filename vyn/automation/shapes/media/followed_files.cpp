@@ -88,7 +88,7 @@ void KVynOleItemManager::follow(drawing::AbstractShape *shape)
         own = new KVynOleItemManager(presentation);
     const QString path = links::pathOfFile(links::fileOf(shape));
     own->m_files[path] = { stateOf(path), realPath(path) };
-    own->m_links[shape] = { shape, path, links::partOf(shape), std::chrono::steady_clock::now() };
+    own->m_links.try_emplace(shape, Link { shape, {} }).first->second.read.emplace(path, links::partOf(shape));
 }
 
 void KVynOleItemManager::followCopies(const vynMimeData::CopiedObjects &copied, const ShapePointers &copies)
@@ -97,14 +97,14 @@ void KVynOleItemManager::followCopies(const vynMimeData::CopiedObjects &copied, 
     for (size_t i = 0; own && i < copies.size(); ++i) {
         const auto known = own->m_links.find(copied.shapes[i]);
         if (known != own->m_links.end() && known->second.since <= copied.when)
-            own->m_links[copies[i]] = { copies[i], known->second.file, known->second.part, copied.when };
+            own->m_links[copies[i]] = { copies[i], known->second.read, copied.when };
     }
 }
 
 bool KVynOleItemManager::mayFollow(const drawing::AbstractShape *shape, const QString &path) const
 {
     const auto known = m_links.find(shape);
-    return known != m_links.end() && known->second.file == path && known->second.part == links::partOf(shape);
+    return known != m_links.end() && known->second.read.count({ path, links::partOf(shape) });
 }
 
 void KVynOleItemManager::endFollowing(KVPresentation *presentation)
@@ -157,8 +157,10 @@ void KVynOleItemManager::followNewNames()
         m_files[now] = { m_files[path].shown, realPath(now) };
         m_files.erase(path);
         for (auto &[shape, link] : m_links) {
-            if (link.file == from)
-                link.file = to;
+            for (const auto &[file, part] : link.read) {
+                if (file == from)
+                    link.read.emplace(to, part);
+            }
         }
     }
 }

@@ -10,6 +10,8 @@
 #include <QTimer>
 
 #include <map>
+#include <set>
+#include <utility>
 #include <vector>
 
 class KVPresentation;
@@ -54,8 +56,8 @@ private:
     std::map<QString, File> m_files;
     struct Link {
         ObjectRef<drawing::AbstractShape> shape; ///< no other one gets its address
-        QString file, part; ///< that people let it read
-        std::chrono::steady_clock::time_point since;
+        std::set<std::pair<QString, QString>> read; ///< each file, and what of it, that people let it read: undo may bring them back
+        std::chrono::steady_clock::time_point since = std::chrono::steady_clock::now();
     };
     std::map<const drawing::AbstractShape *, Link> m_links;
     std::map<int, std::vector<drawing::BlipAtomPtr>> m_ownPictures; ///< of each slide, those that show what it looks like now: people save often
