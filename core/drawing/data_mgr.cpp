@@ -304,9 +304,9 @@ QString drawing::linkElsewhere(const QString &link, const LinkFolder &from, Link
     const bool isSame = !from.hasMoved(link) && (folder.isEmpty() || folder == to.path());
     if (link.isEmpty() || isSame || !isFileLink(link) || (isExactLink(link) && !from.hasMoved(link)))
         return !from.isOfStrangers() && to.tellsPlace(link) ? to.nameFor(link, from, link) : link;
-    const QString meaning = guessedLink(wholePathOfLink(from.meaningOf(link), folder));
+    const QString file = wholePathOfLink(from.meaningOf(link), folder), meaning = guessedLink(file);
     // By relative ones, others would learn where people keep what they copy from.
-    return isRelativeLink(link) || from.isOfStranger(link, folder) || to.isOfStrangers() ? to.nameFor(link, from, meaning) : meaning;
+    return isRelativeLink(link) || from.isOfStranger(link, folder) || to.isOfStrangers() || to.tellsPlace(file) ? to.nameFor(link, from, meaning) : meaning;
 }
 
 /// Null outside of documents.

@@ -39,6 +39,7 @@ struct KnownLinks {
     QHash<QString, QString> moved {}; ///< by linkOfTarget, links from when the document lay elsewhere, and what they would be called here
     bool knowsGuests = false; ///< all web and mail links of others are among these, also where files of others arrive: the rest is people's own
     bool isMadeHere = false; ///< people began it themselves, or kept it among their own files, before it came to where files of others arrive
+    bool mayGoBack = false; ///< others sent it, wherever people keep it since: a form that they fill in later
 };
 
 /// Where links begin that name no whole path, and which files they may show: markup can name any, and what they show travels on with
@@ -52,7 +53,7 @@ public:
     KnownLinks known() const
     {
         const std::lock_guard lock(m_mutex);
-        return { m_allowed.values(), m_shown.values(), m_movedLinks, m_knowsGuests, m_isMadeHere };
+        return { m_allowed.values(), m_shown.values(), m_movedLinks, m_knowsGuests, m_isMadeHere, m_mayGoBack };
     }
     void learn(const KnownLinks &known);
     void setKnowsGuests()
@@ -155,7 +156,11 @@ public:
     void setOfStrangers(bool isOfStrangers) { m_isOfStrangers = isOfStrangers; }
     /// That, or it came to where files of others arrive, and people didn't make it.
     bool isOfStrangers() const;
-    /// Whether people's own link would tell others where they keep their files: a form goes back to whoever sent it.
+    /// Whether it may go back to others who sent it: a form that people fill in, also where they keep it among their own files. It learns only what they
+    /// see of what they put into it.
+    bool mayGoBack() const { return m_mayGoBack || isOfStrangers(); }
+    void setMayGoBack(bool mayGoBack) { m_mayGoBack = mayGoBack; }
+    /// Whether people's own link would tell such others where they keep their files.
     bool tellsPlace(const QString &link) const;
     /// Whether strangers chose what such a film or sound plays: it came from a document of theirs, however often it was copied or saved since.
     bool isOfGuest(const QString &link) const;
@@ -175,7 +180,7 @@ private:
     QString m_path;
     Moved m_moved;
     bool m_isOwn = false, m_knowsGuests = false, m_takesInStrangers = false, m_holdsOwnFiles = false;
-    std::atomic<bool> m_isOfStrangers { false }, m_isMadeHere { false };
+    std::atomic<bool> m_isOfStrangers { false }, m_isMadeHere { false }, m_mayGoBack { false };
     QHash<QString, QString> m_movedLinks;
     QSet<QString> m_allowed, m_shown; ///< without links in them; strangers' documents name thousands
 

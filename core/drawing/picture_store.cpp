@@ -536,7 +536,10 @@ bool LinkFolder::isOfStrangers() const { return m_isOfStrangers || (isPlaceOfStr
 
 bool LinkFolder::tellsPlace(const QString &link) const
 {
-    return isOfStrangers() && isFileLink(link) && !isRelativeLink(link) && !link.startsWith(QLatin1Char('#')) && !hasMoved(link);
+    if (!isFileLink(link) || isRelativeLink(link) || link.startsWith(QLatin1Char('#')) || hasMoved(link))
+        return false;
+    // Colleagues send presentations, too. What people keep of these goes on leading them to everybody's shares, but nobody else gets into a home.
+    return isOfStrangers() || (m_mayGoBack && pathOfLink(link).startsWith(QDir::homePath() + QLatin1Char('/')));
 }
 
 bool LinkFolder::isOfGuest(const QString &link) const

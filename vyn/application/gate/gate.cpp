@@ -418,16 +418,21 @@ void Gate::inherit(const Asker &version, const Asker &document) { s_ofLife[versi
 
 static QString nameOfMadeHere() { return nameOf(Asker::people(), Wish::OwnPages, QStringLiteral("made here")); }
 
+static QString nameOfMayGoBack() { return nameOf(Asker::people(), Wish::OwnPages, QStringLiteral("may go back")); }
+
 void Gate::noteLinks(const QString &path, const drawing::KnownLinks &links, Answers *answers)
 {
     if (const QString ownPages = nameOf(Asker::people(), Wish::OwnPages, {}); !KAxVynServer::isServedFile(path)) { // embedded ones stay what they are
         const bool isAmongOthers = isForArrivals(QFileInfo(path).path());
         answers->remove(ownPages);
         answers->remove(nameOfMadeHere());
+        answers->remove(nameOfMayGoBack());
         if (links.knowsGuests && isAmongOthers)
             answers->insert(ownPages, {});
         if (links.isMadeHere && isAmongOthers)
             answers->insert(nameOfMadeHere(), {});
+        if (links.mayGoBack && (!isAmongOthers || links.isMadeHere)) // else its place tells
+            answers->insert(nameOfMayGoBack(), {});
     }
     for (const QString &file : links.shown)
         answers->insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
@@ -467,6 +472,7 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
     drawing::KnownLinks known;
     known.knowsGuests = answers.contains(nameOf(Asker::people(), Wish::OwnPages, {}));
     known.isMadeHere = answers.contains(nameOfMadeHere());
+    known.mayGoBack = answers.contains(nameOfMayGoBack());
     known.moved = unpacked(answers.value(nameOfMeanings()));
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Wish wish = wishOf(answer.key());

@@ -890,7 +890,7 @@ TEST(Presentations, NewOnesFromStrangersTemplatesAreTheirsUntilPeopleKeepThem)
         EXPECT_EQ(folder == arrivals, placesOf(begun)->isOfStrangers()) << "recovered";
         EXPECT_TRUE(placesOf(begun)->isAllowed(design));
         ASSERT_EQ(S_OK, saveAs(begun, own + QStringLiteral("/talk.pptx")));
-        EXPECT_FALSE(placesOf(begun)->isOfStrangers());
+        EXPECT_FALSE(placesOf(begun)->mayGoBack());
         begun->Close(VARIANT_FALSE);
     }
 }

@@ -208,6 +208,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
                 places.setMadeHere();
             else if (!args.isCopyOfOpen && !Gate::isAllowed(Asker::of(this), Wish::PrintSheets, InPureBlack))
                 printInGreys(m_model.get());
+            places.setMayGoBack(!args.untitled && (known.mayGoBack || places.isOfStrangers()));
         }
     }
     if (args.untitled || !isFile) {
