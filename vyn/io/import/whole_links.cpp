@@ -12,7 +12,9 @@
 #include "core/drawing/picture_store.h"
 #include "core/markup/package.h"
 #include "core/paint/variant_image.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/guest_links.h"
@@ -159,6 +161,19 @@ static drawing::LinkFolder *placesIn(IPresentation *document, const WholeLinks::
     return source.isOther && SUCCEEDED(document->getDrawingDataManager(data.put())) ? &drawing::linkFolderOf(data->pictureStore()) : nullptr;
 }
 
+/// Buttons that run a program name it themselves.
+static QSet<IKActionSettingImpl *> programsIn(IPresentation *document)
+{
+    QSet<IKActionSettingImpl *> found;
+    visitAllShapes(document, [&found](drawing::AbstractShape *shape) {
+        visitActions(shape, [&found](IKActionSettingImpl *action, int) {
+            if (action->GetAction() == RunProgram)
+                found.insert(action);
+        });
+    });
+    return found;
+}
+
 WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     : m_document(document)
     , m_source(source)
@@ -178,6 +193,8 @@ WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     if (source.isSame)
         m_known.learn(m_places->known());
     m_folder = m_places->path();
+    if (changesPrograms(*m_places))
+        m_programs = programsIn(document);
     m_places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame, m_known.isOfStrangers());
 }
 
@@ -365,6 +382,23 @@ void WholeLinks::apply(IPresentation *receiver) const
     }
     if (!trusted.isEmpty())
         trustLinksTo(receiver ? receiver : m_document, trusted);
+    if (changesPrograms(places))
+        applyToPrograms(places);
+}
+
+/// Most presentations have none, and needn't be searched.
+bool WholeLinks::changesPrograms(const drawing::LinkFolder &places) const { return !m_source.isSame && (places.mayGoBack() || !m_source.known.moved.isEmpty()); }
+
+void WholeLinks::applyToPrograms(drawing::LinkFolder &places) const
+{
+    for (IKActionSettingImpl *action : programsIn(m_document) - m_programs) {
+        const QString named = toQString(action->GetRun()), program = meaningOfClick(named, m_known);
+        if (program == named && !tellsPlace(program, places))
+            continue;
+        const QString name = m_known.drawName(program);
+        places.moveLink(nameOfClick(name), program);
+        action->SetRun(wstr(name));
+    }
 }
 
 void WholeLinks::dropGuests(IPresentation *document)

@@ -1,6 +1,9 @@
 #pragma once
 #include "core/drawing/link_folder.h"
 
+#include <QSet>
+
+struct IKActionSettingImpl;
 struct IPresentation;
 namespace opc {
 class Package;
@@ -70,6 +73,8 @@ private:
     QString movedHere(const QString &link, const QString &file) const;
     bool tellsPlace(const QString &link, const drawing::LinkFolder &places) const;
     QString withoutPlace(const QString &link, const QString &name) const;
+    bool changesPrograms(const drawing::LinkFolder &places) const;
+    void applyToPrograms(drawing::LinkFolder &places) const;
 
     IPresentation *const m_document;
     const Source m_source;
@@ -78,4 +83,5 @@ private:
     drawing::LinkFolder *m_places; ///< of the document; null where links stay as they are
     size_t m_media = 0;
     int m_hyperlinks = 0;
+    QSet<IKActionSettingImpl *> m_programs; ///< buttons that run one
 };
