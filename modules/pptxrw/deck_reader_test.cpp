@@ -4,7 +4,9 @@
 #include "core/markup/encrypted_package_for_tests.h"
 #include "core/markup/sample_decks_for_tests.h"
 #include "core/markup/xml_reader.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "core/runtime/dirs.h"
@@ -20,6 +22,7 @@
 #include "core/text/text_target.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/automation/shapes/diagrams.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -595,6 +598,40 @@ TEST(DeckReader, slidesBringWhatBelongsToThem)
     p->hyperlinkManager(links.put());
     ASSERT_EQ(S_OK, links->GetItem(0, link.put()));
     EXPECT_EQ(u"257,1,Slide 1", std::u16string(link->GetSubAddress()));
+}
+
+// Nobody sees where they lead, and others would learn of a folder or server of people's.
+TEST(DeckReader, slidesBringNoWayToTheirLibraryIntoFormsOfOthers)
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "slide.xml" } });
+    file.add("slide.xml", "slide", page("sld", {}), { { "slideUpdateUrl", "file:///srv/library/old.pptx" }, { "slideUpdateInfo", "update.xml" }, { "customXml", "data.xml" } });
+    file.addPlain("update.xml", "from a library", { { "slideUpdateUrl", "http://library.example/old.pptx" } });
+    file.addPlain("data.xml", "of an add-in");
+    const QByteArray talk = file.bytes();
+    for (const bool isForm : { false, true }) {
+        TestPresentation presentation;
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
+        presentation->getDrawingDataManager(data.put());
+        drawing::linkFolderOf(data->pictureStore()).setMayGoBack(isForm);
+        {
+            const TestStep step(presentation);
+            const WholeLinks fromElsewhere(presentation.document.get(), { true });
+            ASSERT_EQ(S_OK, readBytes(presentation, talk));
+        }
+        const auto saved = opc::Package::fromBytes(savedBytes(presentation));
+        ASSERT_TRUE(saved);
+        QByteArray all;
+        int ways = 0;
+        for (const QString &part : saved->partNames()) {
+            all += saved->read(part);
+            ways += int(saved->relationships(part).all("slideUpdateUrl").size());
+        }
+        EXPECT_EQ(isForm ? 0 : 2, ways);
+        EXPECT_EQ(!isForm, all.contains("from a library"));
+        EXPECT_TRUE(all.contains("of an add-in"));
+    }
 }
 
 TEST(DeckReader, asksForThePasswordUntilItFits)

@@ -2,6 +2,7 @@
 
 #include "core/base/budget.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "modules/pptxrw/document_parts.h"
 #include "vyn/model/document/macros.h"
 
@@ -212,12 +213,16 @@ void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
 {
     if (!c.package)
         return;
+    const drawing::LinkFolder *places = c.pictures ? &drawing::linkFolderOf(c.pictures->pictureStore()) : nullptr;
+    const bool isBetweenStrangers = places && (places->isTakingInStrangers() || (places->isTakingIn() && places->mayGoBack()));
     const opc::Relationships &ways = c.package->relationships(c.part);
     const QSet<QByteArray> unused = unusedIds(ways, c.xml.document());
     for (const opc::Relationship &way : ways) {
         const bool isKnown = opc::Relationships::isType(way, "diagramDrawing") // kept with its diagram
             || std::any_of(known, known + count, [&way](const char *type) { return isStandard(way, type); });
-        if (!isKnown && !isLogOfChanges(way) && !isHiddenMacro(*c.package, way) && unused.contains(way.id.toUtf8()))
+        // Nobody sees where these lead, such as to the library that a slide is from.
+        const bool staysBehind = isBetweenStrangers && (way.external || showsFiles(*c.package, way.target));
+        if (!isKnown && !staysBehind && !isLogOfChanges(way) && !isHiddenMacro(*c.package, way) && unused.contains(way.id.toUtf8()))
             dml::keepRelationship(*c.package, c.part, way.id, QStringLiteral("relationships"), *c.raw);
     }
 }
