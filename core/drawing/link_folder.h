@@ -219,8 +219,8 @@ QString linkElsewhere(const QString &link, const LinkFolder &from, LinkFolder &t
 QString linkOfMedium(const IKExObjAtom *medium);
 /// All of a document, whatever they fill: shapes, backgrounds, bullets, themes. The oldest first.
 std::vector<zbase::tv_stdptr<IKBlipAtom>> linkedPictures(IKPictureStore *store);
-/// The same for this document. Formats and designs bring those of others, whose links begin in another folder: here they would show a file
-/// of that name beside it.
+/// The same for this document. Formats and designs bring those of others: embedded ones come without what nobody sees of them, such as where a photo was taken.
+/// Links begin in another folder: here they would show a file of that name beside it.
 zbase::tv_stdptr<IKBlipAtom> pictureFor(IKPictureStore *store, IKBlipAtom *picture);
 /// The document holds what the picture shows now, whatever becomes of its file.
 void keepCopyOfLink(IKBlipAtom *picture);

@@ -110,6 +110,17 @@ public:
     }
 
     const LinkFolder *folder() const { return m_folder.get(); }
+    /// What other documents get of an embedded one: see inKnownFormat. Null: all of it.
+    BlipAtomPtr seenPart() const
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_hasSeenPart) {
+            const zbase::ByteSourcePtr whole = source(), seen = inKnownFormat(whole);
+            m_seenPart = seen == whole ? nullptr : createBlipAtom(BlipUnknown, seen);
+            m_hasSeenPart = true;
+        }
+        return m_seenPart;
+    }
     void keepCopy()
     {
         const zpt::VariantImage shown = image();
@@ -146,6 +157,8 @@ private:
     mutable bool m_read = false;
     mutable int m_changes = 0; ///< of linked files, when it was read
     mutable zpt::VariantImage m_image;
+    mutable bool m_hasSeenPart = false;
+    mutable BlipAtomPtr m_seenPart;
 };
 
 uint64_t keyOf(const zbase::ByteSource &bytes)
@@ -155,14 +168,16 @@ uint64_t keyOf(const zbase::ByteSource &bytes)
 
 }
 
-BlipAtomPtr createBlipAtom(BlipType type, const zbase::ByteSourcePtr &bytes)
+static BlipAtomPtr createAtom(BlipType type, const zbase::ByteSourcePtr &bytes, const std::shared_ptr<LinkFolder> &folder)
 {
     if (!bytes)
         return {};
     if (type == BlipUnknown)
         type = typeOf(zpt::VariantImage::fromRawData(bytes->read()));
-    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, bytes));
+    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, bytes, QString(), folder));
 }
+
+BlipAtomPtr createBlipAtom(BlipType type, const zbase::ByteSourcePtr &bytes) { return createAtom(type, bytes, {}); }
 
 zbase::ByteSourcePtr StoredBytes::sameAs(const zbase::ByteSourcePtr &bytes) const
 {
@@ -235,7 +250,7 @@ HRESULT PictureStore::create(BlipType type, const zbase::ByteSourcePtr &bytes, I
         }
     }
     cleanSometimes();
-    BlipAtomPtr atom = createBlipAtom(type, bytes);
+    BlipAtomPtr atom = createAtom(type, bytes, m_receiverHas ? nullptr : m_folder); // what is read for a receiver is as that may have it
     m_pictures.emplace(key, atom);
     *out = atom.detach();
     return S_OK;
@@ -439,14 +454,6 @@ zbase::ByteSourcePtr inKnownFormat(const zbase::ByteSourcePtr &bytes)
     QBuffer converted;
     converted.open(QIODevice::WriteOnly);
     return image.save(&converted, "png") ? zbase::byteSource(converted.data()) : bytes;
-}
-
-BlipAtomPtr pictureOfFormat(IKPictureStore *store, IKBlipAtom *picture)
-{
-    const zbase::ByteSourcePtr whole = picture && !isLinkedBlip(picture) ? picture->source() : nullptr;
-    const zbase::ByteSourcePtr known = whole ? static_cast<PictureStore *>(store)->ownPicture()(whole) : nullptr, seen = known ? known : inKnownFormat(whole);
-    BlipAtomPtr own;
-    return seen == whole || FAILED(store->create(BlipUnknown, seen, own.put())) ? BlipAtomPtr(picture) : own;
 }
 
 QByteArray packedPicture(BlipType type, const QImage &image, int quality)
@@ -663,9 +670,15 @@ LinkFolder &linkFolderOf(IKPictureStore *store) { return static_cast<PictureStor
 BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
 {
     const auto *known = dynamic_cast<const BlipAtom *>(picture);
-    const LinkFolder *from = store && known && isLinkedBlip(picture) ? known->folder() : nullptr;
-    const QString link = from ? picture->fileName() : QString();
-    if (!from || from == &linkFolderOf(store) || !isFileLink(link))
+    const LinkFolder *from = store && known ? known->folder() : nullptr;
+    if (!from || from == &linkFolderOf(store))
+        return picture;
+    if (!isLinkedBlip(picture)) {
+        const BlipAtomPtr seen = known->seenPart();
+        return seen ? seen : BlipAtomPtr(picture);
+    }
+    const QString link = picture->fileName();
+    if (!isFileLink(link))
         return picture;
     LinkFolder &here = linkFolderOf(store);
     const bool isTold = !from->isOfStrangers() && here.tellsPlace(wholePathOfLink(link, from->path()));

@@ -74,9 +74,6 @@ PictureFile readConverted(const QByteArray &bytes, const QByteArray &suffix);
 /// A picture from elsewhere without what nobody sees of it; where other programs wouldn't know it, in a format that they do.
 zbase::ByteSourcePtr inKnownFormat(const zbase::ByteSourcePtr &bytes);
 
-/// A picture that formats bring along, for the document of that store: from another one, it comes without what nobody sees of it.
-BlipAtomPtr pictureOfFormat(IKPictureStore *store, IKBlipAtom *picture);
-
 /// Many files that other threads have read: while this lives, createFromFile takes them from here.
 class ReadPictures {
 public:

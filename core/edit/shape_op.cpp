@@ -5,10 +5,8 @@
 #include "core/drawing/format_imp.h"
 #include "core/drawing/format_item.h"
 #include "core/drawing/group_shape.h"
-#include "core/drawing/picture_store.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
-#include "core/drawing/svg.h"
 #include "core/drawing/theme.h"
 #include "core/edit/grouping.h"
 #include "core/edit/shape_tree_control.h"
@@ -348,19 +346,6 @@ void paintText(AbstractShape *from, AbstractShape *to, IKTransactionTool *tool)
     step.done = 1;
 }
 
-/// The painter goes from one document to another.
-Fill fillFor(const AbstractShape *shape, Fill fill)
-{
-    if (fill.type() != FillPicture)
-        return fill;
-    IKPictureStore *store = shape->shapeTree()->drawingDataMgr()->pictureStore();
-    Blip &blip = fill.mutableBlip();
-    blip.setBlipAtom(pictureOfFormat(store, blip.blipAtom()).get());
-    if (const Svg drawn = blip.blipSvg(); drawn.isValid())
-        blip.mutableSvg().setSvgBilpAtom(pictureOfFormat(store, drawn.getSvgBilpAtom()).get());
-    return fill;
-}
-
 /// The look of a shape: what its formats say, not its form, place or text.
 class FormatBrush : public IKShapeFormatBrush {
     Z_MAP_BEGIN(FormatBrush)
@@ -422,7 +407,7 @@ private:
         take(
             source->hasStyle(), [&] { shape->setStyle(source->style()); }, [&] { shape->removeStyle(); });
         take(
-            source->hasFillProp(), [&] { shape->setFill(fillFor(shape, source->fillProp())); }, [&] { shape->removeFill(); });
+            source->hasFillProp(), [&] { shape->setFill(source->fillProp()); }, [&] { shape->removeFill(); });
         // A box has no arrow heads to give.
         const Outline ends = source->isConnector() || source->geometryType() == ShapeLine ? Outline() : arrowHeadsOf(shape->outlineProp());
         take(

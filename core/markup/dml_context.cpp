@@ -406,13 +406,14 @@ QString WriteContext::relateLink(IKBlipAtom *picture)
     return path.isEmpty() ? QString() : relate("image", linkToFile(path), true);
 }
 
-QString WriteContext::relate(IKBlipAtom *picture)
+QString WriteContext::relate(IKBlipAtom *whole)
 {
+    const drawing::BlipAtomPtr picture = drawing::pictureFor(pictures, whole);
     const zbase::ByteSourcePtr bytes = picture->source();
     if (bytes && !package) // only compared
         return zbase::tokenOf(bytes);
     if (!bytes)
-        return relateLink(picture);
+        return relateLink(picture.get());
     const QString own = bytes->name();
     const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(picture->type());
     if (!format)

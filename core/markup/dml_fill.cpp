@@ -411,7 +411,8 @@ void writeBlip(WriteContext &c, const Blip &blip)
     const Effects effects = blip.effects();
     for (int i = 0; i < effects.count(); ++i)
         writePictureEffect(c, *effects.item(i));
-    IKBlipAtom *svg = blip.blipSvg().getSvgBilpAtom();
+    Svg drawn = blip.blipSvg();
+    const BlipAtomPtr svg = pictureFor(c.pictures, drawn.getSvgBilpAtom());
     const QByteArray kept = keptMarkup(c, placeOfKept(blip.blipAtom()).constData());
     if (svg || !kept.isEmpty() || blip.hasImageProperties()) {
         c.xml.start("a:extLst");
@@ -422,9 +423,10 @@ void writeBlip(WriteContext &c, const Blip &blip)
             c.xml.start("a:ext").attribute("uri", "{96DAC541-7B7A-43D3-8B79-37D633B846F1}");
             c.xml.empty("asvg:svgBlip")
                 .attribute("xmlns:asvg", "http://schemas.microsoft.com/office/drawing/2016/SVG/main")
-                .attribute("r:embed", c.relate(svg));
+                .attribute("r:embed", c.relate(svg.get()));
             c.xml.end();
-            writeSvgColors(c, blip.blipSvg());
+            drawn.setSvgBilpAtom(svg.get());
+            writeSvgColors(c, drawn);
         }
         c.xml.end();
     }

@@ -3,7 +3,6 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
-#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
 #include "core/markup/dml_embossing.h"
@@ -213,7 +212,7 @@ void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list,
     case TxPictureList:
         if (picture) {
             out.start("a:buBlip");
-            out.empty("a:blip").attribute("r:embed", c.relate(pictureFor(c.pictures, picture).get()));
+            out.empty("a:blip").attribute("r:embed", c.relate(picture));
             out.end();
             return;
         }

@@ -7,6 +7,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <cstring>
 #include <vector>
 
 namespace zpt {
@@ -305,6 +306,45 @@ static QByteArray withoutNotes(const QByteArray &svg)
     return text.contains(unseen) ? QString(text).remove(unseen).toLatin1() : svg;
 }
 
+/// Drawings hold photos as text, in lines of any length.
+static QByteArray withSeenPhotos(const QByteArray &svg)
+{
+    static const QByteArray start = ";base64,";
+    static const QRegularExpression breaks(QStringLiteral("\\s|&#(?:x0*[9AaDd]|0*(?:9|10|13));"));
+    QByteArray seen;
+    int done = 0;
+    for (int at = svg.indexOf(start), end; at >= 0; at = svg.indexOf(start, end)) {
+        at += start.size();
+        end = int(std::find_if(svg.begin() + at, svg.end(), [](char letter) { return std::strchr("\"'()<>", letter); }) - svg.begin());
+        const auto photo = QByteArray::fromBase64Encoding(QString::fromLatin1(svg.mid(at, end - at)).remove(breaks).toLatin1(), QByteArray::AbortOnBase64DecodingErrors);
+        const QByteArray part = photo ? withoutUnseenParts(*photo) : QByteArray();
+        if (part.isEmpty() || part == *photo)
+            continue;
+        seen += svg.mid(done, at - done) + part.toBase64();
+        done = end;
+    }
+    return done ? seen + svg.mid(done) : svg;
+}
+
+/// Photos lie in metafiles as they are. These name their pieces by place, so what nobody sees of a photo becomes empty there.
+static QByteArray withEmptyNotes(const QByteArray &metafile)
+{
+    constexpr quint8 OfCamera = 0xE1;
+    QByteArray seen = metafile;
+    const ByteReader r(seen, true);
+    for (const char *name : { "Exif", "http://ns.adobe.com/xap/" }) {
+        for (int at = seen.indexOf(name), next; at >= 0; at = seen.indexOf(name, next)) {
+            next = at + 1;
+            const int size = std::min(r.u16(at - 2) - 2, seen.size() - at);
+            if (r.u8(at - 4) != 0xFF || r.u8(at - 3) != OfCamera || size <= 0)
+                continue;
+            seen.replace(at, size, seenPartOfNote(OfCamera, seen.mid(at, size)).leftJustified(size, '\0', true));
+            next = at + size;
+        }
+    }
+    return seen;
+}
+
 QByteArray withoutUnseenParts(const QByteArray &picture)
 {
     const QByteArray format = readImageHeader(picture).format;
@@ -315,7 +355,9 @@ QByteArray withoutUnseenParts(const QByteArray &picture)
     if (format == "png")
         return seenPartsOfPng(picture);
     if (format == "svg")
-        return withoutNotes(picture);
+        return withoutNotes(withSeenPhotos(picture));
+    if (format == "emf" || format == "wmf")
+        return withEmptyNotes(picture);
     const qint64 end = format == "gif" ? endOfGif(picture) : picture.size();
     return end < picture.size() ? picture.left(int(end)) : picture;
 }

@@ -841,6 +841,14 @@ TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)
     EXPECT_TRUE(seenOfDrawing.contains(QByteArray::fromHex(turned)));
     EXPECT_EQ(image, QImage::fromData(seenOfDrawing).convertToFormat(image.format()));
 
+    const auto drawingOf = [](const QByteArray &inner) { return "<svg xmlns='http://www.w3.org/2000/svg'><image href='data:image/jpeg;base64," + inner.toBase64().insert(8, "&#10; ") + "'/></svg>"; };
+    EXPECT_EQ(drawingOf(seen).replace("&#10; ", ""), withoutUnseenParts(drawingOf(photo)));
+    EXPECT_EQ(drawingOf(seen), withoutUnseenParts(drawingOf(seen)));
+    const QByteArray metafile = QByteArray::fromHex("D7CDC69A000000000000100010006000000000005B57") + photo + "next piece", seenMetafile = withoutUnseenParts(metafile);
+    EXPECT_FALSE(seenMetafile.contains("at home"));
+    EXPECT_EQ(metafile.indexOf("next piece"), seenMetafile.indexOf("next piece"));
+    EXPECT_EQ(QImage::fromData(photo), QImage::fromData(seenMetafile.mid(metafile.indexOf(photo))));
+
     const QByteArray svg = "<svg xmlns='http://www.w3.org/2000/svg' id='a>b'%1><use href='#a'/><title>\xC3\xA9</title></svg>", folder = " inkscape:export-filename=\"/home/anna/divorce/logo.png\" xlink:href='file:///home/anna/divorce/photo.jpg' href=\"../divorce/photo.jpg\" content=\"&lt;mxfile&gt;other pages\"";
     EXPECT_EQ(QByteArray(svg).replace("%1", ""), withoutUnseenParts(QByteArray(svg).replace("%1", folder)));
     const QByteArray lesson = QByteArray(svg).replace("%1", "").replace("</svg>", "<!-- Ann's --><text>&lt;a href=\"index.html\"&gt;, not <tspan>a href='b'</tspan> -><![CDATA[<a href='c'>]]></text></svg>");

@@ -1391,6 +1391,27 @@ static VynIndividualShape *addPhoto(ISlideBase *page, const QByteArray &bytes)
     return shape;
 }
 
+static AbstractTextStream *writeOnLast(KVPresentation *presentation, const char16_t *words)
+{
+    const VynShapeTree *page = presentation->coreDocument()->slides()->item(0)->getShapeTree();
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    zbase::tv_stdptr<vynoldapi::TextFrame> frame;
+    zbase::tv_stdptr<vynoldapi::TextRange> text;
+    shapesOf(presentation)->Item(KVariant(page->childCount()), shape.put());
+    shape->get_TextFrame(frame.put());
+    frame->get_TextRange(text.put());
+    text->put_Text(zbase::tv_bstr(words).get());
+    return page->childAt(page->childCount() - 1)->textFrame()->textstream();
+}
+
+/// In one of its parts.
+static bool holds(const QString &file, const QByteArray &bytes)
+{
+    const auto package = opc::Package::open(file);
+    const QStringList parts = package->partNames();
+    return std::any_of(parts.begin(), parts.end(), [&](const QString &part) { return package->read(part).contains(bytes); });
+}
+
 // Forms go back to whoever made them, with all that people copied into them.
 TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
 {
@@ -1425,6 +1446,11 @@ TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
         medium->setText(MediaName, QStringLiteral("film.mp4"));
         shape->setMedia(medium.get());
         shape->setMediaType(drawing::MediaVideoFile);
+        AbstractTextStream *words = writeOnLast(own, u"Sea");
+        const auto letters = zbase::adoptPtr(drawing::DlFill::NewInstance(shape->fill()));
+        zav::KPropertyBagRef look(getDefaultTextPropTable());
+        look.set(Chp::TextColor, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(letters.get())));
+        ASSERT_EQ(S_OK, words->SetTextProp({ 0, 3 }, look.get(), TxMerge, 0, 0, nullptr));
         step.done = 1;
     }
     const QString talk = program.file("talk.pptx"), copy = program.file("copy.pptx"), filled = program.file("filled.pptx");
@@ -1484,20 +1510,19 @@ TEST(Presentations, PhotosAndFilmsOfOwnTalksDontTellOthersWhereTheyWereTaken)
         form->Close(VARIANT_FALSE);
     }
 
+    // The painter brings looks from one to the other, also of letters.
     KVPresentation *form = program.addPresentation();
     for (const int fromTop : { 0, 1 }) {
         zbase::tv_stdptr<vynoldapi::Shape> source, painted;
         ASSERT_EQ(S_OK, shapesOf(own)->Item(KVariant(slide->getShapeTree()->childCount() - fromTop), source.put()));
         ASSERT_EQ(S_OK, shapesOf(form)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, painted.put()));
+        writeOnLast(form, u"Form");
         ASSERT_TRUE(source->PickUp() == S_OK && painted->Apply() == S_OK);
-        ISlide *page = form->coreDocument()->slides()->item(0);
-        const drawing::Fill fill = page->getShapeTree()->childAt(page->getShapeTree()->childCount() - 1)->fill();
-        ASSERT_TRUE(fill.blip().blipAtom()) << "the painter brings looks from one to the other";
-        EXPECT_EQ(plain, fill.blip().blipAtom()->source()->read());
-        const drawing::Svg drawn = fill.blip().blipSvg();
-        EXPECT_EQ(fromTop == 1, drawn.isValid() && drawn.isRecolored());
-        EXPECT_FALSE(drawn.isValid() && drawn.getSvgBilpAtom()->source()->read().contains("at home"));
     }
+    ASSERT_TRUE(own->writeCopy(copy, FormatPptx) == S_OK && form->writeCopy(filled, FormatPptx) == S_OK);
+    EXPECT_TRUE(holds(copy, "at home")) << "people's own stays whole";
+    EXPECT_FALSE(holds(filled, "at home"));
+    EXPECT_TRUE(holds(filled, plain));
 }
 
 // Elsewhere its photos lost their notes.

@@ -1,6 +1,7 @@
 #include "vyn/io/content/export_env.h"
 
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/vector_file.h"
@@ -90,14 +91,22 @@ int KVynExportEnv::registerHyperlink(IKHyperlink *link)
     return placeIn(m_links, link, [](IKHyperlink *) { return false; });
 }
 
+/// As this document has it, whichever it comes from.
+static drawing::BlipAtomPtr pictureOf(KPresentation *presentation, IKBlipAtom *picture)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    presentation->getDrawingDataManager(data.put());
+    return drawing::pictureFor(data ? data->pictureStore() : nullptr, picture);
+}
+
 int KVynExportEnv::registerPicBullet(IKBlipAtom *picture)
 {
-    return placeIn(m_bullets, picture, [](IKBlipAtom *) { return false; });
+    return placeIn(m_bullets, pictureOf(m_presentation, picture).get(), [](IKBlipAtom *) { return false; });
 }
 
 int KVynExportEnv::registerPicture(IKBlipAtom *picture)
 {
-    return placeIn(m_pictures, picture, [](IKBlipAtom *) { return false; });
+    return placeIn(m_pictures, pictureOf(m_presentation, picture).get(), [](IKBlipAtom *) { return false; });
 }
 
 /// Programs that scale colours apart from opacity mix in what clear pixels hold, black as a rule, and draw dark seams around all
