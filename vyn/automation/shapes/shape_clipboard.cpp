@@ -131,6 +131,12 @@ public:
             createShapes(document, tree, m_shapes.put());
     }
 
+    /// To others: see LinkFolder.
+    bool mayGoBack() const
+    {
+        tv_stdptr<IKDrawingDataMgr> data;
+        return SUCCEEDED(m_tree->GetDrawingDataMgr(data.put())) && drawing::linkFolderOf(data->pictureStore()).mayGoBack();
+    }
     HRESULT pasteShapes(const QMimeData *data)
     {
         const QByteArray copied = vynMimeData::copiedShapes(data);
@@ -722,7 +728,9 @@ static HRESULT paste(const QMimeData *data, VynShapeTree *tree, const PasteWish 
         case PasteFormatKind::Html: return page.pasteMarkup(data, wish.mode);
         case PasteFormatKind::Slides: return wish.object.isIcon ? page.pasteObject(data) : page.pastePicture(data, { PasteFormatKind::Image, {} });
         case PasteFormatKind::Object: {
-            const HRESULT hr = page.pasteObject(data);
+            // Its document holds more than the picture that people see, such as the speaker's notes of a slide: others get that only if people ask for an object.
+            const bool isPictureEnough = page.mayGoBack() && data->hasImage();
+            const HRESULT hr = isPictureEnough ? E_FAIL : page.pasteObject(data);
             return SUCCEEDED(hr) || !data->hasImage() ? hr : page.pastePicture(data, { PasteFormatKind::Image, {} });
         }
         default: return isPicture(best.format) ? page.pastePicture(data, best) : E_FAIL;

@@ -538,6 +538,16 @@ TEST_F(ClipboardTest, whatOtherProgramsEmbedComesWithItsFile)
             EXPECT_EQ(KVynOleCoreObject(added[0]).file().name, "Object.ods");
             EXPECT_EQ(KVynOleCoreObject(added[0]).file().bytes, document.data());
         }
+        // Whoever gets a form back would read all of the document, of which people see a picture.
+        placesOf(presentation)->setMayGoBack(true);
+        for (const PasteDataType type : { PasteDefault, PasteObject }) {
+            PasteWish wish;
+            wish.type = type;
+            ShapeList inForm;
+            ASSERT_EQ(type == PasteDefault || isWhole, SUCCEEDED(pasteOntoPage(&data, slide()->getShapeTree(), wish, &inForm)));
+            EXPECT_EQ(type == PasteObject && isWhole, !inForm.isEmpty() && KVynOleCoreObject::isObject(inForm[0])) << "people may ask for it";
+        }
+        placesOf(presentation)->setMayGoBack(false);
     }
 }
 
