@@ -196,7 +196,7 @@ public:
     HRESULT pasteObject(const QMimeData *data)
     {
         const ObjectWish &wish = m_wish.object;
-        const EmbeddedFile file = wish.isLinked ? vynMimeData::linkIn(data) : vynMimeData::objectIn(data);
+        const EmbeddedFile file = wish.isLinked ? vynMimeData::linkIn(data) : vynMimeData::objectIn(data, getSlideBase(m_tree)->getPresentation());
         tv_stdptr<IKDrawingDataMgr> pictures;
         tv_stdptr<IKBlipAtom> picture;
         if (file.name.isEmpty() || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))

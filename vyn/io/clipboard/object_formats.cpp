@@ -1,14 +1,21 @@
 #include "vyn/io/clipboard/object_formats.h"
 
 #include "core/base/file_endings.h"
+#include "core/base/stream.h"
 #include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/texts.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/unpacked_copy.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/slides/slide.h"
 
 #include <QMimeData>
 #include <QMimeDatabase>
 #include <QtEndian>
+
+using zbase::tv_stdptr;
 
 namespace vynMimeData {
 
@@ -41,6 +48,27 @@ static QString suffixOf(const QByteArray &document)
     const QByteArray bytes = type.isEmpty() ? QByteArray() : data->data(type);
     const QString suffix = suffixOf(bytes);
     return suffix.isEmpty() ? ::EmbeddedFile() : ::EmbeddedFile { QStringLiteral("Object.") + suffix, bytes };
+}
+
+::EmbeddedFile objectIn(const QMimeData *data, IPresentation *receiver)
+{
+    ::EmbeddedFile file = objectIn(data);
+    const WholeLinks::Source source = sourceOfLinks(data, receiver);
+    tv_stdptr<IKDrawingDataMgr> there;
+    const bool mayGoBack = SUCCEEDED(receiver->getDrawingDataManager(there.put())) && drawing::linkFolderOf(there->pictureStore()).mayGoBack();
+    if (!mayGoBack || !source.isOther || source.isSame || readDataDescriptorFromMime(data) != SlidesCopied)
+        return file;
+    const UnpackedCopy copy(file.bytes, source);
+    PageList slides;
+    while (ISlide *slide = copy.get()->slides()->item(int(slides.size()))) {
+        slide->setNotesPage(nullptr);
+        slides.push_back(slide);
+    }
+    tv_stdptr<IStream> stream;
+    if (FAILED(_XCreateFastStreamSpecial(stream.put())) || FAILED(exportPages(stream.get(), copy.get(), slides)))
+        return {};
+    file.bytes = readWholeStream(stream.get());
+    return file;
 }
 
 ::EmbeddedFile linkIn(const QMimeData *data)

@@ -8,22 +8,45 @@
 
 using zbase::tv_stdptr;
 
-UnpackedCopy::UnpackedCopy(const QByteArray &package, const CopiedLinks &links)
+UnpackedCopy::UnpackedCopy()
 {
     tv_stdptr<IKDataLayer> store;
     _zav_CreateDataLayer(store.put());
     KPresentation::create(store.get(), m_presentation.put());
     m_presentation->isPart = true;
+}
+
+UnpackedCopy::UnpackedCopy(const QByteArray &package, const CopiedLinks &links)
+    : UnpackedCopy()
+{
+    read(package);
+    places().set(links.folder);
+    places().learn(links.known);
+}
+
+UnpackedCopy::UnpackedCopy(const QByteArray &package, const WholeLinks::Source &from)
+    : UnpackedCopy()
+{
+    places().setOfStrangers(true);
+    const WholeLinks links(m_presentation.get(), from);
+    read(package);
+    links.apply();
+}
+
+void UnpackedCopy::read(const QByteArray &package)
+{
     tagFILTERMEDIUM medium;
     medium.kind = MediumStream;
     createStreamOnBytes(package, &medium.stream);
     const KFilterMediumGuardian guardian(medium);
     m_isRead = SUCCEEDED(readDocument(QStringLiteral("pptxrw"), &medium, static_cast<IPresentation *>(m_presentation.get())));
-    if (tv_stdptr<IKDrawingDataMgr> data; SUCCEEDED(m_presentation->getDrawingDataManager(data.put()))) {
-        drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
-        places.set(links.folder);
-        places.learn(links.known);
-    }
+}
+
+drawing::LinkFolder &UnpackedCopy::places() const
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    m_presentation->getDrawingDataManager(data.put());
+    return drawing::linkFolderOf(data->pictureStore());
 }
 
 UnpackedCopy::~UnpackedCopy() { m_presentation->terminate(); }

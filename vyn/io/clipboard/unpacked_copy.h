@@ -1,7 +1,7 @@
 #pragma once
 // Copied things as a presentation that nobody sees.
 #include "core/base/ptr.h"
-#include "core/drawing/link_folder.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QByteArray>
@@ -16,6 +16,8 @@ struct CopiedLinks {
 class UnpackedCopy {
 public:
     explicit UnpackedCopy(const QByteArray &package, const CopiedLinks &links = {});
+    /// As it would come into a presentation that may go back to others.
+    UnpackedCopy(const QByteArray &package, const WholeLinks::Source &from);
     ~UnpackedCopy();
     UnpackedCopy(const UnpackedCopy &) = delete;
     UnpackedCopy &operator=(const UnpackedCopy &) = delete;
@@ -25,6 +27,10 @@ public:
     ISlide *slide() const;
 
 private:
+    UnpackedCopy();
+    void read(const QByteArray &package);
+    drawing::LinkFolder &places() const;
+
     zbase::tv_stdptr<KPresentation> m_presentation;
     bool m_isRead = false;
 };

@@ -1610,6 +1610,73 @@ TEST_F(PackageTest, whatPeopleLinkInFormsOfOthersTellsNoFolder)
     }
 }
 
+/// They go back, too. Colleagues' presentations also come by mail, and lead them to everybody's shares.
+TEST_F(PackageTest, formsThatPeopleKeepLearnNoFolderInTheirHome)
+{
+    const HomeOfPeople people;
+    const QString home = QDir::homePath(), arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), share = program.file("share/plan.txt");
+    const QString notes = home + QStringLiteral("/Clients/Acme/notes.txt"), tool = home + QStringLiteral("/Clients/Acme/offer.sh");
+    ASSERT_TRUE(QDir().mkpath(home + QStringLiteral("/Clients/Acme")) && QDir().mkpath(arrivals) && QDir().mkpath(home + QStringLiteral("/Forms")));
+    write("share/plan.txt", "plan");
+    for (const QString &file : { notes, tool })
+        ASSERT_TRUE(QFile::copy(share, file));
+    const auto clickOnLast = [](KVPresentation *of) {
+        tv_stdptr<vynoldapi::Shape> button;
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        shapesOf(of)->Item(KVariant(of->coreDocument()->slides()->item(0)->getShapeTree()->childCount()), button.put());
+        button->get_ActionSettings(actions.put());
+        actions->Item(1, click.put());
+        return click;
+    };
+    for (const QString &file : { notes, share, tool })
+        addLink(file.toUtf8().constData());
+    constexpr int RunProgram = 9;
+    const auto button = clickOnLast(presentation);
+    ASSERT_TRUE(button->put_Action(RunProgram) == S_OK && button->put_Run(tv_bstr(tool).get()) == S_OK);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(home + QStringLiteral("/Clients/Acme/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+
+    for (const bool isMailed : { true, false }) {
+        const QString sent = (isMailed ? arrivals : home) + QStringLiteral("/form.pptx"), kept = home + QStringLiteral("/Forms/form.pptx");
+        ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(sent, FormatPptx));
+        KVPresentation *form = program.open(sent);
+        ASSERT_EQ(form->SaveAs(tv_bstr(kept).get(), KVariant::missing(), 11, {}), S_OK);
+        for (const char *when : { "at once", "later" }) {
+            const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
+            ASSERT_EQ(pasteSlidesFromPackage(copied.get(), form->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+            PasteWish asObject;
+            asObject.type = PasteObject;
+            ShapeList added;
+            ASSERT_EQ(S_OK, pasteOntoPage(copied.get(), form->coreDocument()->slides()->item(1)->getShapeTree(), asObject, &added));
+            ASSERT_EQ(S_OK, form->Save());
+            form->Close(VARIANT_FALSE);
+            QStringList ways;
+            const std::function<void(const opc::Package &)> look = [&](const opc::Package &package) {
+                for (const QString &part : package.partNames()) {
+                    for (const opc::Relationship &way : package.relationships(part))
+                        ways += way.external ? way.target : QString();
+                    if (const auto inner = part.contains("embeddings") ? opc::Package::fromBytes(package.read(part)) : nullptr)
+                        look(*inner);
+                }
+            };
+            look(*opc::Package::open(kept));
+            EXPECT_EQ(isMailed, ways.filter("Acme").isEmpty()) << when << ways.join(' ').toStdString();
+            EXPECT_FALSE(ways.filter("share/plan.txt").isEmpty()) << when;
+            form = program.open(kept);
+            EXPECT_EQ((notes + ' ' + share).toStdString(), targets(form).join(' ').toStdString()) << when;
+            tv_bstr run;
+            clickOnLast(form)->get_Run(run.put());
+            EXPECT_EQ(tool, Gate::targetOf(Asker::of(form), run.toQString()).toLocalFile()) << when;
+            KVPresentation *own = program.addPresentation();
+            ASSERT_EQ(pasteSlidesFromPackage(vynMimeData::copyOfPages({ form->coreDocument()->slides()->item(0) }).get(), own->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
+            clickOnLast(own)->get_Run(run.put());
+            EXPECT_EQ(tool, Gate::targetOf(Asker::of(own), run.toQString()).toLocalFile()) << when << ": also where it is copied to";
+            own->Close(VARIANT_FALSE);
+        }
+        form->Close(VARIANT_FALSE);
+    }
+}
+
 TEST_F(PackageTest, privateFilesNeedAWord)
 {
     for (const char *name : { "talks/near.txt", "talks/.git/config", "private/id_rsa", "private/diary", "private/photo.png" })
