@@ -246,6 +246,21 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
     EXPECT_EQ(left, QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name));
 }
 
+TEST(Files, areRenamedToFreeNamesOnly)
+{
+    const QTemporaryDir folder;
+    const QString elsewhere = folder.filePath("elsewhere");
+    fill(folder.filePath("form"), "filled in");
+    fill(folder.filePath("taken"), "own");
+    ASSERT_TRUE(QFile::link(elsewhere, folder.filePath("link")));
+    EXPECT_FALSE(renameFile(folder.filePath("form"), folder.filePath("taken")));
+    EXPECT_FALSE(renameFile(folder.filePath("form"), folder.filePath("link")));
+    EXPECT_FALSE(QFileInfo::exists(elsewhere)) << "mailed folders bring links to where people have no file yet";
+    EXPECT_EQ("own", content(folder.filePath("taken")));
+    EXPECT_TRUE(renameFile(folder.filePath("form"), folder.filePath("free")));
+    EXPECT_EQ("filled in", content(folder.filePath("free")));
+}
+
 // Others may do so in a shared folder, while something is made there.
 TEST(TemporaryFolder, takesNothingAwayBehindALinkInItsPlace)
 {

@@ -286,6 +286,17 @@ QString replacedElsewhere(const QString &path)
     return file == wanted.filePath() || !QFileInfo::exists(file) || (!isElsewhere && liesBeside(file, wanted.path())) ? QString() : file;
 }
 
+bool renameFile(const QString &from, const QString &to)
+{
+    const auto isMoved = std::make_shared<bool>(false);
+    return askServer(to, [=] {
+        const QByteArray old = QFile::encodeName(from), fresh = QFile::encodeName(to);
+        struct stat taken {};
+        *isMoved = ::renameat2(AT_FDCWD, old.constData(), AT_FDCWD, fresh.constData(), RENAME_NOREPLACE) == 0
+            || (errno == EINVAL && ::lstat(fresh.constData(), &taken) != 0 && ::rename(old.constData(), fresh.constData()) == 0); // servers that can't refuse
+    }) && *isMoved;
+}
+
 void removeLinkAt(const QString &path)
 {
     if (QFileInfo(path).isSymLink())

@@ -57,6 +57,8 @@ private:
 
 /// The file that would be replaced in another folder, as the one of that name is a link: packed folders bring such, too. Empty for most.
 QString replacedElsewhere(const QString &path);
+/// Another name on the same disk. False: it is taken, if only by a link that leads nowhere yet, through which QFile::rename would copy the file.
+bool renameFile(const QString &from, const QString &to);
 /// For names that people didn't choose themselves, such as "Slide1.png": they also didn't choose what a packed folder put behind one.
 void removeLinkAt(const QString &path);
 /// Whether the functions below could put a file there, before minutes go into it.

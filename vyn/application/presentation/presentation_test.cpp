@@ -159,6 +159,8 @@ TEST(Presentations, NewSaveAndOpenAgain)
         const int number = firstNumber(made);
         write(program.file("other.pptx"), "kept");
         EXPECT_EQ(made->moveFile(program.file("other.pptx")), RenameExists);
+        ASSERT_TRUE(QFile::link(program.file("nowhere"), program.file("link.pptx")));
+        EXPECT_EQ(made->moveFile(program.file("link.pptx")), RenameExists);
         EXPECT_EQ(made->moveFile(program.file("no/folder.pptx")), RenameBadName);
         EXPECT_EQ(made->moveFile(program.file("moved.pptx")), S_OK);
         EXPECT_FALSE(QFile::exists(path));

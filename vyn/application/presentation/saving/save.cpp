@@ -3,6 +3,7 @@
 #include "core/app/gallery/preview.h"
 #include "core/api/enums.h"
 #include "core/base/file_endings.h"
+#include "core/base/new_file.h"
 #include "core/base/variant.h"
 #include "core/runtime/services.h"
 #include "vyn/api/interfaces/application.h"
@@ -45,11 +46,11 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
         return E_INVALIDARG;
     if (m_readOnly)
         return E_FAIL;
-    if (QFileInfo::exists(path))
+    if (QFileInfo::exists(path) || QFileInfo(path).isSymLink())
         return RenameExists;
     const bool wasLocked = m_lock.isHeld();
     m_lock.release();
-    const bool moved = QFile::rename(fullPath(), path);
+    const bool moved = renameFile(fullPath(), path);
     if (wasLocked)
         m_lock.acquire(moved ? path : fullPath());
     if (!moved)
