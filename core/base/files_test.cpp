@@ -201,8 +201,11 @@ TEST(Files, tellWhenTheirDiskIsGone)
 
 TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
 {
-    const QTemporaryDir folder;
-    const QByteArray nobody = "999999999", own = QByteArray::number(::getpid());
+    const QTemporaryDir folder, runs;
+    const QByteArray nobody = "999999999", killed = nobody + "-5eed", own = QByteArray::number(::getpid()) + "-5eed";
+    chooseTemporaryFolder(runs.path());
+    for (const QByteArray &run : { killed, own })
+        fill(runs.filePath(run), {});
     const auto make = [&folder](const QByteArray &name, int age) {
         const QByteArray path = QFile::encodeName(folder.path()) + '/' + name;
         const timespec then[2] = { { ::time(nullptr) - age, 0 }, { ::time(nullptr) - age, 0 } };
@@ -213,29 +216,28 @@ TEST(Files, thatKilledRunsLeftBesideOthersGoWithTheNextOne)
         ::utimensat(AT_FDCWD, path.left(path.lastIndexOf('/')).constData(), then, 0);
     };
     constexpr int Hour = 3600;
-    make(".vyn-" + nobody + "-aaaaaa/begun", Hour);
-    make(".vyn-" + nobody + "-bbbbbb/begun", 0); // on another machine
+    make(".vyn-" + killed + "-aaaaaa/begun", Hour);
+    make(".vyn-" + killed + "-bbbbbb/begun", 0); // on another machine
     make(".vyn-" + own + "-cccccc/begun", Hour);
-    for (const QByteArray &name : { nobody + "-aaaaaa", nobody + "-bbbbbb", own + "-cccccc" })
-        ASSERT_EQ(0, ::chmod((QFile::encodeName(folder.path()) + "/.vyn-" + name).constData(), 01700)); // as TemporaryFolder makes them
-    make(".vyn-" + nobody + "-kkkkkk/thesis.odt", Hour); // others renamed it
-    make(".vyn-" + nobody + "-dddddd.pdf", Hour);
-    make(".~" + nobody + "-0.tmp", Hour);
+    make(".vyn-" + killed + "-dddddd.pdf", Hour);
+    // Mailed under such names, with people's answers by now.
+    make(".vyn-" + nobody + "-form.pptx", Hour);
+    make(".vyn-" + nobody + "-0-form.pptx", Hour);
+    make(".vyn-" + nobody + "-0-kkkkkk/form.pptx", Hour);
     make("mine.tmp", Hour);
     make("vyn-object-" + nobody + "-eeeeee/a.doc", 25 * Hour);
     make("vyn-mail-" + nobody + "-hhhhhh/a.pptx", 25 * Hour);
     make("vyn-object-" + nobody + "-ffffff/a.doc", Hour); // perhaps still open there
     make("vyn-object-" + nobody + "-gggggg/a.doc", 25 * Hour);
     make("vyn-object-" + nobody + "-gggggg/mine.doc", 25 * Hour);
-    QStringList left { "vyn-object-" + nobody + "-ffffff", "vyn-object-" + nobody + "-gggggg", ".vyn-" + nobody + "-bbbbbb", ".vyn-" + own + "-cccccc",
-        ".vyn-" + nobody + "-kkkkkk", "mine.tmp" };
+    QStringList left { "vyn-object-" + nobody + "-ffffff", "vyn-object-" + nobody + "-gggggg", ".vyn-" + killed + "-bbbbbb", ".vyn-" + own + "-cccccc",
+        ".vyn-" + nobody + "-form.pptx", ".vyn-" + nobody + "-0-form.pptx", ".vyn-" + nobody + "-0-kkkkkk", "mine.tmp" };
     make("papers/a.doc", Hour);
-    ASSERT_TRUE(QFile::link("papers", folder.filePath(".vyn-" + nobody + "-jjjjjj"))); // may lead to more than anybody can look through
-    left << "papers" << ".vyn-" + nobody + "-jjjjjj";
+    ASSERT_TRUE(QFile::link("papers", folder.filePath(".vyn-" + killed + "-jjjjjj"))); // may lead to more than anybody can look through
+    left << "papers" << ".vyn-" + killed + "-jjjjjj";
     if (!::getuid()) { // others could fill theirs with more than anybody can look through
-        make(".vyn-" + nobody + "-iiiiii/begun", Hour);
-        left.append(".vyn-" + nobody + "-iiiiii");
-        ASSERT_EQ(0, ::chmod(QFile::encodeName(folder.filePath(left.last())).constData(), 01700));
+        make(".vyn-" + killed + "-iiiiii/begun", Hour);
+        left.append(".vyn-" + killed + "-iiiiii");
         ASSERT_EQ(0, ::chown(QFile::encodeName(folder.filePath(left.last())).constData(), 54321, 54321));
     }
     const QByteArray usual = qgetenv("TMPDIR");

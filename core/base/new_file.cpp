@@ -329,7 +329,7 @@ struct NewFile::Held {
     static QByteArray freeName()
     {
         static std::atomic<int> s_count { 0 };
-        return ".vyn-" + QByteArray::number(::getpid()) + '-' + QByteArray::number(++s_count) + ".tmp";
+        return QFile::encodeName(startOfOurNames()) + QByteArray::number(++s_count) + ".tmp";
     }
     HRESULT make()
     {

@@ -1,10 +1,9 @@
 #include "core/base/temporary_files.h"
 
-#include "core/base/files_beside.h"
-
 #include <QDateTime>
 #include <QDir>
 #include <QDirIterator>
+#include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QTemporaryFile>
 
@@ -38,10 +37,43 @@ QString temporaryFolder(qint64 size)
     return isEnough || room >= elsewhere ? usual : other;
 }
 
-static QString s_ofOthers;
+static QString s_ofOthers, s_runs;
 
-void chooseTemporaryFolder()
+namespace {
+
+/// A file of that name stands among the runs as long as this one may leave something.
+struct Run {
+    Run()
+    {
+        if (!s_runs.isEmpty() && QDir().mkpath(s_runs))
+            ::close(::open(note.constData(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600));
+    }
+    ~Run() { ::unlink(note.constData()); } // the toolkit has gone by then
+    const QString name = QStringLiteral("%1-%2").arg(::getpid()).arg(QRandomGenerator::system()->generate64(), 0, 16);
+    const QByteArray note = QFile::encodeName(s_runs + QLatin1Char('/') + name);
+};
+
+}
+
+QString startOfOurNames()
 {
+    static const Run run;
+    return QStringLiteral(".vyn-%1-").arg(run.name);
+}
+
+static void forgetOldRuns()
+{
+    constexpr int Days = 30;
+    for (const QFileInfo &run : QDir(s_runs).entryInfoList(QDir::Files)) {
+        if (run.lastModified() < QDateTime::currentDateTime().addDays(-Days))
+            QFile::remove(run.filePath());
+    }
+}
+
+void chooseTemporaryFolder(const QString &runs)
+{
+    s_runs = runs;
+    forgetOldRuns();
     const QString folder = temporaryFolder(), usual = QDir::tempPath();
     if (folder != usual) {
         s_ofOthers = usual;
@@ -69,7 +101,7 @@ static bool hasEnded(const QFileInfo &file)
     struct stat facts {};
     if (::lstat(QFile::encodeName(file.filePath()).constData(), &facts) || facts.st_uid != ::getuid())
         return false;
-    static const QRegularExpression ofProcess(QStringLiteral("^(?:\\.~|\\.vyn-|vyn-object-|vyn-mail-)(\\d+)-"));
+    static const QRegularExpression ofProcess(QStringLiteral("^(?:\\.vyn-|vyn-object-|vyn-mail-)(\\d+)-"));
     const int process = ofProcess.match(file.fileName()).captured(1).toInt();
     return process > 0 && ::kill(process, 0) != 0 && errno == ESRCH;
 }
@@ -132,26 +164,24 @@ static void removeGivenFiles()
     }
 }
 
-/// Others may give such a name to a folder that people made. Ours have a right that nobody gives to one that is closed to all others.
-constexpr mode_t kOfOurs = S_IRWXU | S_ISVTX;
-
-static bool isMadeHere(const QString &folder)
+static bool isMadeHere(const QString &name)
 {
-    struct stat facts {};
-    return ::lstat(QFile::encodeName(folder).constData(), &facts) == 0 && ((facts.st_mode & 01777) == kOfOurs || !knowsItsWriters(folder));
+    static const QRegularExpression ofRun(QStringLiteral("^\\.vyn-(\\d+-[0-9a-f]+)-"));
+    const QString run = ofRun.match(name).captured(1);
+    return !run.isEmpty() && !s_runs.isEmpty() && QFileInfo::exists(s_runs + QLatin1Char('/') + run);
 }
 
 void removeLeftovers(const QString &folder)
 {
     constexpr int Minutes = 10; // people on other machines may be at work here: theirs are younger
     const QDateTime old = QDateTime::currentDateTime().addSecs(-60 * Minutes);
-    const QStringList patterns { QStringLiteral(".~*-*.tmp"), QStringLiteral(".vyn-*-*") };
     // Links are never ours. One that a packed folder brought may lead to a whole disk.
-    for (const QFileInfo &file : QDir(folder).entryInfoList(patterns, QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks)) {
-        const bool isLeft = hasEnded(file) && lastWritten(file) < old;
-        if (isLeft && file.isDir() && isMadeHere(file.filePath()))
+    for (const QFileInfo &file : QDir(folder).entryInfoList({ QStringLiteral(".vyn-*-*-*") }, QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoSymLinks)) {
+        if (!isMadeHere(file.fileName()) || !hasEnded(file) || lastWritten(file) >= old)
+            continue;
+        if (file.isDir())
             HeldFolder(file.filePath()).remove();
-        else if (isLeft && !file.isDir())
+        else
             QFile::remove(file.filePath());
     }
     if (folder == QDir::tempPath())
@@ -161,7 +191,7 @@ void removeLeftovers(const QString &folder)
 QString patternBeside(const QString &folder)
 {
     removeLeftovers(folder);
-    return QStringLiteral("%1/.vyn-%2-XXXXXX").arg(folder).arg(::getpid());
+    return folder + QLatin1Char('/') + startOfOurNames() + QStringLiteral("XXXXXX");
 }
 
 TemporaryFolder::TemporaryFolder(const QString &beside)
@@ -173,8 +203,8 @@ TemporaryFolder::TemporaryFolder(const QString &beside)
     // What is made there for a team's folder has its group from the beginning, which the toolkit takes away.
     struct stat place {};
     const bool isOfTeam = !beside.isEmpty() && ::stat(QFile::encodeName(beside).constData(), &place) == 0 && place.st_mode & S_ISGID;
-    if (m_isOwn)
-        ::chmod(QFile::encodeName(m_path).constData(), kOfOurs | (isOfTeam ? S_ISGID : 0));
+    if (m_isOwn && isOfTeam)
+        ::chmod(QFile::encodeName(m_path).constData(), S_IRWXU | S_ISGID);
 }
 
 TemporaryFolder::~TemporaryFolder()

@@ -8,11 +8,14 @@
 /// Where temporary files of that size have room. The usual folder is often a small piece of memory.
 QString temporaryFolder(qint64 size = 0);
 /// From now on the usual folder is one that has room, for this program and those that it starts. Before any thread begins.
-void chooseTemporaryFolder();
+/// runs: a folder of the program's own, where each run that leaves something beside people's files is known until it has ended well.
+void chooseTemporaryFolder(const QString &runs);
 /// The usual one as it was before: where mail programs and archives put what they open.
 QString temporaryFolderOfOthers();
 
-/// The pattern of a temporary file or folder beside people's own. What killed runs left there goes first.
+/// Begins the names of all that this run makes beside people's files: mailed ones may have any name, so it holds a number that nobody can guess.
+QString startOfOurNames();
+/// The pattern of a temporary file or folder there. What killed runs left goes first.
 QString patternBeside(const QString &folder);
 void removeLeftovers(const QString &folder);
 /// A folder itself: in a shared one, others may put a link to people's own under its name.

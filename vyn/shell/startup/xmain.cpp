@@ -8,6 +8,7 @@
 #include "core/base/server_files.h"
 #include "core/base/temporary_files.h"
 #include "core/runtime/at_exit.h"
+#include "core/runtime/dirs.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
@@ -281,7 +282,7 @@ extern "C" int runVyn(int argc, char **argv)
     int exitCode = 0;
     std::vector<char *> words = commandLine(argc, argv);
     int count = int(words.size()) - 1; // the toolkit takes its own words out
-    chooseTemporaryFolder();
+    chooseTemporaryFolder(zrt::dirs::userData() + QStringLiteral("/runs"));
     if (answerCommandLine(count, words.data(), &exitCode))
         return exitCode;
     {
