@@ -20,7 +20,7 @@
 
 constexpr char kRoomyFolder[] = "/var/tmp"; ///< always on a disk
 
-static qint64 roomIn(const QString &folder)
+qint64 roomIn(const QString &folder)
 {
     struct statvfs disk {};
     const QByteArray name = QFile::encodeName(folder);

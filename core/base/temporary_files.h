@@ -5,6 +5,8 @@
 
 #include <memory>
 
+/// How many bytes this user can still write there; 0 where he may not.
+qint64 roomIn(const QString &folder);
 /// Where temporary files of that size have room. The usual folder is often a small piece of memory.
 QString temporaryFolder(qint64 size = 0);
 /// From now on the usual folder is one that has room, for this program and those that it starts. Before any thread begins.

@@ -1,8 +1,10 @@
 #include "vyn/application/backup/backup_files.h"
 
 #include "core/base/compound_file.h"
+#include "core/base/files_beside.h"
 #include "core/base/new_file.h"
 #include "core/base/strings.h"
+#include "core/base/temporary_files.h"
 #include "core/markup/package_encryption.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/dirs.h"
@@ -19,6 +21,7 @@
 #include <QtEndian>
 
 #include <cerrno>
+#include <numeric>
 
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -309,19 +312,13 @@ static QFileInfoList originalsIn(const QString &folder)
     return files;
 }
 
-/// The oldest originals go until so much is free.
-static void makeRoom(const QString &folder, qint64 wanted)
+void backup::makeRoom(const QString &folder)
 {
-    for (QFileInfoList files = originalsIn(folder); !files.isEmpty() && QStorageInfo(folder).bytesAvailable() < wanted;)
+    constexpr qint64 Full = 32 << 20; ///< hardly any piece that is written at once is longer
+    if (roomIn(folder) >= Full)
+        return;
+    for (QFileInfoList files = originalsIn(folder); !files.isEmpty() && roomIn(folder) < Full;)
         removeWithLinks(files.takeLast().absoluteFilePath());
-}
-
-void backup::makeRoomFor(const QString &path, const QString &folder)
-{
-    constexpr qint64 Growth = 32 << 20;
-    const QStorageInfo disk(QFileInfo(path).path());
-    if (disk.isValid() && disk == QStorageInfo(folder))
-        makeRoom(folder, QFileInfo(path).size() + Growth);
 }
 
 void backup::keepOriginal(const QString &folder, const QString &document)
@@ -336,10 +333,14 @@ void backup::keepOriginal(const QString &folder, const QString &document)
 
     const qint64 most = QStorageInfo(place).bytesAvailable() / Share;
     qint64 all = QFileInfo(document).size();
-    if (all > most)
+    const QFileInfoList others = originalsIn(folder);
+    const qint64 left = std::accumulate(others.begin(), others.end(), most, [](qint64 left, const QFileInfo &file) { return left - file.size(); });
+    // Strangers make theirs as long as they like: nobody's earlier versions go for that.
+    constexpr qint64 Long = 32 << 20;
+    if (all > most || (all > std::max(left, Long) && isForArrivals(QFileInfo(document).absolutePath())))
         return;
     int ofDocument = 1;
-    for (const QFileInfo &file : originalsIn(folder)) {
+    for (const QFileInfo &file : others) {
         QString other;
         _zav_DecodeBackupFileName(wstr(file.absoluteFilePath()), &other);
         all += file.size();

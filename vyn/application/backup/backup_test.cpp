@@ -3,6 +3,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/backup/backup_files.h"
 
+#include "core/base/small_disk_for_tests.h"
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
@@ -17,6 +18,7 @@
 #include "vyn/model/document/presentation.h"
 
 #include <QDir>
+#include <QRandomGenerator>
 #include <QStandardPaths>
 #include <qtestsupport_core.h>
 
@@ -324,6 +326,65 @@ TEST(Backups, whatASaveReplacesIsKept)
         ASSERT_EQ(S_OK, presentation->save(request));
         EXPECT_EQ(c.copies, backup::findAll(folder).size()) << qPrintable(c.path);
     }
+}
+
+TEST(Backups, earlierVersionsGiveWayOnlyToWhatLacksRoom)
+{
+    TestProgram program;
+    const SmallDisk disk(program.file("disk"), "size=72m");
+    if (!disk.mounted)
+        GTEST_SKIP() << "no right to make a small disk";
+    constexpr int Mega = 1 << 20;
+    program.application->settings()->setText(Setting::AutoRecoverFilePath, disk.path + "/backups");
+    const QString originals = program.application->autoRecoverFolder() + "/originals", form = disk.path + "/form.pptx";
+    ASSERT_TRUE(QDir().mkpath(originals));
+    QFile thesis(backup::nameFor(originals, "/own/thesis.pptx", ".pptx"));
+    ASSERT_TRUE(thesis.open(QFile::WriteOnly) && thesis.write(QByteArray(36 * Mega, 'x')));
+    thesis.close(); // else it keeps its room
+
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(form, FormatPptx));
+    QFile mailed(form);
+    ASSERT_TRUE(mailed.open(QFile::ReadWrite));
+    const QByteArray package = mailed.readAll();
+    ASSERT_TRUE(mailed.seek(100 * Mega) && mailed.write(package) && mailed.flush()); // archives keep the hole before it
+    KVPresentation *presentation = program.open(form);
+    ASSERT_TRUE(presentation);
+    change(presentation);
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_TRUE(thesis.exists()) << "it only claims to be long";
+
+    QRandomGenerator noise(1); // can't be packed
+    std::vector<quint32> talk(20 * Mega / sizeof(quint32));
+    for (const char *name : { "one.wav", "two.wav" }) {
+        noise.generate(talk.begin(), talk.end());
+        QFile sound(program.file(name));
+        ASSERT_TRUE(sound.open(QFile::WriteOnly) && sound.write(QByteArray::fromHex("524946462400400157415645666d74201000000001000100401f0000401f0000010008006461746100004001")));
+        ASSERT_TRUE(sound.write(reinterpret_cast<const char *>(talk.data()), 20 * Mega) && sound.flush());
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        ASSERT_EQ(S_OK, shapesOf(presentation)->AddMediaObject(zbase::tv_bstr(sound.fileName()).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), 0, 0, -1, -1, added.put()));
+    }
+    EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_FALSE(thesis.exists());
+    presentation->Close(VARIANT_FALSE);
+    ::umount2(qPrintable(disk.path), MNT_DETACH); // what was saved may still be read in the background
+}
+
+TEST(Backups, ofStrangersLongFilesPushNobodysOut)
+{
+    TestProgram program;
+    const SmallDisk disk(program.file("disk"), "size=400m");
+    if (!disk.mounted)
+        GTEST_SKIP() << "no right to make a small disk";
+    const HomeOfPeople people;
+    const QString own = program.file("own.pptx"), mail = people.temporaryFiles.filePath("mail.pptx"), film = program.file("film.pptx");
+    for (const auto &[path, size] : { std::pair(own, 6 << 20), std::pair(mail, 36 << 20), std::pair(film, 36 << 20) }) {
+        ASSERT_TRUE(QFile(path).open(QFile::WriteOnly) && QFile::resize(path, size));
+        backup::keepOriginal(disk.path, path);
+        const auto copies = backup::findAll(disk.path);
+        ASSERT_EQ(1, copies.size());
+        EXPECT_EQ(path == film ? film : own, copies[0].document);
+    }
+    ::umount2(qPrintable(disk.path), MNT_DETACH); // what was kept may still be put on it in the background
 }
 
 TEST(Backups, copiesOfADeckGetItsPassword)

@@ -20,8 +20,40 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QStorageInfo>
 
 #include <limits>
+
+namespace {
+
+/// Looks for room while a file is written: nobody knows before how long it gets, and the old one may be a stranger's with any length.
+class WorkWithRoom final : public zbase::KUnknown<IBreakIO> {
+public:
+    WorkWithRoom(IBreakIO *work, const QString &path, const QString &backups)
+        : m_work(work)
+        , m_backups(QStorageInfo(QFileInfo(path).path()) == QStorageInfo(backups) ? backups : QString())
+    {
+    }
+    BOOL IsCancelled() override // asked before each piece
+    {
+        if (!m_backups.isEmpty())
+            backup::makeRoom(m_backups);
+        return m_work && m_work->IsCancelled();
+    }
+    HRESULT AddProgressTotal(uint64_t count) override { return m_work ? m_work->AddProgressTotal(count) : S_OK; }
+    HRESULT StepProgress(uint64_t amount) override { return m_work ? m_work->StepProgress(amount) : S_OK; }
+    void SetProgressPercent(uint64_t percent) override
+    {
+        if (m_work)
+            m_work->SetProgressPercent(percent);
+    }
+
+private:
+    IBreakIO *const m_work;
+    const QString m_backups;
+};
+
+}
 
 KPresentationFile::KPresentationFile(const QString &path, FileRights rights)
     : m_path(path)
@@ -97,7 +129,6 @@ HRESULT KPresentationFile::write(IBreakIO *work)
 {
     if (!m_originals.isEmpty())
         backup::keepOriginal(m_originals, m_path);
-    backup::makeRoomFor(m_path, m_backups);
     if (m_isBeside)
         removeLeftovers(QFileInfo(m_path).path());
     const HRESULT hr = writeNew(work);
@@ -120,7 +151,8 @@ HRESULT KPresentationFile::writeNew(IBreakIO *work)
     const auto isStopped = [work] { return work && work->IsCancelled(); };
     const opc::MissingMedia missing;
     const drawing::WrittenForOthers asOthersSeeIt;
-    const HRESULT hr = m_snapshot->write(&m_medium, work);
+    const auto withRoom = zbase::adoptPtr(new WorkWithRoom(work, m_path, m_backups));
+    const HRESULT hr = m_snapshot->write(&m_medium, withRoom.get());
     if (FAILED(hr))
         return hr;
     m_missing = missing.names();
