@@ -218,7 +218,12 @@ backup::Links backup::linksOf(const QString &path)
 }
 
 void backup::setBase(const QString &path, const QByteArray &version) { note(path, BaseAttribute, version); }
-QByteArray backup::baseOf(const QString &path) { return noted(path, BaseAttribute); }
+
+QByteArray backup::baseOf(const QString &path)
+{
+    const QByteArray note = noted(path, BaseAttribute);
+    return note.isEmpty() && QFileInfo(path).dir().dirName() == Originals ? versionOf(path) : note; // nobody worked on those
+}
 
 /// The list of its parts ends a package, and tells what they hold. Other files are told by all of them.
 static qint64 placeOfContents(QFile &file)
@@ -347,7 +352,7 @@ void backup::keepOriginal(const QString &folder, const QString &document)
         if (all > most || (other == document && ++ofDocument > MostOfOne))
             removeWithLinks(file.absoluteFilePath());
     }
-    const QDateTime saved = QFileInfo(document).lastModified();
+    const QDateTime saved = std::min(QFileInfo(document).lastModified(), QDateTime::currentDateTime()); // archives bring any time
     if (FAILED(copyWholeFile(document, copy, FileRights::OwnerOnly)))
         return;
     noteBackedUpDocument(copy, document);

@@ -275,6 +275,35 @@ TEST(Backups, tellWhichDeckTheyBelongToAndDontPileUp)
     EXPECT_EQ(noon.addDays(-11), copies.last().time) << "the last one that came stays";
 }
 
+TEST(Backups, ofFilesWithADateToComeReplaceNoAnswersUnasked)
+{
+    TestProgram program;
+    const QString own = program.application->autoRecoverFolder(), form = program.file("form.pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(form, FormatPptx));
+    QFile mailed(form);
+    ASSERT_TRUE(mailed.open(QFile::ReadWrite) && mailed.setFileTime(QDateTime(QDate(2090, 1, 1), QTime(12, 0)), QFile::FileModificationTime));
+    mailed.close();
+    const QByteArray empty = backup::versionOf(form);
+    for (int day = 0; day < 2; ++day) {
+        KVPresentation *presentation = program.open(form);
+        change(presentation);
+        backup::keepOriginal(own, form);
+        ASSERT_EQ(S_OK, presentation->Save());
+        presentation->Close(VARIANT_FALSE);
+    }
+    const auto copies = backup::findAll(own);
+    ASSERT_LE(2, copies.size());
+    const QByteArray answers = backup::versionOf(form);
+    ASSERT_EQ(empty, backup::versionOf(copies.last().path)) << "the latest has answers";
+    KVPresentation *earlier = program.open(copies.last().path);
+    ASSERT_TRUE(earlier);
+    program.shell.answer = AnswerNo;
+    EXPECT_LT(earlier->Save(), 0);
+    EXPECT_EQ(answers, backup::versionOf(form));
+    ASSERT_TRUE(QFile::remove(form) && QFile::copy(copies.last().path, form));
+    EXPECT_EQ(S_OK, earlier->Save()) << "it has no more than that version";
+}
+
 TEST(Backups, withoutFilmsWhoseDiskHasGoneReplaceNothingUnasked)
 {
     struct Gone : zbase::ByteSource {

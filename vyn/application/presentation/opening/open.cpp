@@ -82,11 +82,11 @@ bool isHalfWritten(const QString &path)
     return archive ? archive->isCutOff() : file && !file->size();
 }
 
-/// What a document was when the work in its backup began. Some disks keep no notes: there the time has to tell.
+/// What a document was when the work in its backup began. Some disks keep no notes: there the time has to tell, as nobody can set it.
 void recall(KnownFile &file, const QString &document, const QString &copy)
 {
     const QByteArray note = backup::baseOf(copy);
-    const bool isOlder = note.isEmpty() && QFileInfo(document).lastModified() <= QFileInfo(copy).lastModified();
+    const bool isOlder = note.isEmpty() && QFileInfo(document).metadataChangeTime() <= QFileInfo(copy).lastModified();
     isOlder || isHalfWritten(document) ? file.remember(document) : file.recall(document, note);
 }
 
