@@ -1,6 +1,7 @@
 #include "vyn/shell/startup/lost_work.h"
 
 #include "core/app/dialog/message_box.h"
+#include "core/base/files_beside.h"
 #include "core/runtime/exit_operations.h"
 #include "core/runtime/log.h"
 #include "core/runtime/name_list.h"
@@ -72,12 +73,14 @@ static void report(const CrashRecord &crash)
             { QStringLiteral("abnormal"), QStringLiteral("0") } });
 }
 
-/// Of a document: the latest backup, older ones, and the file itself.
+/// Of a document: the latest backup, older ones, and the file itself. Where files of others arrive, names come again, and an older one may
+/// be of another sender's: people choose that themselves.
 static QStringList waysBack(const QString &path)
 {
     const QString document = backup::documentOf(path);
     QStringList ways { path };
-    for (const QString &folder : backup::folders()) {
+    const bool isForOthers = isForArrivals(QFileInfo(document).path());
+    for (const QString &folder : isForOthers ? QStringList() : backup::folders()) {
         for (const backup::Copy &copy : backup::findAll(folder)) {
             if (copy.document == document && copy.path != path)
                 ways.append(copy.path);

@@ -16,6 +16,7 @@
 TEST(LostWork, anOlderBackupHelpsWhenTheLatestIsBroken)
 {
     TestProgram program;
+    const HomeOfPeople home;
     const QString folder = program.application->autoRecoverFolder(), document = program.file("plan.pptx");
     const QString latest = backup::nameFor(folder, document, QStringLiteral(".pptx"));
     const QString older = folder + "/aside/" + QFileInfo(latest).fileName().replace(QStringLiteral("~2"), QStringLiteral("~1"));
@@ -34,6 +35,24 @@ TEST(LostWork, anOlderBackupHelpsWhenTheLatestIsBroken)
     ASSERT_TRUE(recovered);
     EXPECT_EQ(document, recovered->fullPath());
     EXPECT_TRUE(backup::findLost(folder).isEmpty()) << "the broken one isn't offered again";
+}
+
+// Two companies may mail a form of the same name.
+TEST(LostWork, noOlderBackupStepsInForWhatArrivedFromOthers)
+{
+    TestProgram program;
+    const HomeOfPeople home;
+    const QString folder = program.application->autoRecoverFolder(), form = home.temporaryFiles.filePath("form.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(S_OK, made->writeCopy(form, FormatPptx));
+    backup::keepOriginal(folder, form);
+    made->Close(VARIANT_FALSE);
+    ASSERT_TRUE(QFile::remove(form));
+    QFile broken(backup::nameFor(folder, form, QStringLiteral(".pptx")));
+    ASSERT_TRUE(broken.open(QIODevice::WriteOnly) && broken.write("half of a fi") && broken.flush());
+    prepareTestAnswers({ AnswerYes });
+    offerLostWork(program.application);
+    EXPECT_EQ(0u, program.application->presentations()->GetCount());
 }
 
 TEST(LostWork, recoveredFilesKeepTheirKind)
