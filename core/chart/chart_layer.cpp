@@ -153,7 +153,7 @@ KCTChartLayer *chartOf(const drawing::AbstractShape *shape)
 const RawParts::Part *KCTChartLayer::chartPart() const
 {
     for (const RawParts::Part &part : parts().parts()) {
-        if (part.name.endsWith(QLatin1String("/chart")) && part.owner.startsWith(kPlace + QLatin1Char('#')) && part.owner.count(QLatin1Char('#')) == 1)
+        if (!part.isLink && part.name.endsWith(QLatin1String("/chart")) && part.owner.startsWith(kPlace + QLatin1Char('#')) && part.owner.count(QLatin1Char('#')) == 1)
             return &part;
     }
     return nullptr;
@@ -767,7 +767,7 @@ QString KCTChartLayer::freeOwner() const
 std::shared_ptr<const Workbook> KCTChartLayer::workbook() const
 {
     const RawParts::Part *part = workbookPart();
-    if (!part || part->contentType.isEmpty())
+    if (!part || part->isLink)
         return nullptr;
     if (part->bytes != m_knownBook) {
         const Budget::Use whole(nullptr); // what a change of the chart has no time for would be gone from the file
@@ -797,7 +797,7 @@ QStringList KCTChartLayer::sheetNames() const
 HRESULT KCTChartLayer::changeCells(const std::function<std::shared_ptr<const LateCells>(const LateCells &)> &change)
 {
     const RawParts::Part *chart = chartPart(), *book = workbookPart();
-    if (!chart || !book || book->contentType.isEmpty())
+    if (!chart || !book || book->isLink)
         return E_FAIL;
     std::shared_ptr<const LateCells> cells = LateCells::behind(chart->bytes);
     if (!cells || cells != LateCells::behind(book->bytes)) {
@@ -822,22 +822,23 @@ HRESULT KCTChartLayer::changeCells(const std::function<std::shared_ptr<const Lat
 QString KCTChartLayer::linkedFile() const
 {
     // Charts with cells of their own needn't be read for that.
-    const auto isAddress = [](const RawParts::Part &part) { return part.contentType.isEmpty(); };
+    const auto isAddress = [](const RawParts::Part &part) { return part.isLink; };
     const RawParts::Part *part = std::any_of(parts().parts().begin(), parts().parts().end(), isAddress) ? workbookPart() : nullptr;
-    return part && part->contentType.isEmpty() ? QString::fromUtf8(part->bytes->read()) : QString();
+    return part && part->isLink ? QString::fromUtf8(part->bytes->read()) : QString();
 }
 
 void KCTChartLayer::setLinkedFile(const QString &address)
 {
     const RawParts::Part *link = workbookPart();
-    if (!link || !link->contentType.isEmpty())
+    if (!link || !link->isLink)
         return;
     RawParts changed;
     for (RawParts::Part part : parts().parts()) {
-        if (part.owner != link->owner)
-            changed.append(part);
-        else if (!address.isEmpty())
-            changed.append({ part.owner, part.name, part.contentType, zbase::byteSource(address.toUtf8()) });
+        if (part.owner == link->owner && address.isEmpty())
+            continue;
+        if (part.owner == link->owner)
+            part.bytes = zbase::byteSource(address.toUtf8());
+        changed.append(part);
     }
     setParts(changed);
     if (address.isEmpty()) {
@@ -856,7 +857,7 @@ void KCTChartLayer::setWorkbook(const Workbook &workbook)
         return;
     const RawParts::Part *old = workbookPart();
     RawParts::Part part;
-    if (old && !old->contentType.isEmpty() && this->workbook()) {
+    if (old && !old->isLink && this->workbook()) {
         part = *old;
         part.bytes = zbase::byteSource(file, old->bytes->name());
     } else {

@@ -35,7 +35,7 @@ const QString kRead = QStringLiteral("userShapes"), kAnchor = QStringLiteral("us
 const RawParts::Part *partOf(const RawParts &parts, const char *kind, int depth)
 {
     for (const RawParts::Part &part : parts.parts()) {
-        if (part.name.endsWith(QLatin1String(kind)) && part.owner.count(QLatin1Char('#')) == depth)
+        if (!part.isLink && part.name.endsWith(QLatin1String(kind)) && part.owner.count(QLatin1Char('#')) == depth)
             return &part;
     }
     return nullptr;

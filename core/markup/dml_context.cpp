@@ -122,7 +122,7 @@ void keepPart(const Kept &kept, const opc::Relationship &relationship, const QSt
         const bool isAskedFor = leadsOut(relationship.target) && !showsWhereItLeads(relationship.type);
         if (isAskedFor && kept.pictures && drawing::linkFolderOf(kept.pictures->pictureStore()).isTakingInStrangers())
             return;
-        raw.append({ owner, relationship.type, QString(), zbase::byteSource(incomingTarget(kept, relationship).toUtf8()) });
+        raw.append({ owner, relationship.type, QString(), zbase::byteSource(incomingTarget(kept, relationship).toUtf8()), true });
         return;
     }
     // A part that leads back to one above it would never end.
@@ -168,7 +168,7 @@ zbase::ByteSourcePtr withNewIds(const zav::RawParts::Part &part, const NewIds &i
 opc::Relationship writePart(WriteContext &c, const zav::RawParts::Part &part, const NewIds &ids)
 {
     opc::PackageWriter &package = *c.package;
-    opc::Relationship relationship { QString(), part.name, QString(), part.contentType.isEmpty() };
+    opc::Relationship relationship { QString(), part.name, QString(), part.isLink };
     if (part.contentType == ToSlide) {
         auto *slides = dynamic_cast<SlideWays *>(c.host);
         relationship.target = slides ? slides->slidePart(part.bytes->read().toInt()) : QString();
@@ -185,8 +185,9 @@ opc::Relationship writePart(WriteContext &c, const zav::RawParts::Part &part, co
     }
     bool isNew;
     const QString name = part.bytes->name();
-    relationship.target = package.share(
-        name.isEmpty() ? QStringLiteral("ppt/parts/part1.bin") : name, part.contentType, withNewIds(part, ids), &isNew);
+    relationship.target = package.share(name.isEmpty() ? QStringLiteral("ppt/parts/part1.bin") : name,
+        part.contentType.isEmpty() ? QStringLiteral("application/octet-stream") : part.contentType, // other programs refuse files with a part of no type
+        withNewIds(part, ids), &isNew);
     if (!isNew)
         return relationship;
     opc::Relationships relationships;

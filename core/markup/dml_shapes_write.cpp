@@ -718,7 +718,7 @@ std::optional<zav::RawParts> withLinks(const zav::RawParts &kept, const QByteArr
             continue;
         if (isOfForms && isLedElsewhere && (part.name.endsWith(QLatin1String("/hyperlink")) || part.name.endsWith(QLatin1String("/slide")))) {
             const QString address = QString::fromUtf8(part.bytes->read());
-            if (!part.contentType.isEmpty() || !changes.contains(address))
+            if (!part.isLink || !changes.contains(address))
                 return {};
             part.bytes = zbase::byteSource(changes.value(address).toUtf8());
         }

@@ -15,7 +15,7 @@ static bool isSameBytes(const zbase::ByteSourcePtr &a, const zbase::ByteSourcePt
 
 bool operator==(const RawParts::Part &a, const RawParts::Part &b)
 {
-    return a.owner == b.owner && a.name == b.name && a.contentType == b.contentType && isSameBytes(a.bytes, b.bytes);
+    return a.owner == b.owner && a.name == b.name && a.contentType == b.contentType && a.isLink == b.isLink && isSameBytes(a.bytes, b.bytes);
 }
 
 RawParts::RawParts() = default;

@@ -16,6 +16,7 @@ public:
         QString name; ///< element name or relationship type
         QString contentType; ///< of whole package parts; else empty
         zbase::ByteSourcePtr bytes; ///< large parts are read from their file when somebody asks
+        bool isLink = false; ///< out of the file, to the address in `bytes`. Parts within may lack a type, and hold whatever strangers like.
 
         friend bool operator==(const Part &a, const Part &b);
     };

@@ -492,7 +492,7 @@ TEST_F(OldPrograms, openTheDataOfChartsWhichStayCharts)
             zav::RawParts parts;
             for (zav::RawParts::Part part : own->parts().parts()) {
                 if (part.name.endsWith(QLatin1String("/package")))
-                    part = { part.owner, part.name, {}, zbase::byteSource("file:///elsewhere.xlsx") };
+                    part = { part.owner, part.name, {}, zbase::byteSource("file:///elsewhere.xlsx"), true };
                 parts.append(part);
             }
             own->setParts(parts);

@@ -93,7 +93,7 @@ zav::RawParts withoutOldDrawing(const zav::RawParts &page)
 zav::RawParts usedOldDrawing(const zav::RawParts &page, xml::Writer &written)
 {
     zav::RawParts used;
-    const auto isIt = [](const Part &part) { return isOldDrawing(part) && !part.contentType.isEmpty(); };
+    const auto isIt = [](const Part &part) { return isOldDrawing(part) && !part.isLink; };
     const std::vector<Part> &parts = page.parts();
     if (std::none_of(parts.begin(), parts.end(), isIt))
         return used;

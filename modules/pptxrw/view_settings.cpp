@@ -193,7 +193,7 @@ static Element withSettingsOf(KPresentation *presentation, Element view)
 QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
 {
     for (zav::RawParts::Part part : zav::RawParts(raw).parts()) {
-        if (!part.name.endsWith(QLatin1String("/viewProps")) || part.contentType.isEmpty())
+        if (!part.name.endsWith(QLatin1String("/viewProps")) || part.isLink)
             continue;
         xml::Reader reader(part.bytes->read());
         const Element old = reader.readRoot() ? Element::parse(reader.withoutAlternatives()) : Element();

@@ -893,7 +893,7 @@ KEzuSoundEffect keptSound(const MarkupElement &audio, const zav::RawParts &parts
     sound.isMuted = use->isOn("mute");
     const QString owner = partPlace(file->value("r:embed"));
     for (const zav::RawParts::Part &part : parts.parts()) {
-        if (part.owner == owner && !part.contentType.isEmpty())
+        if (part.owner == owner && !part.isLink)
             sound.data = part.bytes;
     }
     sound.kind = sound.data ? KEzuSoundEffect::Plays : KEzuSoundEffect::None;

@@ -369,7 +369,7 @@ KEzuSoundEffect keptSound(const xml::Reader &reader, const zav::RawParts &parts,
     KEzuSoundEffect sound;
     const QString owner = QLatin1String(place) + QLatin1Char('#') + reader.relation("embed"_x);
     for (const zav::RawParts::Part &part : parts.parts()) {
-        if (part.owner == owner && !part.contentType.isEmpty())
+        if (part.owner == owner && !part.isLink)
             sound.data = part.bytes;
     }
     sound.kind = sound.data ? KEzuSoundEffect::Plays : KEzuSoundEffect::None;

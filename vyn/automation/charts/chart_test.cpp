@@ -152,7 +152,7 @@ TEST_F(ChartObjects, scriptsEndTheLinkToAWorkbookOnlyOnceThatIsGone)
     const QString link = linkToFile(file.fileName());
     zav::RawParts parts;
     for (const zav::RawParts::Part &part : layer->parts().parts())
-        parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(link.toUtf8()) } : part);
+        parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(link.toUtf8()), true } : part);
     layer->setParts(parts);
     const QByteArray before = layer->markup();
     zbase::tv_stdptr<vynoldapi::ChartCells> cell;

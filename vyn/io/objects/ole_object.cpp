@@ -172,7 +172,7 @@ Found findFile(const StorageEntry &root, const QString &program)
 std::shared_ptr<StorageEntry> storageOf(const RawParts::Part *content)
 {
     constexpr int64_t Start = 1 << 16;
-    QByteArray bytes = content && !content->contentType.isEmpty() ? content->bytes->read() : QByteArray();
+    QByteArray bytes = content && !content->isLink ? content->bytes->read() : QByteArray();
     QBuffer file(&bytes);
     const bool isCompound = isCompoundFile(bytes) && file.open(QIODevice::ReadOnly);
     const auto root = isCompound ? readCompoundFile(&file, QLatin1String(kAnyFile)) : nullptr;
@@ -353,7 +353,7 @@ void KVynOleCoreObject::edit(const std::function<void(Node &)> &changeObject)
 bool KVynOleCoreObject::isLinked() const
 {
     const Markup markup = read();
-    return markup.content && markup.content->contentType.isEmpty();
+    return markup.content && markup.content->isLink;
 }
 
 bool KVynOleCoreObject::isIcon() const
@@ -377,7 +377,7 @@ QString KVynOleCoreObject::progId() const
 {
     const Markup markup = read();
     const QString named = markup.object ? markup.object->attribute("progId") : QString();
-    if (!named.isEmpty() || !markup.content || markup.content->contentType.isEmpty())
+    if (!named.isEmpty() || !markup.content || markup.content->isLink)
         return named;
     static const CLSID link = guidFromText("00000300-0000-0000-C000-000000000046");
     static thread_local zbase::FoundOut<QString> known;
@@ -396,7 +396,7 @@ EmbeddedFile KVynOleCoreObject::file() const
     if (!markup.content)
         return {};
     const QByteArray bytes = markup.content->bytes->read();
-    if (markup.content->contentType.isEmpty()) {
+    if (markup.content->isLink) {
         const QString all = QString::fromUtf8(bytes), address = all.section(QLatin1Char('!'), 0, 0);
         const QUrl url(address);
         const QString name = isExactLink(address) ? address : url.isLocalFile() ? url.toLocalFile() : url.scheme().isEmpty() ? QUrl::fromPercentEncoding(address.toUtf8()) : address;
@@ -436,7 +436,7 @@ zbase::ByteSourcePtr KVynOleCoreObject::content() const
 QByteArray KVynOleCoreObject::storage() const
 {
     const Markup markup = read();
-    const QByteArray bytes = markup.content && !markup.content->contentType.isEmpty() ? markup.content->bytes->read() : QByteArray();
+    const QByteArray bytes = markup.content && !markup.content->isLink ? markup.content->bytes->read() : QByteArray();
     return bytes.isEmpty() || isCompoundFile(bytes) ? bytes : storedObject(bytes, progId());
 }
 
@@ -464,7 +464,7 @@ QByteArray storedObject(const QByteArray &file, const QString &progId, const QBy
 HRESULT KVynOleCoreObject::replace(const QByteArray &bytes, const QImage &picture)
 {
     const Markup markup = read();
-    if (!markup.content || markup.content->contentType.isEmpty())
+    if (!markup.content || markup.content->isLink)
         return E_FAIL;
     QByteArray content = bytes;
     const QByteArray old = markup.content->bytes->read();
@@ -678,7 +678,7 @@ void KVynOleCoreObject::embed(AbstractShape *frame, const EmbeddedFile &file, bo
 
     RawParts raw = frame->rawParts();
     const auto relation = [&](const char *type, const QString &contentType, const zbase::ByteSourcePtr &bytes) {
-        raw.append({ ownerOf(QStringLiteral("rId1")), QLatin1String(kRelation) + QLatin1String(type), contentType, bytes });
+        raw.append({ ownerOf(QStringLiteral("rId1")), QLatin1String(kRelation) + QLatin1String(type), contentType, bytes, file.isLinked });
     };
     raw.append({ QLatin1String(kPlace), QLatin1String(kObjects), {}, zbase::byteSource(root.toFragment()) });
     if (file.isLinked)

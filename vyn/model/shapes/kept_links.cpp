@@ -9,7 +9,7 @@
 bool KeptLinks::changeIn(zav::RawParts &kept) const
 {
     const auto isLink = [this](const zav::RawParts::Part &part) {
-        return part.contentType.isEmpty() && part.owner.contains(QLatin1Char('#')) && !part.name.endsWith(QLatin1String("/hyperlink")) && isMeant(part);
+        return part.isLink && !part.name.endsWith(QLatin1String("/hyperlink")) && isMeant(part);
     };
     if (std::none_of(kept.parts().begin(), kept.parts().end(), isLink))
         return false;

@@ -17,7 +17,7 @@ TEST(KeptLinks, loseTheServersThatOnlyOtherProgramsAsk)
     };
     for (const auto &c : cases) {
         zav::RawParts kept;
-        kept.append({ QString::fromLatin1(c.owner), QString::fromLatin1(c.kind), {}, zbase::byteSource(c.target) });
+        kept.append({ QString::fromLatin1(c.owner), QString::fromLatin1(c.kind), {}, zbase::byteSource(c.target), true });
         KeptLinks { [](const QString &link) { return link; }, [](const auto &) { return true; }, true }.changeIn(kept);
         EXPECT_EQ(c.stays, !kept.isEmpty()) << c.target;
     }

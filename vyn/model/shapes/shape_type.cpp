@@ -26,8 +26,7 @@ static ZavShapeType typeOfControl(const AbstractShape *shape)
         // The file lies in the presentation, or its address does.
         const std::vector<zav::RawParts::Part> &parts = shape->rawParts().parts();
         const bool isLinked = std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) {
-            return part.owner.startsWith(QLatin1String("graphicData#")) && part.name.endsWith(QLatin1String("/oleObject"))
-                && part.contentType.isEmpty();
+            return part.owner.startsWith(QLatin1String("graphicData#")) && part.name.endsWith(QLatin1String("/oleObject")) && part.isLink;
         });
         return isLinked ? zavLinkedOleObject : zavEmbeddedOleObject;
     }

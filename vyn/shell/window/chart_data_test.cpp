@@ -830,7 +830,7 @@ TEST_F(ChartDataTest, filtersLeaveLinkedWorkbooksLinked)
             KTransToolGuard step(&second->undo(), u"Link");
             zav::RawParts parts;
             for (const zav::RawParts::Part &part : layer->parts().parts())
-                parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource("numbers.xlsx") } : part);
+                parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource("numbers.xlsx"), true } : part);
             layer->setParts(parts);
             step.done = 1;
         }
@@ -864,7 +864,7 @@ TEST_F(ChartDataTest, linkedChartsFollowTheirWorkbookWhateverBecomesOfTheirCells
         KTransToolGuard step(&second->undo(), u"Link");
         zav::RawParts parts;
         for (const zav::RawParts::Part &part : layer->parts().parts())
-            parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(linkToFile(path).toUtf8()) } : part);
+            parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(linkToFile(path).toUtf8()), true } : part);
         layer->setParts(parts);
         links::setUpdatesByItself(layer->frame(), true);
         layer->setMarkup(QByteArray(layer->markup()).replace("Sheet1!", "January!"));

@@ -109,7 +109,7 @@ const zav::RawParts::Part *TableStyleManager::listIn(const zav::RawParts &presen
 {
     const std::vector<zav::RawParts::Part> &parts = presentation.parts();
     const auto found = std::find_if(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) {
-        return part.owner.startsWith(QLatin1String("relationships#")) && part.name.endsWith(QLatin1String("/tableStyles")) && !part.contentType.isEmpty();
+        return part.owner.startsWith(QLatin1String("relationships#")) && part.name.endsWith(QLatin1String("/tableStyles")) && !part.isLink;
     });
     return found == parts.end() ? nullptr : &*found;
 }

@@ -100,7 +100,7 @@ struct PackageTest : testing::Test {
     {
         zav::RawParts parts;
         for (zav::RawParts::Part part : chart->parts().parts())
-            parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(file) } : part);
+            parts.append(part.name.endsWith(QLatin1String("/package")) ? zav::RawParts::Part { part.owner, part.name, {}, zbase::byteSource(file), true } : part);
         chart->setParts(parts);
     }
     /// A shape on the first slide that leads there.
@@ -1019,10 +1019,10 @@ TEST_F(PackageTest, whatIsKeptAsItCameGoesOnLeadingToTheSameFile)
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
         zav::RawParts parts;
         for (const auto &[type, link] : cases)
-            parts.append({ owner, types + QLatin1String(type), {}, zbase::byteSource(link) });
+            parts.append({ owner, types + QLatin1String(type), {}, zbase::byteSource(link), true });
         shape->setRawParts(parts);
         parts = document->rawParts();
-        parts.append({ style, types + QLatin1String("image"), {}, zbase::byteSource("own.wav") });
+        parts.append({ style, types + QLatin1String("image"), {}, zbase::byteSource("own.wav"), true });
         document->setRawParts(parts);
     }
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("two/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
