@@ -9,6 +9,7 @@
 #include "core/markup/dml_names.h"
 #include "core/markup/page_parts.h"
 #include "core/markup/published_markup.h"
+#include "core/markup/seen_links.h"
 #include "core/markup/shape_markup.h"
 #include "core/markup/slide_ways.h"
 #include "core/paint/picture_formats.h"
@@ -118,10 +119,6 @@ void keepPart(const Kept &kept, const opc::Relationship &relationship, const QSt
         return;
     }
     if (relationship.external) {
-        // Nobody sees it here, but other programs ask that server for it.
-        const bool isAskedFor = leadsOut(relationship.target) && !showsWhereItLeads(relationship.type);
-        if (isAskedFor && kept.pictures && drawing::linkFolderOf(kept.pictures->pictureStore()).isTakingInStrangers())
-            return;
         raw.append({ owner, relationship.type, QString(), zbase::byteSource(incomingTarget(kept, relationship).toUtf8()), true });
         return;
     }
@@ -248,9 +245,25 @@ void keepRelationship(const opc::Package &package, const QString &part, const QS
     keep({ package, raw }, part, id, place);
 }
 
-void keepRelationship(const ReadContext &c, const QString &id, const QString &place, zav::RawParts &raw)
+static void keep(const ReadContext &c, const QString &id, const QString &place, zav::RawParts &raw)
 {
     keep({ *c.package, raw, dynamic_cast<SlideWays *>(c.host), c.pictures, c.cache }, c.part, id, place);
+}
+
+/// What came in for one piece of markup, and that itself.
+static void take(const ReadContext &c, const zav::RawParts &came, zav::RawParts &raw)
+{
+    const bool isFromElsewhere = c.pictures && drawing::linkFolderOf(c.pictures->pictureStore()).isTakingIn();
+    const zav::RawParts staying = isFromElsewhere ? withoutUnseenServers(came) : came;
+    for (const zav::RawParts::Part &part : staying.parts())
+        raw.append(part);
+}
+
+void keepRelationship(const ReadContext &c, const QString &id, const QString &place, zav::RawParts &raw)
+{
+    zav::RawParts came;
+    keep(c, id, place, came);
+    take(c, came, raw);
 }
 
 static std::function<LinkHosts(const drawing::AbstractShape *)> &linkHostMaker()
@@ -281,18 +294,18 @@ static void keepPublished(ReadContext &c, const char *place, const QByteArray &m
     constexpr long Near = 100; // who held thousands against all others would have no time for people's own words
     if (name == QLatin1String("ext") && (!Budget::take(1) || std::find(kept.end() - std::min(Near, long(kept.size())), kept.end(), part) != kept.end()))
         return;
-    c.raw->append(part);
+    zav::RawParts came;
+    came.append(part);
     xml::Reader reader(markup);
-    if (!c.package || !reader.readRoot())
-        return;
     QSet<QString> known;
-    for (const std::string_view id : reader.relationIds()) {
+    for (const std::string_view id : c.package && reader.readRoot() ? reader.relationIds() : std::vector<std::string_view>()) {
         const QString text = QString::fromUtf8(id.data(), int(id.size()));
         if (!text.isEmpty() && !known.contains(text)) {
             known.insert(text);
-            keepRelationship(c, text, owner, *c.raw);
+            keep(c, text, owner, came);
         }
     }
+    take(c, came, *c.raw);
 }
 
 void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, const QString &name)

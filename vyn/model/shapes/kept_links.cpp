@@ -3,23 +3,22 @@
 #include "core/base/link_address.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/shape.h"
+#include "core/markup/seen_links.h"
 
 #include <algorithm>
 
 bool KeptLinks::changeIn(zav::RawParts &kept) const
 {
-    const auto isLink = [this](const zav::RawParts::Part &part) {
-        return part.isLink && !part.name.endsWith(QLatin1String("/hyperlink")) && isMeant(part);
-    };
-    if (std::none_of(kept.parts().begin(), kept.parts().end(), isLink))
+    if (std::none_of(kept.parts().begin(), kept.parts().end(), [](const zav::RawParts::Part &part) { return part.isLink; }))
         return false;
+    const zav::RawParts staying = losesServers ? dml::withoutUnseenServers(kept) : kept;
     zav::RawParts changed;
-    for (zav::RawParts::Part part : kept.parts()) {
-        const QString target = isLink(part) ? QString::fromUtf8(part.bytes->read()) : QString(), now = changedTarget(target, part.name, change);
-        if (losesServers && leadsOut(target) && !showsWhereItLeads(part.name))
-            continue;
-        if (now != target)
-            part.bytes = zbase::byteSource(now.toUtf8());
+    for (zav::RawParts::Part part : staying.parts()) {
+        if (part.isLink && !part.name.endsWith(QLatin1String("/hyperlink")) && isMeant(part)) {
+            const QString target = QString::fromUtf8(part.bytes->read()), now = changedTarget(target, part.name, change);
+            if (now != target)
+                part.bytes = zbase::byteSource(now.toUtf8());
+        }
         changed.append(part);
     }
     return std::exchange(kept, changed) != changed;

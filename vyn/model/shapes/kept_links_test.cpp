@@ -6,19 +6,27 @@
 TEST(KeptLinks, loseTheServersThatOnlyOtherProgramsAsk)
 {
     const struct {
-        const char *owner, *kind, *target;
+        const char *named, *kind, *target;
         bool stays;
     } cases[] = {
-        { "alternate#rId1", "/image", "https://one.example/seen.png", false },
-        { "alternate#rId2", "/hyperlink", "https://one.example/", true },
-        { "alternate#rId3", "/image", "photos/plan.png", true },
-        { "graphicData#rId1", "/oleObject", "https://one.example/prices.xlsx", true },
-        { "nvPr/media#rId1", "/video", "https://one.example/film.mp4", true },
+        { "<a:blip r:link='rId1'/>", "/image", "https://one.example/seen.png", false },
+        { "<a:hlinkClick r:id='rId1'/>", "/hyperlink", "https://one.example/", true },
+        { "<a:blip r:link='rId1'/>", "/image", "photos/plan.png", true },
+        { "<p:oleObj r:id='rId1'/>", "/oleObject", "https://one.example/prices.xlsx", true },
+        { "<c:externalData r:id='rId1'/>", "/oleObject", "https://one.example/prices.xlsx", true },
+        { "<a:videoFile r:link='rId1'/>", "/video", "https://one.example/film.mp4", true },
+        { "<a:blip r:link='rId1'/>", "/hyperlink", "https://one.example/called-a-link.png", false },
+        { "<a:blip r:link='rId1'/>", "/hyperlink", "file://one.example/share/called-a-link.png", false },
+        { "<a:blip r:link='rId1'/>", "/video", "https://one.example/called-a-film.png", false },
+        { "<c:externalData r:id='rId1'/>", "/hyperlink", "budget.xlsx", false }, // as a workbook, its name would be another one here
+        { "<a:hlinkClick r:id='rId1'/><a:blip r:link='rId&#49;'/>", "/hyperlink", "https://one.example/both.png", false },
+        { "", "/hyperlink", "https://one.example/named-nowhere", false },
     };
     for (const auto &c : cases) {
         zav::RawParts kept;
-        kept.append({ QString::fromLatin1(c.owner), QString::fromLatin1(c.kind), {}, zbase::byteSource(c.target), true });
+        kept.append({ "alternate", "x", {}, zbase::byteSource(QByteArray("<x xmlns:a='urn:a' xmlns:c='urn:c' xmlns:p='urn:p' xmlns:r='urn:r'>") + c.named + "</x>") });
+        kept.append({ "alternate#rId1", QString::fromLatin1(c.kind), {}, zbase::byteSource(c.target), true });
         KeptLinks { [](const QString &link) { return link; }, [](const auto &) { return true; }, true }.changeIn(kept);
-        EXPECT_EQ(c.stays, !kept.isEmpty()) << c.target;
+        EXPECT_EQ(c.stays ? 2u : 1u, kept.parts().size()) << c.target;
     }
 }

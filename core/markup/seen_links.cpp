@@ -1,0 +1,62 @@
+#include "core/markup/seen_links.h"
+
+#include "core/base/link_address.h"
+#include "core/markup/element.h"
+
+#include <QHash>
+
+namespace dml {
+
+using zav::RawParts;
+
+namespace {
+
+/// How markup names a link.
+enum Naming { ShowsIt = 1, WaitsForClick = 2, WaitsForAnswer = 4 };
+using Named = QHash<QString, int>; ///< by ids
+
+void findNamed(const xml::Element &element, Named &named)
+{
+    static const QHash<QByteArray, int> waiting { { "hlinkClick", WaitsForClick }, { "hlinkHover", WaitsForClick }, { "hlinkMouseOver", WaitsForClick }, { "videoFile", WaitsForAnswer },
+        { "audioFile", WaitsForAnswer }, { "quickTimeFile", WaitsForAnswer }, { "media", WaitsForAnswer }, { "oleObj", WaitsForAnswer }, { "externalData", WaitsForAnswer } };
+    const int naming = waiting.value(element.name.mid(element.name.indexOf(':') + 1), ShowsIt);
+    for (const auto &attribute : element.attributes)
+        named[attribute.second] |= naming; // in old drawings, ids stand in attributes of any name
+    for (const xml::Element &child : element.children)
+        findNamed(child, named);
+}
+
+/// "place" of "place#rId3", where the markup stands that names it.
+QString placeOf(const RawParts::Part &link) { return link.owner.left(link.owner.lastIndexOf(QLatin1Char('#'))); }
+
+}
+
+RawParts withoutUnseenServers(const RawParts &kept)
+{
+    const auto isForClicks = [](const RawParts::Part &part) { return part.name.endsWith(QLatin1String("/hyperlink")); };
+    // Those for clicks stay as they are wherever they lead, also to people's own files.
+    const auto isAsked = [&isForClicks](const RawParts::Part &part) { return part.isLink && (isForClicks(part) || leadsOut(QString::fromUtf8(part.bytes->read()))); };
+    QHash<QString, Named> places;
+    for (const RawParts::Part &part : kept.parts()) {
+        if (isAsked(part))
+            places.insert(placeOf(part), {});
+    }
+    if (places.isEmpty())
+        return kept;
+    for (const RawParts::Part &part : kept.parts()) {
+        if (const auto named = places.find(part.owner); named != places.end() && !part.isLink)
+            findNamed(xml::Element::parse(part.bytes->read()), *named);
+    }
+    const auto stays = [&](const RawParts::Part &link) {
+        const int naming = places.value(placeOf(link)).value(link.owner.section(QLatin1Char('#'), -1));
+        return isForClicks(link) ? naming == WaitsForClick : showsWhereItLeads(link.name) && naming == WaitsForAnswer;
+    };
+    RawParts left;
+    for (const RawParts::Part &part : kept.parts()) {
+        if (!isAsked(part) || stays(part))
+            left.append(part);
+    }
+    return left;
+}
+
+}

@@ -1,0 +1,11 @@
+#pragma once
+// Links in markup that was kept as it came.
+#include "core/store/raw_parts.h"
+
+namespace dml {
+
+/// Other programs ask servers for whatever markup shows from there, unseen. Only links to click, films, objects and workbooks say where they lead, and wait
+/// for people: these stay. What a link calls itself doesn't count, as those programs go by the markup that names it.
+zav::RawParts withoutUnseenServers(const zav::RawParts &kept);
+
+}
