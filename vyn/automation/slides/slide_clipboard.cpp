@@ -3,12 +3,14 @@
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
 #include "core/base/units.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/insert_slides.h"
 #include "vyn/application/gate/handed_on.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/registration.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/model/design/word_places.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -183,6 +185,8 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     for (ISlide *slide : slides)
         pages.push_back(slide->getShapeTree());
     OpenedObjects::get().follow(vynMimeData::copiedObjects(data), pages);
+    if (auto *receiver = pages.empty() ? nullptr : dynamic_cast<KVPresentation *>(documentOf(pages.front())))
+        KImgDownLoadMgr::noteWaitingPictures(receiver);
     if (FAILED(hr) || !how.design)
         return hr;
     if (design != PastedDesign::Wished)

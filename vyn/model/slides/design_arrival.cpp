@@ -200,8 +200,11 @@ void guestsArrived(ISlideBase *page, int first)
     for (const AbstractShape *film : films) {
         constexpr double Least = 0.001; // of the page
         const QRectF whole(QPointF(), slideSize(page->getPresentation()) * EmuPerTwip), place = coveredBy(*film) & whole;
-        if (isHidden(film) || place.width() * place.height() < Least * whole.width() * whole.height())
-            unseen.insert(film->id());
+        if (!isHidden(film) && place.width() * place.height() >= Least * whole.width() * whole.height())
+            continue;
+        unseen.insert(film->id());
+        if (IKExObjAtom *medium = film->media(); medium && leadsOut(medium->text(MediaLink)))
+            medium->setText(MediaLink, {}); // other programs ask its server as soon as they open the file
     }
     if (!unseen.empty() && animationKeeper())
         animationKeeper()->keepInPlace(page, unseen);

@@ -19,6 +19,7 @@
 #include "vyn/application/designs/apply_design.h"
 #include "vyn/application/designs/insert_slides.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/model/document/presentation.h"
@@ -369,6 +370,8 @@ void KxVynReuseSlidesPane::insert(const std::vector<ISlide *> &slides)
     insertBehindSelection(slides.size() > 1 ? "Insert All Slides" : "Insert Slide", [&](IPresentation *presentation, int position) {
         return insertSlides(slides, dynamic_cast<KPresentation *>(presentation), position, m_withDesign->isChecked());
     });
+    if (KVPresentation *receiver = KVApplication::getInstance()->activePresentation())
+        KImgDownLoadMgr::noteWaitingPictures(receiver);
 }
 
 // ---- Its command
