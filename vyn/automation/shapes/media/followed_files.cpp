@@ -20,6 +20,7 @@
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/application/presentation/undo/long_step.h"
 #include "vyn/automation/shapes/media/links.h"
+#include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -54,6 +55,7 @@ KVynOleItemManager::KVynOleItemManager(KVPresentation *presentation)
             lookSoon();
     });
     presentation->events().Advise(this, false);
+    OpenedObjects::get(); // hears of all copies from now on
 }
 
 KVynOleItemManager::~KVynOleItemManager() { m_presentation->events().Unadvise(this); }

@@ -268,6 +268,7 @@ void follow(AbstractShape *shape)
 {
     if (showsItself(shape))
         Gate::allow(Asker::of(documentOf(shape)), Wish::ShowSlide, recordOf(shape).linkItem);
+    placesOfPictures(shape).allow(pathOfFile(fileOf(shape))); // else it would be a guess wherever people copy it
     KVynOleItemManager::follow(shape);
 }
 
