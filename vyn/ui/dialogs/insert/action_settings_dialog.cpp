@@ -314,6 +314,7 @@ void KActionPage::read(vynoldapi::ActionSetting *setting)
             m_macro->addItem(run.toQString());
         m_macro->setCurrentText(run.toQString());
     }
+    m_runBefore = kind == RunsProgram ? m_program->text() : kind == RunsMacro ? m_macro->currentText() : QString();
     m_kind->button(kind)->setEnabled(true);
     m_kind->button(kind)->setChecked(true);
     m_highlights->setChecked(highlights != triStateOf(false));
@@ -358,13 +359,16 @@ HRESULT KActionPage::write(vynoldapi::ActionSetting *setting)
         hr = before > NoAction ? setting->put_Action(NoAction) : S_OK;
         break;
     case RunsProgram:
-        if (zbase::tv_bstr former; setting->get_Run(former.put()) != S_OK || former.toQString() != program)
+    case RunsMacro: {
+        const int action = kind == RunsMacro ? RunMacro : RunProgram;
+        if (before == action && (kind == RunsMacro ? m_macro->currentText() : m_program->text()) == m_runBefore) // a look makes nothing people's own
+            break;
+        if (kind == RunsProgram)
             Gate::allowLink(Asker::of(KVApplication::getInstance()->activePresentation()), program); // people choose it themselves
-        [[fallthrough]];
-    case RunsMacro:
-        hr = setting->put_Action(kind == RunsMacro ? RunMacro : RunProgram);
+        hr = setting->put_Action(action);
         setting->put_Run(zbase::tv_bstr(kind == RunsMacro ? m_macro->currentText() : program).get());
         break;
+    }
     case StartsObject:
         if (before != m_objectAction)
             hr = setting->put_Action(m_objectAction);

@@ -42,7 +42,7 @@ private:
     QLineEdit *m_program;
     QCheckBox *m_plays, *m_highlights;
     LinkValue m_link; ///< chosen
-    QString m_addressBefore;
+    QString m_addressBefore, m_runBefore; ///< m_runBefore: the program or macro, as it stood in its field
     int m_objectAction; ///< what starting the object is called in files
 };
 

@@ -448,6 +448,12 @@ TEST_F(InsertDialogsTest, whoOnlyLooksAtALinkDoesNotMakeItHisOwn)
         }));
         EXPECT_EQ(isChosen, isOwn()) << "the second time it was there already";
     }
+    ASSERT_EQ(S_OK, click->put_Run(zbase::tv_bstr(file + QLatin1Char(' ')).get())); // as a stranger writes it
+    EXPECT_EQ(S_OK, run(ActionSetting, [&](QDialog *dialog) {
+        find<QCheckBox>(dialog->findChild<QTabWidget *>()->widget(0), "Highlight click")->click();
+        agree(dialog);
+    }));
+    EXPECT_FALSE(isOwn()) << "they changed something else";
 }
 
 // Other programs follow the second one when people click.
