@@ -676,6 +676,11 @@ static bool isOwnObject(const QString &file)
     return KAxVynServer::isServedFile(file) && !Gate::answersAbout(Wish::OwnPages, Asker::ofFile(file)).isEmpty();
 }
 
+bool Gate::wasAllowed(const Asker &asker, Wish wish, const QString &target)
+{
+    return answersOf(whoAnswers(asker, wish)).contains(nameOf(asker, wish, subjectOf(asker, wish, target)));
+}
+
 std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &target)
 {
     const int level = levelFor(wish);

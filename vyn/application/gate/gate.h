@@ -148,6 +148,9 @@ public:
     /// No question would come.
     static bool isAllowed(const Asker &asker, Wish wish, const QString &target) { return decided(asker, wish, target).value_or(false); }
 
+    /// The same where people said so, whatever the level for all files says now.
+    static bool wasAllowed(const Asker &asker, Wish wish, const QString &target);
+
     /// Those that it may take in.
     static QStringList filesToRead(const Asker &asker) { return answersAbout(Wish::ReadFile, asker).values(); }
 

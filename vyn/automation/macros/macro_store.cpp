@@ -164,7 +164,7 @@ static void closeUnseen(KVPresentations *presentations, const std::vector<tv_std
 /// same text may do. On all other pages runs what people write or allow.
 static QString textToTrust(const Asker &asker, const MacroSource &source)
 {
-    const bool isKnown = source.page.isEmpty() || (source.arrival.isEmpty() && Gate::isAllowed(asker, Wish::RunMacros, source.text));
+    const bool isKnown = source.page.isEmpty() || (source.arrival.isEmpty() && Gate::wasAllowed(asker, Wish::RunMacros, source.text));
     return isKnown ? source.text : source.text + QLatin1String("\n// ") + source.arrival;
 }
 
@@ -332,7 +332,7 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
         return E_FAIL;
     // Changing a stranger's text is no trust in the rest of it.
     const Asker asker = Asker::of(presentation);
-    const bool isTrusted = source.text.isEmpty() || Gate::isAllowed(asker, Wish::RunMacros, textToTrust(asker, source));
+    const bool isTrusted = source.text.isEmpty() || Gate::wasAllowed(asker, Wish::RunMacros, textToTrust(asker, source));
     MacroSource written = source;
     written.text = text;
     KTransToolGuard step(&presentation->undo(), tr("Edit Macros"));

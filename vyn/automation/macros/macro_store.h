@@ -25,6 +25,11 @@ struct MacroSource {
     QString fileModule() const { return name.section(QLatin1Char('.'), 0, 0); }
     /// How its macros are called beside those of others: "Tools".
     QString module() const { return page.isEmpty() ? fileModule() : page; }
+    /// Whatever is written there by now. Presentations get other names while they are open.
+    bool isSamePlace(const MacroSource &other) const
+    {
+        return kind == other.kind && page == other.page && (kind == OfPresentation ? presentation == other.presentation : path == other.path);
+    }
     /// For people: "Deck.pptm, Slide3".
     QString title() const { return page.isEmpty() ? name : name + QLatin1String(", ") + page; }
 };

@@ -7,6 +7,7 @@
 #include "core/runtime/name_list.h"
 #include "vyn/automation/macros/macro_store.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QCryptographicHash>
 #include <QDir>
@@ -92,9 +93,35 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
         if (!m_pause.isActive())
             m_pause.start();
     });
+    goTo(macro);
+}
 
+KxMacroEditor *KxMacroEditor::find(const MacroSource &source)
+{
+    for (QWidget *widget : QApplication::topLevelWidgets()) {
+        auto *editor = qobject_cast<KxMacroEditor *>(widget);
+        if (editor && editor->isVisible() && editor->m_source.isSamePlace(source))
+            return editor;
+    }
+    return nullptr;
+}
+
+void KxMacroEditor::open(QWidget *parent, const MacroSource &source, const QString &macro)
+{
+    KxMacroEditor *editor = find(source);
+    if (editor)
+        editor->goTo(macro);
+    else
+        editor = new KxMacroEditor(parent, source, macro);
+    editor->show();
+    editor->raise();
+    editor->activateWindow();
+}
+
+void KxMacroEditor::goTo(const QString &macro)
+{
     // Of several with one name the last one runs. A stranger may have a harmless one stand first.
-    const QRegularExpression beginning(QStringLiteral("^\\w+\\s+%1\\b").arg(QRegularExpression::escape(macro)));
+    const QRegularExpression beginning(QStringLiteral("^\\w+\\s+%1(?![\\w$])").arg(QRegularExpression::escape(macro)), QRegularExpression::UseUnicodePropertiesOption);
     QTextCursor cursor = m_text->document()->find(beginning);
     for (QTextCursor next = cursor; !macro.isEmpty() && !next.isNull(); next = m_text->document()->find(beginning, next))
         cursor = next;
@@ -102,7 +129,7 @@ KxMacroEditor::KxMacroEditor(QWidget *parent, const MacroSource &source, const Q
         cursor = m_text->textCursor();
         cursor.movePosition(QTextCursor::End);
         cursor.insertText(QStringLiteral("%1function %2()\n{\n    const deck = Application.ActivePresentation;\n    ")
-                              .arg(QLatin1String(source.text.isEmpty() ? "" : "\n"), macro));
+                              .arg(QLatin1String(m_text->document()->isEmpty() ? "" : "\n"), macro));
         const int caret = cursor.position();
         cursor.insertText(QStringLiteral("\n}\n"));
         cursor.setPosition(caret);
@@ -125,7 +152,10 @@ static QString backupOf(const MacroSource &source)
 
 /// Texts of presentations that are being typed, by presentation and page. Their backups lie in that of the presentation: another one of
 /// the same name must not get them.
-static QHash<QString, QString> s_typed;
+struct Typed {
+    QString text, first; ///< first: that of its editor, which may be gone with its window
+};
+static QHash<QString, Typed> s_typed;
 
 static void dropUnsaved(const MacroSource &source)
 {
@@ -143,7 +173,7 @@ bool KxMacroEditor::hasUnsaved()
 QString KxMacroEditor::unsavedText(const MacroSource &source)
 {
     QFile file(backupOf(source));
-    const QString kept = source.kind != MacroSource::OfUser ? s_typed.value(source.presentation + source.page)
+    const QString kept = source.kind != MacroSource::OfUser ? s_typed.value(source.presentation + source.page).text
         : openToRead(file)                                  ? QString::fromUtf8(file.readAll())
                                                             : QString();
     return kept == source.text ? QString() : kept;
@@ -159,7 +189,7 @@ void KxMacroEditor::openUnsaved(QWidget *window)
         sources.append(first);
     for (const MacroSource &source : qAsConst(sources)) {
         if (source.kind == MacroSource::OfUser && !unsavedText(source).isEmpty())
-            (new KxMacroEditor(window, source, {}))->show();
+            open(window, source, {});
     }
 }
 
@@ -168,6 +198,8 @@ void KxMacroEditor::restore()
     const QString kept = unsavedText(m_source);
     if (kept.isEmpty())
         return;
+    if (m_source.kind != MacroSource::OfUser)
+        m_first = s_typed.value(m_source.presentation + m_source.page).first;
     QTextCursor all(m_text->document());
     all.select(QTextCursor::Document);
     all.insertText(kept); // Ctrl+Z leads back to what was saved
@@ -184,7 +216,7 @@ void KxMacroEditor::keep()
             writeWholeFile(backupOf(m_source), text.toUtf8());
         return;
     }
-    s_typed[m_source.presentation + m_source.page] = text;
+    s_typed[m_source.presentation + m_source.page] = { text, m_first };
     KMacroStore::instance().setUnsaved(m_source, text);
 }
 

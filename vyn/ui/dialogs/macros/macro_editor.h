@@ -14,6 +14,10 @@ class KxMacroEditor : public QDialog {
 public:
     /// macro: where the caret begins; a new one is written there.
     KxMacroEditor(QWidget *parent, const MacroSource &source, const QString &macro);
+    /// The one that has this text already: two would overwrite each other. Else a new one.
+    static void open(QWidget *parent, const MacroSource &source, const QString &macro);
+    /// Null when none is open.
+    static KxMacroEditor *find(const MacroSource &source);
 
     /// Whether a crash left any text unsaved.
     static bool hasUnsaved();
@@ -33,6 +37,7 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    void goTo(const QString &macro);
     void mark(int line);
     /// What was typed is kept at each pause, and offered when the editor opens again after a crash.
     void restore();
@@ -40,7 +45,7 @@ private:
     bool mayClose();
 
     MacroSource m_source;
-    const QString m_first; ///< as long as people can lead back to what a stranger wrote, trust in that counts, not in what they saved since
+    QString m_first; ///< as long as people can lead back to what a stranger wrote, trust in that counts, not in what they saved since
     QTimer m_pause;
     QPlainTextEdit *m_text, *m_printed;
     QLabel *m_message;

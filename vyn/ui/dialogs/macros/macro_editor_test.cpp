@@ -5,6 +5,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/gate/gate.h"
+#include "vyn/application/gate/macro_security.h"
 #include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 
@@ -66,13 +67,29 @@ TEST(MacroEditor, textsOfPresentationsComeBackOnlyWithThem)
     EXPECT_EQ(typed, macrosOf(recovered->coreDocument()));
 }
 
+TEST(MacroEditor, isThereOnceForEachText)
+{
+    TestProgram program;
+    program.addPresentation();
+    const MacroSource whole = KMacroStore::instance().sources(true).first();
+    MacroSource slide = whole;
+    slide.page = QStringLiteral("Slide1");
+    KxMacroEditor::open(nullptr, whole, QStringLiteral("One"));
+    KxMacroEditor *first = KxMacroEditor::find(whole);
+    ASSERT_TRUE(first);
+    EXPECT_FALSE(KxMacroEditor::find(slide));
+    KxMacroEditor::open(nullptr, whole, QStringLiteral("Two"));
+    EXPECT_EQ(QStringList({ "One", "Two" }), macroNames(first->text()->toPlainText()));
+    delete first;
+}
+
 TEST(MacroEditor, hidesNothingThatStrangersWrote)
 {
     TestProgram program;
     MacroSource source = KMacroStore::usualFile();
     source.text = QStringLiteral("// fine \u202E\u2066evil();\u200B\uFDD0return;\u3164");
     EXPECT_EQ("// fine \\u202e\\u2066evil();\\u200b\\ufdd0return;\\u3164", KxMacroEditor(nullptr, source, QString()).text()->toPlainText().toStdString());
-    source.text = QStringLiteral("function Go() { fine() }\n\nfunction Go() { evil() }\n");
+    source.text = QStringLiteral("function Go() { fine() }\n\nfunction Go() { evil() }\nfunction Go$2() { }\n");
     EXPECT_EQ(2, KxMacroEditor(nullptr, source, QStringLiteral("Go")).text()->textCursor().blockNumber()) << "the one that runs";
 }
 
@@ -93,7 +110,14 @@ TEST(MacroEditor, whatAStrangerWroteStaysHisThoughPeopleTakeTheirChangesBack)
         EXPECT_EQ(changed, macrosOf(presentation->coreDocument()));
         Gate::allow(Asker::of(presentation), Wish::RunMacros, changed); // it ran
         editor.text()->undo();
+        const auto source = [] { return KMacroStore::instance().sources(true).first(); };
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !KxMacroEditor::unsavedText(source()).isEmpty(); }, 10000));
+        ASSERT_TRUE(KxMacroEditor(nullptr, source(), QString()).save()); // its window was closed meanwhile
+        EXPECT_EQ(text, macrosOf(presentation->coreDocument()));
+        EXPECT_FALSE(Gate::isAllowed(Asker::of(presentation), Wish::RunMacros, text));
+        setMacroSecurityLevel(RunAllMacros);
         ASSERT_TRUE(editor.save());
+        setMacroSecurityLevel(AskAboutMacros);
         EXPECT_EQ(text, macrosOf(presentation->coreDocument()));
         EXPECT_FALSE(Gate::isAllowed(Asker::of(presentation), Wish::RunMacros, text));
     }

@@ -146,7 +146,7 @@ void KxMacrosDlg::edit(bool isNew)
     }
     QWidget *window = KxApplication::currentMainWindow();
     accept();
-    (new KxMacroEditor(window, source, macro))->show();
+    KxMacroEditor::open(window, source, macro);
 }
 
 void KxMacrosDlg::removeChosen()
