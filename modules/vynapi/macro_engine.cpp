@@ -119,6 +119,19 @@ HRESULT MacroEngine::load(const Pass &text, const Asker &owner, const QString &n
     return hr;
 }
 
+int MacroEngine::endOfFunction(const QString &text, int begin)
+{
+    // Nobody else knows for sure which brackets stand in texts, remarks and patterns. Up to one of these it makes no sense.
+    qint64 left = 50000000; // letters to read: some seconds
+    QJSEngine engine;
+    QJSValue reads = engine.evaluate(QStringLiteral("text => { new Function('return ' + text) }"));
+    for (int end = begin; (end = text.indexOf(QLatin1Char('}'), end) + 1) > 0 && (left -= end - begin) > 0;) {
+        if (!reads.call({ text.mid(begin, end - begin) }).isError())
+            return end;
+    }
+    return -1;
+}
+
 void MacroEngine::interrupt()
 {
     if (s_running)

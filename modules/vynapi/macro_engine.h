@@ -29,6 +29,7 @@ public:
     static MacroEngine &instance();
     HRESULT QueryInterface(const GUID &, void **out) override;
     HRESULT load(const Pass &text, const Asker &owner, const QString &name, IKMacroProject **out, QString *problem) override;
+    int endOfFunction(const QString &text, int begin) override;
     void interrupt() override;
     HRESULT startRecording() override { return MacroRecorder::instance().start(); }
     QString stopRecording(const QString &name) override { return MacroRecorder::instance().stop(name); }

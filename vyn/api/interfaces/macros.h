@@ -22,6 +22,8 @@ struct IKMacroEngine : IUnknown {
     /// Runs the text that the pass is for once, so that its functions are there. The name stands in problems. What people wrote
     /// themselves may read and write files.
     virtual HRESULT load(const Pass &text, const Asker &owner, const QString &name, IKMacroProject **out, QString *problem) = 0;
+    /// Behind the function that begins there; -1 where it has a mistake. Runs nothing.
+    virtual int endOfFunction(const QString &text, int begin) = 0;
     /// Ends what is running at its next step; from any thread.
     virtual void interrupt() = 0;
 

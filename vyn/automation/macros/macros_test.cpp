@@ -31,6 +31,8 @@
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
+#include "vyn/ui/dialogs/macros/macro_editor.h"
+#include "vyn/ui/dialogs/macros/macros_dialog.h"
 #include "vyn/ui/dialogs/macros/security_fields.h"
 #include "vyn/view/images/slide_image_generator.h"
 
@@ -637,6 +639,38 @@ TEST_F(Macros, thatListenStayUntilTheirTextChanges)
     EXPECT_EQ(0, result.lVal);
     QFile::remove(file);
     QFile::remove(KMacroStore::userFolder() + "/More.js");
+}
+
+TEST_F(Macros, thatPeopleDeleteGoAsAWhole)
+{
+    const QByteArray rest = "function Next()\n{\n    const deck = Application.ActivePresentation;\n}\n";
+    const struct {
+        QByteArray text;
+        bool goes;
+    } cases[] = {
+        { "function Clean()\n{\n    const deck = Application.ActivePresentation;\n}\n\n", true },
+        { "function Clean()\n{\nif (1) {\ndone()\n}\nelse\n`${ '}' }}`.replace(/[}/]}/g, \"}\") // }\n/* } */ }\n", true },
+        { "function Clean() { first() }\nfunction Clean()\n{\n}\n", true },
+        { "function Clean()\n{\n    if (1 {\n}\n", false },
+    };
+    for (const auto &c : cases) {
+        const QString file = write(KMacroStore::userFolder() + "/Macros.js", c.text + rest);
+        KxMacrosDlg dialog;
+        auto *list = dialog.findChild<QListWidget *>();
+        ASSERT_TRUE(list->item(0)->text().startsWith(QLatin1String("Clean")));
+        prepareTestAnswers({ AnswerYes });
+        for (QPushButton *button : dialog.findChildren<QPushButton *>()) {
+            if (button->text() == QLatin1String("&Delete"))
+                button->click();
+        }
+        QFile left(file);
+        ASSERT_TRUE(left.open(QFile::ReadOnly));
+        EXPECT_EQ((c.goes ? QByteArray() : c.text) + rest, left.readAll());
+        KxMacroEditor *editor = KxMacroEditor::find(KMacroStore::usualFile());
+        EXPECT_EQ(c.goes, !editor) << "people see themselves where it ends";
+        delete editor;
+        QFile::remove(file);
+    }
 }
 
 TEST_F(Macros, addInsStayAndComeBack)

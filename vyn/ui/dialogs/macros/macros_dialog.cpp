@@ -149,17 +149,33 @@ void KxMacrosDlg::edit(bool isNew)
     KxMacroEditor::open(window, source, macro);
 }
 
+/// All of that name, else the one before it would run instead. False when nobody can tell where it ends: the rest would run with every other macro.
+static bool remove(const QString &macro, QString *text)
+{
+    const QRegularExpression heading(QStringLiteral("^function\\s+%1\\s*\\(").arg(QRegularExpression::escape(macro)), QRegularExpression::MultilineOption | QRegularExpression::UseUnicodePropertiesOption);
+    IKMacroEngine *engine = KMacroStore::instance().engine();
+    for (int begin = 0; (begin = text->indexOf(heading, begin)) >= 0;) {
+        int end = engine ? engine->endOfFunction(*text, begin) : -1;
+        if (end < 0)
+            return false;
+        while (end < text->size() && text->at(end).isSpace())
+            ++end;
+        text->remove(begin, end - begin);
+    }
+    return true;
+}
+
 void KxMacrosDlg::removeChosen()
 {
     const Entry entry = *chosen();
     MacroSource &source = m_sources[entry.source];
+    if (KxMacroEditor::find(source)) // it would write the macro back
+        return edit(false);
     if (zMessageBox(this, withNames(tr("Delete the macro “%1”?"), { entry.macro }), {}, BoxYesNo | BoxQuestion) != AnswerYes)
         return;
-    // To the next line that begins at the margin and is no end.
-    const QRegularExpression whole(QStringLiteral("^function\\s+%1\\b.*?(?=^[^\\s}]|\\z)").arg(QRegularExpression::escape(entry.macro)),
-        QRegularExpression::MultilineOption | QRegularExpression::DotMatchesEverythingOption);
     QString text = source.text;
-    text.remove(whole);
+    if (!remove(entry.macro, &text))
+        return edit(false);
     if (SUCCEEDED(KMacroStore::instance().write(source, text)))
         source.text = text;
     fill();
