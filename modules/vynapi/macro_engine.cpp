@@ -45,7 +45,7 @@ QString MacroEngine::takePrinted()
     return std::exchange(s_printed, {}).join(QLatin1Char('\n'));
 }
 
-MacroProject::MacroProject(IUnknown *application, const Asker &owner)
+MacroProject::MacroProject(IUnknown *application, const Asker &owner, const std::function<bool()> &mayListen)
     : m_engine(application, {}, printText)
 {
     // An add-in may be unloaded while it handles an event.
@@ -61,6 +61,7 @@ MacroProject::MacroProject(IUnknown *application, const Asker &owner)
         const RunningMacros wishes;
     };
     m_engine.setGuard([this, owner] { return std::make_shared<Hold>(this, &m_engine, owner); });
+    m_engine.listenOnlyWhile(mayListen);
     if (owner.isPeople())
         m_engine.allowFiles();
 }
@@ -104,13 +105,13 @@ HRESULT MacroEngine::QueryInterface(const GUID &, void **out)
     return E_NOINTERFACE;
 }
 
-HRESULT MacroEngine::load(const Pass &text, const Asker &owner, const QString &name, IKMacroProject **out, QString *problem)
+HRESULT MacroEngine::load(const Pass &text, const Asker &owner, const QString &name, const std::function<bool()> &mayListen, IKMacroProject **out, QString *problem)
 {
     if (!text)
         return E_ACCESSDENIED;
     zbase::tv_stdptr<IUnknown> application;
     KVApplication::getInstance()->QueryInterface(iidOf<IUnknown>(), application.putVoid());
-    const auto project = zbase::adoptPtr(zbase::KComObject<MacroProject>::create(application.get(), owner));
+    const auto project = zbase::adoptPtr(zbase::KComObject<MacroProject>::create(application.get(), owner, mayListen));
     const HRESULT hr = project->load(name, text.target(), problem);
     if (SUCCEEDED(hr)) {
         project->AddRef();

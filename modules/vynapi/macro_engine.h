@@ -12,7 +12,7 @@ class MacroProject : public IKMacroProject {
     Z_ITEM(IKMacroProject)
     Z_MAP_END
 public:
-    MacroProject(IUnknown *application, const Asker &owner);
+    MacroProject(IUnknown *application, const Asker &owner, const std::function<bool()> &mayListen);
     virtual ~MacroProject();
 
     HRESULT load(const QString &name, const QString &text, QString *problem);
@@ -28,7 +28,7 @@ class MacroEngine : public zbase::KNonAddRefReleaseUnknown<IKMacroEngine> {
 public:
     static MacroEngine &instance();
     HRESULT QueryInterface(const GUID &, void **out) override;
-    HRESULT load(const Pass &text, const Asker &owner, const QString &name, IKMacroProject **out, QString *problem) override;
+    HRESULT load(const Pass &text, const Asker &owner, const QString &name, const std::function<bool()> &mayListen, IKMacroProject **out, QString *problem) override;
     int endOfFunction(const QString &text, int begin) override;
     void interrupt() override;
     HRESULT startRecording() override { return MacroRecorder::instance().start(); }

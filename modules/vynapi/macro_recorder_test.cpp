@@ -50,7 +50,7 @@ struct Recorder : WindowTest {
     {
         tv_stdptr<IKMacroProject> project;
         QString problem;
-        ASSERT_EQ(S_OK, engine->load(Gate::ask(Asker::people(), Wish::RunMacros, text), Asker::people(), QStringLiteral("test"), project.put(), &problem));
+        ASSERT_EQ(S_OK, engine->load(Gate::ask(Asker::people(), Wish::RunMacros, text), Asker::people(), QStringLiteral("test"), {}, project.put(), &problem));
         EXPECT_EQ(S_OK, project->run(function, nullptr, nullptr, &problem)) << qPrintable(problem + text);
     }
     /// What its file holds.

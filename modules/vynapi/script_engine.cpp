@@ -509,6 +509,8 @@ int ScriptEngine::listen(const QJSValue &handler)
 {
     m_listeners[++m_lastListener] = std::make_unique<EventListener>(
         m_objects.at(0), [this, handler](IUnknown *sender, int event, int value, const QString &file) {
+            if (m_mayListen && !m_mayListen())
+                return false;
             const Entry entry(this);
             const QJSValue answer = QJSValue(handler).call({ event, toScript(KVariant(sender)), value, file });
             if (answer.isError())
@@ -539,6 +541,8 @@ int ScriptEngine::follow(int object, const QJSValue &handler)
         return 0;
     }
     m_collections[++m_lastListener] = std::make_unique<CollectionListener>(collection, [this, handler](int event, IUnknown *item) {
+        if (m_mayListen && !m_mayListen())
+            return;
         const Entry entry(this);
         const QJSValue answer = QJSValue(handler).call({ event, toScript(KVariant(item)) });
         if (answer.isError())

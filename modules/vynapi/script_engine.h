@@ -35,6 +35,8 @@ public:
     /// alive so, and can stop it.
     using Guard = std::function<std::shared_ptr<void>()>;
     void setGuard(Guard guard) { m_guard = std::move(guard); }
+    /// Asked before each event that functions wait for.
+    void listenOnlyWhile(std::function<bool()> mayListen) { m_mayListen = std::move(mayListen); }
     /// A function of the texts that were run. False when there is none of this name.
     bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
     /// Whether functions of it wait for events.
@@ -106,6 +108,7 @@ private:
     QJSValue m_wrap; ///< (handle, use, number): an object of the language
     Printer m_printer;
     Guard m_guard;
+    std::function<bool()> m_mayListen;
     int m_entries = 0;
     std::map<int, std::unique_ptr<EventListener>> m_listeners;
     std::map<int, std::unique_ptr<CollectionListener>> m_collections;

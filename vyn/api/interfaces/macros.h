@@ -2,6 +2,8 @@
 // Macros are functions that people write in JavaScript. The module for scripts runs them.
 #include "core/base/unknown.h"
 
+#include <functional>
+
 class Asker;
 class Pass;
 class QString;
@@ -20,8 +22,8 @@ Z_NAMED_IID(IKMacroProject)
 
 struct IKMacroEngine : IUnknown {
     /// Runs the text that the pass is for once, so that its functions are there. The name stands in problems. What people wrote
-    /// themselves may read and write files.
-    virtual HRESULT load(const Pass &text, const Asker &owner, const QString &name, IKMacroProject **out, QString *problem) = 0;
+    /// themselves may read and write files. What listens hears of nothing unless mayListen agrees, each time.
+    virtual HRESULT load(const Pass &text, const Asker &owner, const QString &name, const std::function<bool()> &mayListen, IKMacroProject **out, QString *problem) = 0;
     /// Behind the function that begins there; -1 where it has a mistake. Runs nothing.
     virtual int endOfFunction(const QString &text, int begin) = 0;
     /// Ends what is running at its next step; from any thread.

@@ -689,7 +689,7 @@ std::optional<bool> Gate::decided(const Asker &asker, Wish wish, const QString &
         return true;
     if (const drawing::LinkFolder *places = wish == Wish::SaveFile ? asker.places() : nullptr; places && places->holdsOwnFiles())
         return true;
-    if (level != AskAboutMacros && level != RunAllMacros)
+    if (isAboutMacros(wish) && !mayMacrosRun())
         return false;
     // Also what people wrote into a file that will lose it: they try it first.
     const Answers answers = answersOf(whoAnswers(asker, wish));

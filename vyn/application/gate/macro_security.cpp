@@ -38,6 +38,12 @@ int macroSecurityLevel()
     return read(u"VBAWarnings", u"VbaSecurityLevel", AskAboutMacros);
 }
 
+bool mayMacrosRun()
+{
+    const int level = macroSecurityLevel();
+    return level == AskAboutMacros || level == RunAllMacros;
+}
+
 void setMacroSecurityLevel(int level)
 {
     write(u"VBAWarnings", u"VbaSecurityLevel", level);

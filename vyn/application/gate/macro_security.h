@@ -6,6 +6,8 @@ enum MacroSecurityLevel { RunAllMacros = 1, AskAboutMacros = 2, RunSignedMacros 
 /// Nothing is signed here, so "signed" refuses, too.
 int macroSecurityLevel();
 void setMacroSecurityLevel(int level);
+/// None of them where this is false, whoever allowed it.
+bool mayMacrosRun();
 /// By administrators, for everybody.
 bool isMacroSecurityFixed();
 bool isMacroProjectTrustFixed();

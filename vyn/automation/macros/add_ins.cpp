@@ -72,6 +72,7 @@ HRESULT KVynAddIn::get_Registered(int32_t *result)
 HRESULT KVynAddIn::put_Registered(int32_t value)
 {
     m_registered = value;
+    store();
     return S_OK;
 }
 
@@ -86,7 +87,19 @@ HRESULT KVynAddIn::put_AutoLoad(int32_t value)
     if (value && !m_autoLoad && !Gate::ask(RunningMacros::owner(), Wish::RunAtEachStart, m_path))
         return E_ACCESSDENIED;
     m_autoLoad = value;
-    return value ? put_Registered(1) : S_OK;
+    return put_Registered(value ? 1 : m_registered);
+}
+
+void KVynAddIn::store() const
+{
+    KSettingsStore &settings = KSettingsStore::user();
+    const QString group = kGroup + QLatin1Char('/') + name();
+    settings.removeGroup(group);
+    if (!m_registered)
+        return;
+    settings.setValue(group, kPath, m_path);
+    settings.setValue(group, kAutoLoad, m_autoLoad ? 1 : 0);
+    settings.setValue(group, kText, m_trustedText);
 }
 
 HRESULT KVynAddIn::get_MacroTrust(int32_t *result)
@@ -112,12 +125,11 @@ HRESULT KVynAddIn::get_Loaded(int32_t *result)
 
 HRESULT KVynAddIn::put_Loaded(int32_t value)
 {
-    if ((value != 0) == isLoaded())
-        return S_OK;
     if (value)
-        return load();
+        return isLoaded() ? S_OK : load();
     QString problem;
-    m_project->run(QStringLiteral("Auto_Close"), nullptr, nullptr, &problem);
+    if (isLoaded())
+        m_project->run(QStringLiteral("Auto_Close"), nullptr, nullptr, &problem);
     m_project.reset();
     return S_OK;
 }
@@ -166,13 +178,14 @@ HRESULT KVynAddIn::load()
     if (m_trust == Trusted && m_trustedText != now && !isOfAdministrator(m_path))
         m_trust = Undecided;
     // Who refused may think better of it; or a script asked while nobody was there.
-    const Pass text = Gate::ask(m_trust == Trusted ? Asker::people() : m_source.owner, Wish::RunMacros, m_source.text);
+    const Pass text = Gate::ask(m_trust == Trusted && mayMacrosRun() ? Asker::people() : m_source.owner, Wish::RunMacros, m_source.text);
     m_trust = text ? Trusted : Refused;
     if (!text)
         return E_ACCESSDENIED;
     m_trustedText = now;
+    store();
     QString problem;
-    hr = m_macros->engine()->load(text, m_source.owner, m_source.name, m_project.put(), &problem);
+    hr = m_macros->engine()->load(text, m_source.owner, m_source.name, mayMacrosRun, m_project.put(), &problem);
     if (SUCCEEDED(hr))
         m_project->run(QStringLiteral("Auto_Open"), nullptr, nullptr, &problem);
     if (!problem.isEmpty())
@@ -248,8 +261,9 @@ HRESULT KVynAddIns::Remove(VARIANT index)
     tv_stdptr<vynoldapi::AddIn> found;
     if (FAILED(Item(index, found.put())))
         return E_FAIL;
+    found->put_AutoLoad(0); // before its Auto_Close, which may end the program
+    found->put_Registered(0);
     found->put_Loaded(0);
-    KSettingsStore::user().removeGroup(kGroup + QLatin1Char('/') + static_cast<KVynAddIn *>(found.get())->name());
     removeItem(found.get());
     return S_OK;
 }
@@ -264,8 +278,8 @@ HRESULT KVynAddIns::LoadRegistered()
         if (path.isEmpty() || FAILED(require(path, addIn.put())))
             continue;
         if (store.value(group, kAutoLoad).toString() == QLatin1String("1")) {
-            addIn->put_AutoLoad(1);
             static_cast<KVynAddIn *>(addIn.get())->trust(store.value(group, kText).toString());
+            addIn->put_AutoLoad(1);
             addIn->put_Loaded(1);
         }
         addIn->put_Registered(1);
@@ -277,24 +291,4 @@ void KVynAddIns::unloadAll()
 {
     for (uint32_t i = 0; i < GetCount(); ++i)
         itemAt(i)->put_Loaded(0);
-}
-
-void KVynAddIns::saveRegistered()
-{
-    KSettingsStore &store = KSettingsStore::user();
-    // A run for a script hasn't loaded the others.
-    for (uint32_t i = 0; i < GetCount(); ++i) {
-        int32_t registered = 0, autoLoad = 0;
-        zbase::tv_bstr path;
-        itemAt(i)->get_Registered(&registered);
-        itemAt(i)->get_AutoLoad(&autoLoad);
-        itemAt(i)->get_FullName(path.put());
-        const QString group = kGroup + QLatin1Char('/') + static_cast<KVynAddIn *>(itemAt(i))->name();
-        store.removeGroup(group);
-        if (!registered)
-            continue;
-        store.setValue(group, kPath, path.toQString());
-        store.setValue(group, kAutoLoad, autoLoad ? 1 : 0);
-        store.setValue(group, kText, static_cast<KVynAddIn *>(itemAt(i))->trustedText());
-    }
 }

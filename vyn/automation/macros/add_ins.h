@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/files.h"
 #include "vyn/api/interfaces/application.h"
+#include "vyn/application/gate/macro_security.h"
 #include "vyn/automation/macros/macro_store.h"
 
 class KVynAddIns;
@@ -17,11 +18,10 @@ public:
     virtual ~KVynAddIn();
 
     QString name() const; ///< of the file, without folder and ending
-    bool isLoaded() const { return m_project != nullptr; }
+    bool isLoaded() const { return m_project && mayMacrosRun(); }
     /// Whoever set it up for each start was asked then. Another text raises the question again, as synchronised folders and shares bring what
     /// others write; only not from who looks after the computer. text: the digest of the macros that were trusted.
     void trust(const QString &text);
-    QString trustedText() const { return m_trustedText; }
     MacroSource source() const
     {
         MacroSource own = m_source;
@@ -30,6 +30,9 @@ public:
     }
 
     MEMBERS_OF_AddIn
+
+    /// For the next start: at once, as this one may end at any time.
+    void store() const;
 
 private:
     enum Trust { Undecided = -1, Refused = 0, Trusted = 1 };
@@ -58,8 +61,6 @@ public:
 
     MEMBERS_OF_AddIns
     void unloadAll();
-    /// Before the program ends.
-    void saveRegistered();
 
 private:
     /// Whether the file is there or not.

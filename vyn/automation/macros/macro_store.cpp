@@ -85,6 +85,12 @@ static void addMacrosOf(KVPresentation *presentation, QVector<MacroSource> &all)
     }
 }
 
+static QString textOfFile(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
 QVector<MacroSource> KMacroStore::sources(bool withEmpty) const
 {
     QVector<MacroSource> all;
@@ -101,11 +107,8 @@ QVector<MacroSource> KMacroStore::sources(bool withEmpty) const
             all.append(addIn->source());
     }
     const QDir folder(userFolder());
-    for (const QFileInfo &file : folder.entryInfoList({ QStringLiteral("*.js") }, QDir::Files, QDir::Name)) {
-        QFile text(file.filePath());
-        if (text.open(QFile::ReadOnly))
-            all.append({ MacroSource::OfUser, file.fileName(), file.filePath(), QString::fromUtf8(text.readAll()) });
-    }
+    for (const QFileInfo &file : folder.entryInfoList({ QStringLiteral("*.js") }, QDir::Files | QDir::Readable, QDir::Name))
+        all.append({ MacroSource::OfUser, file.fileName(), file.filePath(), textOfFile(file.filePath()) });
     const auto isLeftOut = [=](const MacroSource &source) {
         return source.text.isEmpty() && (!withEmpty || source.name.isEmpty() || source.kind == MacroSource::OfAddIn);
     };
@@ -205,16 +208,14 @@ HRESULT KMacroStore::run(
     const std::vector<tv_stdptr<KVPresentation>> before = openOnes(m_application->presentations());
     const KVApplication::MacroStep step(m_application, tr("Run Macro %1").arg(macro));
     tv_stdptr<IKMacroProject> project = source.project;
-    const auto known = std::find_if(m_listening.begin(), m_listening.end(), [&](const MacroSource &other) {
-        return other.kind == source.kind && other.path == source.path && other.title() == source.title();
-    });
+    const auto known = std::find_if(m_listening.begin(), m_listening.end(), [&](const MacroSource &other) { return other.isSamePlace(source); });
     if (known != m_listening.end() && known->text == source.text && known->project->isListening())
         project = known->project;
     else if (known != m_listening.end())
         m_listening.erase(known);
     const bool isNew = !project;
     if (isNew)
-        hr = engine()->load(text, source.owner, source.title(), project.put(), problem);
+        hr = engine()->load(text, source.owner, source.title(), [this, source] { return mayListen(source); }, project.put(), problem);
     if (SUCCEEDED(hr))
         hr = project->run(macro, arguments, result, problem);
     if (isNew && project && project->isListening()) {
@@ -226,15 +227,31 @@ HRESULT KMacroStore::run(
     return hr;
 }
 
+static ISlideBase *pageOf(KPresentation *presentation, const QString &module)
+{
+    const std::vector<ISlideBase *> pages = allPages(presentation);
+    const auto found = std::find_if(pages.begin(), pages.end(), [&](ISlideBase *page) { return macroModuleOf(page) == module; });
+    return found == pages.end() ? nullptr : *found;
+}
+
+bool KMacroStore::mayListen(const MacroSource &source) const
+{
+    if (source.kind == MacroSource::OfUser)
+        return textOfFile(source.path) == source.text;
+    KVPresentation *presentation = m_application->presentations()->findByIdentity(source.presentation);
+    if (!presentation) // its own end is the last that it hears of
+        return true;
+    ISlideBase *page = source.page.isEmpty() ? nullptr : pageOf(presentation->coreDocument(), source.page);
+    const QString now = page ? macrosOf(page) : source.page.isEmpty() ? macrosOf(presentation->coreDocument()) : QString();
+    const Asker asker = Asker::of(presentation);
+    return now == source.text && Gate::isAllowed(asker, Wish::RunMacros, textToTrust(asker, source));
+}
+
 void KMacroStore::endListening(bool all)
 {
-    if (m_listening.isEmpty())
-        return;
-    const QVector<MacroSource> open = all ? QVector<MacroSource>() : sources();
     const auto isOver = [&](const MacroSource &own) {
-        return all || (own.kind == MacroSource::OfPresentation && std::none_of(open.begin(), open.end(), [&](const MacroSource &other) {
-            return other.path == own.path && other.title() == own.title() && Gate::isAllowed(other.owner, Wish::RunMacros, textToTrust(other.owner, own));
-        }));
+        const bool isClosed = own.kind == MacroSource::OfPresentation && !m_application->presentations()->findByIdentity(own.presentation);
+        return all || isClosed || !mayListen(own);
     };
     m_listening.erase(std::remove_if(m_listening.begin(), m_listening.end(), isOver), m_listening.end());
 }
@@ -314,11 +331,8 @@ static HRESULT putMacros(KPresentation *presentation, const QString &page, const
 {
     if (page.isEmpty())
         return setMacros(presentation, text);
-    for (ISlideBase *each : allPages(presentation)) {
-        if (macroModuleOf(each) == page)
-            return setMacros(each, text);
-    }
-    return E_FAIL; // deleted meanwhile
+    ISlideBase *found = pageOf(presentation, page);
+    return found ? setMacros(found, text) : E_FAIL; // deleted meanwhile
 }
 
 HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
@@ -356,11 +370,8 @@ void KMacroStore::setUnsaved(const MacroSource &source, const QString &text)
 
 static MacroSource recordedMacros()
 {
-    MacroSource source { MacroSource::OfUser, QStringLiteral("Recorded.js"), KMacroStore::userFolder() + QStringLiteral("/Recorded.js"), {} };
-    QFile file(source.path);
-    if (file.open(QFile::ReadOnly))
-        source.text = QString::fromUtf8(file.readAll());
-    return source;
+    const QString path = KMacroStore::userFolder() + QStringLiteral("/Recorded.js");
+    return { MacroSource::OfUser, QStringLiteral("Recorded.js"), path, textOfFile(path) };
 }
 
 int KMacroStore::recordedCount() const

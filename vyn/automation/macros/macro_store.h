@@ -60,7 +60,7 @@ public:
     static const QString &lastProblem();
     /// One undo step in each presentation that it changes. Who is asked whether he trusts the text may say no.
     HRESULT run(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem);
-    /// Ends the macros that listen in presentations that are no longer open, or may no longer run, or all.
+    /// Ends the macros that listen in presentations that are no longer open, or that people deleted or forbade, or all.
     void endListening(bool all = false);
     /// Whatever goes wrong is told.
     HRESULT runForPeople(const MacroSource &source, const QString &macro, const SAFEARRAY *arguments = nullptr, VARIANT *result = nullptr);
@@ -80,6 +80,9 @@ public:
     IKMacroEngine *knownEngine() const { return m_engine; }
 
 private:
+    /// Asked whenever something happens: people may have deleted or forbidden them since, in many ways.
+    bool mayListen(const MacroSource &source) const;
+
     KVApplication *const m_application;
     IKMacroEngine *m_engine = nullptr;
     /// Those that wait for events stay loaded until their text changes.

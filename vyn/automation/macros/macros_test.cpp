@@ -14,6 +14,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/gate/macro_security.h"
+#include "vyn/automation/macros/add_ins.h"
 #include "vyn/automation/macros/macro_store.h"
 #include "vyn/automation/presentation/script_application.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
@@ -76,6 +77,17 @@ struct Macros : testing::Test {
         int count = 0;
         presentation->coreDocument()->slides()->getCount(&count);
         return count;
+    }
+    /// Whether something listens that sets this tag.
+    bool hearsOfSlides()
+    {
+        tv_stdptr<vynoldapi::Tags> tags;
+        tv_bstr heard;
+        forScripts(presentation)->get_Tags(tags.put());
+        tags->Delete(tv_bstr(u"HEARD").get());
+        addSlide(presentation);
+        tags->Item(tv_bstr(u"HEARD").get(), heard.put());
+        return !heard.toQString().isEmpty();
     }
     void giveMacros(const QString &text)
     {
@@ -673,6 +685,38 @@ TEST_F(Macros, thatPeopleDeleteGoAsAWhole)
     }
 }
 
+TEST_F(Macros, listenNoLongerThanPeopleWantThem)
+{
+    const QString text = QStringLiteral("function Start() { listen(Application.Presentations(1).Slides, () => { Application.Presentations(1).Tags.Add('HEARD', '1') }) }\n");
+    KMacroStore &store = KMacroStore::instance();
+    const struct {
+        const char *way;
+        std::function<void()> end;
+        bool listens = false;
+    } cases[] = {
+        { "nothing", [] {}, true },
+        { "saved under another name", [&] { ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(program.file("other.pptm")).get(), KVariant(), ScriptTypeByName, oldapi::zavTriStateMixed)); }, true },
+        { "deleted", [&] { ASSERT_EQ(S_OK, store.write(store.sources().first(), QString())); } },
+        { "undone", [&] { presentation->Undo(1); } },
+        { "forgotten", [] {
+            for (const Allowed &one : Gate::allowed())
+                Gate::takeBack(one);
+        } },
+        { "forbidden", [] { setMacroSecurityLevel(RunNoMacros); } },
+    };
+    for (const auto &c : cases) {
+        setMacroSecurityLevel(AskAboutMacros);
+        giveMacros(text);
+        prepareTestAnswers({ AnswerYes });
+        ASSERT_EQ(S_OK, run("Start")) << c.way;
+        prepareTestAnswers({});
+        c.end();
+        EXPECT_EQ(c.listens, hearsOfSlides()) << c.way;
+        store.endListening(true);
+        giveMacros(QString());
+    }
+}
+
 TEST_F(Macros, addInsStayAndComeBack)
 {
     setMacroSecurityLevel(RunAllMacros);
@@ -763,6 +807,35 @@ TEST_F(Macros, ofPresentationsAskBeforeAnAddInComesWithEachStart)
         addIn->get_AutoLoad(&comes);
         EXPECT_EQ(expected, comes);
     }
+}
+
+TEST_F(Macros, ofAddInsEndAtOnceAndForGood)
+{
+    const QString path = write(program.file("Follows.js"), "function Auto_Open() { listen(Application.Presentations(1).Slides, event => { Application.Presentations(1).Tags.Add('HEARD', '1') }) }");
+    const auto nextStart = [this] {
+        const auto all = zbase::adoptPtr(zbase::KComObject<KVynAddIns>::create());
+        all->init(program.application, &KMacroStore::instance());
+        all->LoadRegistered();
+        int32_t isLoaded = 0;
+        tv_stdptr<vynoldapi::AddIn> addIn;
+        if (all->Item(KVariant(QStringLiteral("Follows")), addIn.put()) == S_OK)
+            addIn->get_Loaded(&isLoaded);
+        return isLoaded != 0;
+    };
+    tv_stdptr<vynoldapi::AddIns> all;
+    tv_stdptr<vynoldapi::AddIn> addIn;
+    ASSERT_TRUE(forScripts(program.application)->get_AddIns(all.put()) == S_OK && all->Add(tv_bstr(path).get(), addIn.put()) == S_OK);
+    prepareTestAnswers({ AnswerYes });
+    ASSERT_TRUE(addIn->put_AutoLoad(1) == S_OK && addIn->put_Loaded(1) == S_OK);
+    EXPECT_TRUE(hearsOfSlides());
+    EXPECT_TRUE(nextStart()) << "after a crash";
+    setMacroSecurityLevel(RunNoMacros);
+    EXPECT_FALSE(hearsOfSlides());
+    EXPECT_EQ(E_ACCESSDENIED, addIn->put_Loaded(1));
+    setMacroSecurityLevel(AskAboutMacros);
+    addIn->put_AutoLoad(0);
+    EXPECT_FALSE(nextStart()) << "after a crash";
+    EXPECT_EQ(S_OK, all->Remove(KVariant(QStringLiteral("Follows"))));
 }
 
 TEST_F(Macros, ofPresentationsBecomeAnAddInOnlyWherePeopleAgreeToThat)

@@ -34,10 +34,8 @@ void ScriptApplication::Destroy()
 {
     m_macros.endListening(true);
     // Later, they would be gone with all other children.
-    if (m_addIns && !IsDestroyed()) {
+    if (m_addIns && !IsDestroyed())
         m_addIns->unloadAll();
-        m_addIns->saveRegistered();
-    }
     KVApplication::Destroy();
 }
 

@@ -93,9 +93,11 @@ void KxAddInsDlg::apply(QListWidgetItem *item)
     const bool wanted = item->checkState() == Qt::Checked;
     int32_t registered = 0;
     addIn->get_Registered(&registered);
+    if (registered && !wanted) // before its Auto_Close, which may end the program
+        addIn->put_AutoLoad(0);
     const HRESULT hr = addIn->put_Loaded(wanted);
-    if (registered && (SUCCEEDED(hr) || !wanted))
-        addIn->put_AutoLoad(wanted);
+    if (registered && wanted && SUCCEEDED(hr))
+        addIn->put_AutoLoad(1);
     if (FAILED(hr) && wanted) {
         item->setCheckState(Qt::Unchecked);
         KxApplication::messageBox(withNames(tr("Sorry, you can not load the %1 add-in for some reason."), { item->text() }), BoxInformation);
