@@ -380,7 +380,7 @@ static void addAllowed(const QString &file, const Gate::Answers &answers, QVecto
 {
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Allowed one { file, wishOf(answer.key()), answer.value() };
-        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && one.wish != Wish::OwnPages && one.wish != Wish::PrintSheets
+        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && one.wish != Wish::OwnPages && one.wish != Wish::PrintSheets && one.wish != Wish::OwnMacro
             && !all->contains(one)) // each text of its macros has an answer
             all->append(one);
     }
@@ -622,14 +622,14 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
         return { tr("“%1” wants to run macros. Macros can do whatever you can: change, read and overwrite files. "
                     "Run them only if you trust where this file comes from.\n\nRun macros of “%1”?").arg(asker) };
     case Wish::RunMacroOfOthers:
-        return { tr("“%1” wants to run “%2”, a macro that it doesn't bring along. Run it only if you know what it does.").arg(asker, target),
+        return { tr("“%1” wants to run “%2”, a macro that it doesn't bring along. Run it only if you know what it does.").arg(part.isEmpty() ? asker : part, target), // not the talk in which it lies
             { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
     case Wish::RunAtEachStart:
         return { tr("“%1” wants macros of “%2” to run whenever this program starts, with all your presentations. Macros can do whatever you can: change, read and "
                     "overwrite files. Run them only if you trust where they come from.").arg(asker, target),
             { tr("Run at Each Start"), tr("Don't Run") } };
     case Wish::RunMacroForGuest:
-        return { tr("What you clicked came from another presentation, and wants to run “%1”. Run it only if you know what it does.").arg(target),
+        return { tr("What you clicked may be somebody else's, and wants to run “%1”. Run it only if you know what it does.").arg(target),
             { tr("Run"), tr("Don't Run") }, tr("Don't ask again for this macro in this presentation") };
     case Wish::LoadFromNear:
         return { tr("“%1” wants to load this from your computer or your network. Others can't see what is there, but pictures, sounds and films become part of the presentation, and go to everybody who gets it.\n\n%2").arg(asker, target),
@@ -659,6 +659,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::ShowSlide:
     case Wish::OwnPages:
     case Wish::PrintSheets:
+    case Wish::OwnMacro:
     case Wish::MovedLink: break;
     }
     return {};

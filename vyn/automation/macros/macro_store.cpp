@@ -5,12 +5,14 @@
 #include "core/base/files.h"
 #include "core/base/module_loader.h"
 #include "core/base/strings.h"
+#include "core/drawing/link_folder.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/name_list.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
@@ -263,6 +265,21 @@ const QString &KMacroStore::lastProblem()
     return s_problem;
 }
 
+static bool isOfStrangers(KVPresentation *presentation)
+{
+    const drawing::LinkFolder *places = presentation ? placesOf(presentation) : nullptr;
+    return places && places->isOfStrangers();
+}
+
+/// Whether a button and the macro that it finds belong together: what came along with one page, or with the whole file. What people bring or write into
+/// a form is theirs, and its buttons may have guessed the name. isOfPage: the button names the page of the macro.
+static bool belongTogether(GuestMacro button, const MacroSource &source, const QString &macro, bool isOfPage, KVPresentation *presentation)
+{
+    if (button != GuestMacro::None)
+        return button == GuestMacro::WithPage && isOfPage && !source.arrival.isEmpty();
+    return !(cameWithPage(source.arrival) && isOfStrangers(presentation)) && !Gate::wasAllowed(source.owner, Wish::OwnMacro, macro);
+}
+
 HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEARRAY *arguments, VARIANT *result)
 {
     s_problem.clear();
@@ -279,6 +296,8 @@ HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEAR
     QVector<MacroSource> all = sources();
     const auto isOwn = [&asker](const MacroSource &source) { return !asker.isPeople() && source.owner.isItself(asker); };
     const auto isOfPage = [&](const MacroSource &source) { return isOwn(source) && !module.isEmpty() && source.page == module; };
+    if (!asker.isPeople()) // pages that came later take nothing away from the buttons that were there
+        std::stable_partition(all.begin(), all.end(), [](const MacroSource &source) { return !cameWithPage(source.arrival); });
     std::stable_partition(all.begin(), all.end(), isOwn);
     std::stable_partition(all.begin(), all.end(), isOfPage); // the file may be called like one of its pages
     // People's buttons and shortcuts name the file of the macro: a presentation in front that bears the same name isn't meant.
@@ -298,7 +317,8 @@ HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEAR
         s_problem = QStringLiteral("finds no macro “%1”").arg(name);
         return E_FAIL;
     }
-    const bool isForGuest = guest == GuestMacro::Guessed || (guest == GuestMacro::WithPage && !(isOfPage(*found) && !found->arrival.isEmpty()));
+    const bool isForGuest = (guest != GuestMacro::None || isOwn(*found))
+        && !belongTogether(guest, *found, macro, isOfPage(*found), m_application->presentations()->findByIdentity(found->presentation));
     const Wish wish = isForGuest ? Wish::RunMacroForGuest : Wish::RunMacroOfOthers;
     if ((isForGuest || !isOwn(*found)) && !Gate::ask(asker, wish, found->title() + QLatin1String(": ") + macro))
         return E_ACCESSDENIED;
@@ -354,6 +374,12 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
     step.done = SUCCEEDED(hr);
     if (step.done)
         presentation->saving().areLossesAccepted = false; // the file may hold no macros
+    if (step.done && isOfStrangers(presentation)) {
+        QStringList added = macroNames(text);
+        for (const QString &known : macroNames(source.text))
+            added.removeAll(known);
+        Gate::allow(asker, Wish::OwnMacro, added);
+    }
     if (step.done && isTrusted)
         Gate::allow(asker, Wish::RunMacros, source.arrival.isEmpty() ? text : textToTrust(asker, written));
     return hr;

@@ -49,6 +49,8 @@
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 
+#include <optional>
+
 using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
@@ -187,7 +189,7 @@ TEST_F(Macros, eachSlideHasAModuleOfItsOwn)
     ISlide *slide = presentation->coreDocument()->slides()->item(0);
     KTransToolGuard step(&presentation->undo(), QStringLiteral("Macros"));
     QSet<QString> names;
-    constexpr int numbers[] = { 256, 257, 511, 512, 513, 768, 769 };
+    constexpr int numbers[] = { 0, 10, 255, 256, 257, 266, 511, 512, 513, 768, 769 };
     for (const int number : numbers) {
         ASSERT_EQ(S_OK, dynamic_cast<SlideLayer *>(slide)->setSlideId(makeSlideId(CategorySlide, number)));
         names.insert(macroModuleOf(slide));
@@ -714,6 +716,46 @@ TEST_F(Macros, listenNoLongerThanPeopleWantThem)
         EXPECT_EQ(c.listens, hearsOfSlides()) << c.way;
         store.endListening(true);
         giveMacros(QString());
+    }
+}
+
+TEST_F(Macros, thatPeopleBringIntoAFormAskForItsButtons)
+{
+    const QString text = QStringLiteral("function Next() { return 1 }\n");
+    KVPresentation *own = program.addPresentation();
+    ISlide *from = own->coreDocument()->slides()->item(0);
+    {
+        KTransToolGuard step(&own->undo(), QStringLiteral("Macros"));
+        step.done = SUCCEEDED(setMacros(from, text));
+    }
+    KMacroStore &store = KMacroStore::instance();
+    const std::pair<const char *, std::function<HRESULT(KVPresentation *)>> ways[] = {
+        { "written", [&](KVPresentation *to) {
+            MacroSource place;
+            place.kind = MacroSource::OfPresentation;
+            place.presentation = to->coreDocument()->identity();
+            return store.write(place, text);
+        } },
+        { "on a slide", [&](KVPresentation *to) { return pasteSlidesFromPackage(vynMimeData::copyOfPages({ from }).get(), to->coreDocument(), 0, PastedDesign::Usual, nullptr); } },
+    };
+    for (const bool isOfPeople : { false, true }) {
+        std::optional<HomeOfPeople> home;
+        if (isOfPeople)
+            home.emplace();
+        for (const auto &[way, bring] : ways) {
+            const QString form = program.file(qPrintable(QStringLiteral("%1 %2.pptm").arg(QLatin1String(way)).arg(isOfPeople)));
+            ASSERT_EQ(S_OK, presentation->writeCopy(form, FormatPptm));
+            KVPresentation *deck = program.open(form);
+            ASSERT_TRUE(deck && bring(deck) == S_OK) << way;
+            for (const MacroSource &source : store.sources()) {
+                prepareTestAnswers({ AnswerYes });
+                EXPECT_TRUE(source.presentation != deck->coreDocument()->identity() || store.runForPeople(source, QStringLiteral("Next")) == S_OK) << way;
+            }
+            prepareTestAnswers({ AnswerNo });
+            EXPECT_EQ(isOfPeople ? S_OK : E_ACCESSDENIED, store.run(QStringLiteral("Next"), Asker::of(deck), nullptr, nullptr)) << way << (isOfPeople ? ", people's own" : "");
+            prepareTestAnswers({});
+            deck->Close(VARIANT_FALSE);
+        }
     }
 }
 

@@ -107,6 +107,8 @@ void markArrival(ISlideBase *page) { markArrivalOf(page->getRecord(), QString::n
 
 static const QLatin1String kOfTemplate("of-"); ///< its name follows, and what nobody else can write
 
+bool cameWithPage(const QString &arrival) { return !arrival.isEmpty() && !arrival.startsWith(kOfTemplate); }
+
 static QString sealed(const QString &file, const QString &macros)
 {
     const QByteArray seal = QCryptographicHash::hash((ownSecret() + file + QLatin1Char('\n') + macros).toUtf8(), QCryptographicHash::Sha256);
@@ -200,8 +202,9 @@ QString macroOfPage(ISlideBase *page, const QString &macro)
 {
     const bool cameAlong = macro.startsWith(kWithPage);
     const QString name = macro.mid(cameAlong ? kWithPage.size() : 0), module = macroModuleOf(page);
-    const bool isThere = !module.isEmpty() && macroNames(page).contains(name) && !(cameAlong && arrivalOf(page).isEmpty());
-    return isThere ? (cameAlong ? QString(kWithPage) : QString()) + module + QLatin1Char('.') + name : QString();
+    const QString arrival = arrivalOf(page);
+    const bool isThere = !module.isEmpty() && macroNames(page).contains(name) && !(cameAlong && arrival.isEmpty());
+    return isThere ? (cameAlong || cameWithPage(arrival) ? QString(kWithPage) : QString()) + module + QLatin1Char('.') + name : QString();
 }
 
 QString macroOfAction(const QString &action)
@@ -439,9 +442,9 @@ QString macroModuleOf(ISlideBase *page)
     };
     switch (page->getCategory()) {
     case CategorySlide: {
-        constexpr int FirstUsual = 0x100; // people count from one
+        constexpr int FirstUsual = 0x100; // people count from one; files of others may have those before it, too
         const int number = numberOf(page);
-        return QStringLiteral("Slide%1").arg((number < 2 * FirstUsual ? number & ~FirstUsual : number) + 1);
+        return QStringLiteral("Slide%1").arg((number < 2 * FirstUsual ? number ^ FirstUsual : number) + 1);
     }
     case CategoryMaster: return named("SlideMaster", static_cast<IMaster *>(page));
     case CategoryLayout: {

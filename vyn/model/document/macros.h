@@ -27,6 +27,8 @@ QString arrivalOf(ISlideBase *page);
 QString arrivalOf(KPresentation *presentation);
 /// All macros came with that file, of which people made a presentation of their own, within the caller's step.
 void markTemplate(KPresentation *presentation, const QString &file);
+/// People brought them in with a page, unlike those of a template, which came with all the rest.
+bool cameWithPage(const QString &arrival);
 /// The name of that file; empty for other arrivals, and where somebody else wrote that name beside these macros.
 QString templateOfArrival(const QString &arrival, const QString &macros);
 /// The functions that begin at the left margin. Runs nothing.
@@ -49,8 +51,8 @@ QString guestMarkOf(const QString &macro);
 bool isGuestMark(const QString &text);
 /// Whatever it says, somebody has marked it.
 QString knownGuestMark(const QString &text);
-/// "Slide3.Next" when the macro that an action calls is one of its page: it follows wherever the page is copied. Empty for all others. The mark stays:
-/// whoever looks for that name may find another one.
+/// "Slide3.Next" when the macro that an action calls is one of its page: it follows wherever the page is copied. Empty for all others. A mark tells that
+/// both came together: whoever looks for that name may find another one.
 QString macroOfPage(ISlideBase *page, const QString &macro);
 /// The same for actions in markup that the shape only keeps: of points that its diagram doesn't draw, or for other programs. They are read
 /// later, when nobody knows any more where they come from. False where there is none.
