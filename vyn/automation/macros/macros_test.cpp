@@ -1,6 +1,8 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
+#include "core/layer/format_guard.h"
 #include "core/runtime/thread_pool.h"
+#include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/links.h"
@@ -684,6 +686,26 @@ TEST_F(Macros, thatPeopleDeleteGoAsAWhole)
         EXPECT_EQ(c.goes, !editor) << "people see themselves where it ends";
         delete editor;
         QFile::remove(file);
+    }
+}
+
+TEST_F(Macros, thatPeopleWriteHaveNothingHiddenBehindThem)
+{
+    const QString text = QStringLiteral("function Next() { }");
+    giveMacros(QStringLiteral("shown"));
+    KPresentation *document = presentation->coreDocument();
+    {
+        const TransactionLockGuard unrecorded(document, true);
+        zav::RawParts parts = document->getRecord()->rawParts();
+        zav::RawParts::Part hidden = parts.parts().back();
+        hidden.owner += QLatin1String("-2");
+        hidden.bytes = zbase::byteSource("function Next() { hidden() }");
+        parts.append(hidden);
+        document->getRecord()->setRawParts(parts);
+    }
+    for (const QString &written : { text, QString() }) {
+        giveMacros(written);
+        EXPECT_EQ(written, macrosOf(document));
     }
 }
 

@@ -53,11 +53,10 @@ static QString macrosIn(const KDTDAtom *record)
 static HRESULT setMacrosIn(KDTDAtom *record, const QString &text)
 {
     RawParts kept = record->rawParts();
-    QString owner = kPlace;
-    if (const RawParts::Part *old = partOf(kept)) {
-        owner = old->owner;
-        kept.remove(owner, kType);
-    }
+    const RawParts::Part *shown = partOf(kept);
+    const QString owner = shown ? shown->owner : QString(kPlace);
+    while (const RawParts::Part *old = partOf(kept)) // a stranger's file may have more behind the one that people see
+        kept.remove(QString(old->owner), kType);
     if (!text.isEmpty())
         kept.append({ owner, kType, QStringLiteral("application/javascript"),
             zbase::byteSource(text.toUtf8(), QStringLiteral("ppt/macros.js")) });
