@@ -265,10 +265,10 @@ const QString &KMacroStore::lastProblem()
     return s_problem;
 }
 
-static bool isOfStrangers(KVPresentation *presentation)
+static bool isForm(KVPresentation *presentation)
 {
     const drawing::LinkFolder *places = presentation ? placesOf(presentation) : nullptr;
-    return places && places->isOfStrangers();
+    return places && places->mayGoBack();
 }
 
 /// Whether a button and the macro that it finds belong together: what came along with one page, or with the whole file. What people bring or write into
@@ -277,7 +277,7 @@ static bool belongTogether(GuestMacro button, const MacroSource &source, const Q
 {
     if (button != GuestMacro::None)
         return button == GuestMacro::WithPage && isOfPage && !source.arrival.isEmpty();
-    return !(cameWithPage(source.arrival) && isOfStrangers(presentation)) && !Gate::wasAllowed(source.owner, Wish::OwnMacro, macro);
+    return !(cameWithPage(source.arrival) && isForm(presentation)) && !Gate::wasAllowed(source.owner, Wish::OwnMacro, macro);
 }
 
 HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEARRAY *arguments, VARIANT *result)
@@ -374,7 +374,7 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
     step.done = SUCCEEDED(hr);
     if (step.done)
         presentation->saving().areLossesAccepted = false; // the file may hold no macros
-    if (step.done && isOfStrangers(presentation)) {
+    if (step.done && isForm(presentation)) {
         QStringList added = macroNames(text);
         for (const QString &known : macroNames(source.text))
             added.removeAll(known);
