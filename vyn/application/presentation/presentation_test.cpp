@@ -1186,6 +1186,12 @@ TEST(Presentations, CopiedSlidesFindTheirMenuUnderItsCorrectedTitle)
             bring(way, isMenuFirst ? lesson : menu, talk);
             EXPECT_EQ(isMenuFirst ? 2 : 1, targetOfLastLink(talk->coreDocument())) << way.what;
         }
+        KVPresentation *talk = program.addPresentation();
+        bring(way, menu, talk);
+        talk->undo().Undo(0, 1);
+        addSlide(talk, 2);
+        bring(way, lesson, talk);
+        EXPECT_EQ(-1, targetOfLastLink(talk->coreDocument())) << way.what << ": another slide came instead";
     }
 }
 

@@ -10,6 +10,7 @@
 #include "vyn/model/shapes/client_anchors.h"
 #include "vyn/model/text/font_table.h"
 
+#include <algorithm>
 #include <utility>
 
 using zbase::adoptPtr;
@@ -30,8 +31,6 @@ static constexpr KPropertyEntry kDocument[] = { { 0x00000000, 0 }, { 0xA0000001,
 static constexpr KPropertyEntry kPageSetup[] = { { 0xE0000000, 0 }, { 0xE0000001, 0 }, { 0xE0000002, 0 },
     { 0xE0000003, 0 }, { 0x00000004, 0 }, { 0x00000005, 0 }, { 0xE0000006, 1 }, { 0xE0000007, 0 }, { 0xE0000008, 0 },
     { 0xE0000009, 0 }, { 0xE000000A, 0 } };
-static constexpr KPropertyEntry kSlideIds[]
-    = { { 0xE0000000, 0 }, { 0xE0000001, 256 }, { 0xE0000002, 256 }, { 0xE0000003, 0 } };
 static constexpr KPropertyEntry kNormalView[] = { { 0xE0000000, 1 }, { 0xE0000001, 1 }, { 0xE0000002, 0 },
     { 0xE0000003, 1 }, { 0xE0000004, 0 }, { 0xE0000005, 1 }, { 0xE0000006, 15620 }, { 0xE0000007, 1 },
     { 0xE0000008, 94660 } };
@@ -39,7 +38,6 @@ static constexpr KPropertyEntry kNormalView[] = { { 0xE0000000, 1 }, { 0xE000000
 static constexpr KPropertySchema kPresentationSchema = makeSchema(kPresentation);
 static constexpr KPropertySchema kDocumentSchema = makeSchema(kDocument);
 static constexpr KPropertySchema kPageSetupSchema = makeSchema(kPageSetup);
-static constexpr KPropertySchema kSlideIdsSchema = makeSchema(kSlideIds);
 static constexpr KPropertySchema kNormalViewSchema = makeSchema(kNormalView);
 
 DKPresentationData::DKPresentationData()
@@ -128,13 +126,8 @@ void DKPageSetup::alignPrintedPage()
 
 // --- Slide ids
 
-DKSlideIdMgr::DKSlideIdMgr()
-    : KDTDAtom(kSlideIdsSchema)
-{
-}
-
 /// Masters and layouts share a counter, and so do notes pages with the notes text view, and all others.
-static int counterOf(int category)
+static size_t counterOf(int category)
 {
     switch (category) {
     case CategoryMaster:
@@ -154,17 +147,14 @@ uint32_t DKSlideIdMgr::allocateId(int category)
 {
     if (const int id = std::exchange(m_returning, 0); id && slideCategoryOf(id) == category)
         return static_cast<uint32_t>(id);
-    const int counter = counterOf(category);
-    const int number = intProperty(counter);
-    setIntProperty(counter, number + 1);
+    const int number = (*m_next)[counterOf(category)]++;
     return static_cast<uint32_t>(makeSlideId(category, static_cast<uint32_t>(number)));
 }
 
 void DKSlideIdMgr::registerNumber(int category, int number)
 {
-    const int counter = counterOf(category);
-    if (number >= intProperty(counter))
-        setIntProperty(counter, number + 1);
+    int &next = (*m_next)[counterOf(category)];
+    next = std::max(next, number + 1);
 }
 
 // --- Normal view

@@ -4,6 +4,9 @@
 #include "vyn/model/slides/slide_data.h"
 #include "vyn/model/slides/slide_id.h"
 
+#include <array>
+#include <memory>
+
 /// The root record; everything that a file keeps hangs below it or below a slide.
 class DKPresentationData : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData> {
 public:
@@ -105,8 +108,6 @@ public:
 /// Hands out slide ids. Numbers only grow, so that the id of a removed slide never means another one.
 class DKSlideIdMgr : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData> {
 public:
-    DKSlideIdMgr();
-
     uint32_t allocateId(int category);
     /// The next slide gets this id: one that was removed comes back.
     void reuse(int id) { m_returning = id; }
@@ -114,7 +115,9 @@ public:
     void registerNumber(int category, int number);
 
 private:
+    using Numbers = std::array<int, 4>;
     int m_returning = 0;
+    std::shared_ptr<Numbers> m_next = std::make_shared<Numbers>(Numbers { 0, 256, 256, 0 }); ///< shared with the images for undo, which must not bring older ones back
 };
 
 /// Settings of the normal view.
