@@ -141,7 +141,7 @@ void KVynOleItemManager::followNewNames()
     std::map<QString, QString> renamed;
     for (const auto &[path, file] : m_files) {
         for (uint32_t i = 0; KVPresentation *source = QFileInfo::exists(path) ? nullptr : all->presentationAt(i); ++i) {
-            if (source->hasFile() && file.shown.startsWith(source->coreDocument()->identity() + QLatin1Char(' ')))
+            if (source->hasFile() && source->fullPath() != path && file.shown.startsWith(source->coreDocument()->identity() + QLatin1Char(' ')))
                 renamed[path] = source->fullPath();
         }
     }

@@ -468,6 +468,24 @@ TEST_F(ObjectUpdateInWindows, linksFollowTheirSourceWhenPeopleComeBack)
     EXPECT_NE(centre(links[0]), 0xFFFFFFu);
 }
 
+TEST_F(ObjectUpdateInWindows, linksFollowASourceWhoseFileIsGoneWhilePeopleWorkOnIt)
+{
+    const QString path = deck(false);
+    drawing::AbstractShape *object = add(path, true);
+    ASSERT_TRUE(object);
+    KVPresentation *source = program.open(path);
+    ASSERT_TRUE(source);
+    for (KVPresentation *front : { source, presentation, source })
+        comeBack(front);
+    ASSERT_TRUE(QFile::remove(path));
+    comeBack(presentation);
+    comeBack(source);
+    ASSERT_EQ(S_OK, source->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}));
+    cover(source);
+    comeBack(presentation);
+    EXPECT_NE(centre(object), 0xFFFFFFu);
+}
+
 // There, the link has a name that tells no folder.
 TEST_F(ObjectUpdateInWindows, linksInFormsOfOthersFollowASourceThatPeopleRename)
 {
