@@ -182,12 +182,12 @@ std::vector<Range> samplesOf(const Atom &table, int64_t end)
             ++run;
         const int64_t at = First + int64_t(chunk) * width, place = near.begin ? places.number(at) : int64_t(places.number(at)) << 32 | places.number(at + 4);
         const uint32_t last = sample + std::min(runs.number(First + int64_t(run) * Entry + 4), samples - sample);
-        int64_t size = usual ? int64_t(last - sample) * usual : 0;
+        uint64_t size = usual ? uint64_t(last - sample) * usual : 0;
         for (; !usual && sample < last && Entry + int64_t(sample) * 4 < sizes.size; ++sample)
             size += sizes.number(Entry + int64_t(sample) * 4);
         sample = last;
-        if (place >= 0 && size > 0 && place < end && size <= end - place)
-            found.push_back({ place, size, false });
+        if (place >= 0 && size > 0 && place < end && size <= uint64_t(end - place))
+            found.push_back({ place, int64_t(size), false });
     }
     return found;
 }
@@ -223,7 +223,7 @@ void readBeginnings(const ByteSource &film, std::vector<Track> &tracks)
 /// Drones and cameras note the way they took beside the pictures: as numbers that nobody sees, or as subtitles.
 std::vector<Range> waysIn(const ByteSource &film, const QByteArray &description)
 {
-    static const QList<QByteArray> shown { "vide", "soun", "auxv", "pict", "tmcd", "hint", "odsm", "sdsm" }, texts { "text", "sbtl", "subt", "clcp" };
+    static const QList<QByteArray> shown { "vide", "soun", "auxv", "pict", "tmcd", "hint", "odsm", "sdsm", "subp" }, texts { "text", "sbtl", "subt", "clcp" };
     static const QRegularExpression place(QStringLiteral("\\b(GPS|HOME) ?\\(([-\\d]|n/a)|\\blatitude ?[:=]"), QRegularExpression::CaseInsensitiveOption);
     constexpr int Kind = 8;
     constexpr size_t Most = 20;
@@ -271,6 +271,14 @@ ByteSourcePtr withoutPlaces(const ByteSourcePtr &film)
     if (found.empty())
         return film;
     std::sort(found.begin(), found.end(), [](const Range &a, const Range &b) { return a.place < b.place; });
+    // Each byte once: a stranger's film may name all of itself a hundred thousand times.
+    int64_t end = 0;
+    for (Range &range : found) {
+        const int64_t begin = std::clamp(end, range.place, range.place + range.size);
+        range.size -= begin - std::exchange(range.place, begin);
+        end = std::max(end, begin + range.size);
+    }
+    found.erase(std::remove_if(found.begin(), found.end(), [](const Range &range) { return !range.size; }), found.end());
     const auto blank = std::make_shared<WithoutNumbers>(film, std::move(found));
     return blank->isWhole() ? blank : nullptr;
 }

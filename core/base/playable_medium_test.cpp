@@ -2,6 +2,7 @@
 
 #include "core/base/film_places.h"
 
+#include <QElapsedTimer>
 #include <QtEndian>
 #include <gtest/gtest.h>
 
@@ -119,7 +120,8 @@ TEST(PlayableMedium, filmsDoNotTellWhereTheyWereTaken)
         QByteArray first, track;
         int blank, blankNext;
     } ways[] = { { "numbers", way, track("meta", 0, near), 30, 30 }, { "numbers of one size", way, track("camm", 15, near), 30, 15 }, { "subtitles", way, track("text", 0, far), 30, 30 },
-        { "a talk", "Each latitude (GPS) has winds.", track("sbtl", 0, near), 0, 0 }, { "pictures", way, track("vide", 0, near), 0, 0 } };
+        { "a talk", "Each latitude (GPS) has winds.", track("sbtl", 0, near), 0, 0 }, { "pictures", way, track("vide", 0, near), 0, 0 },
+        { "subtitles drawn as pictures", way, track("subp", 0, near), 0, 0 } };
     for (const auto &c : ways) {
         const auto film = [&](int blank, int blankNext) {
             return atom("ftyp", "isom") + atom("mdat", QByteArray(blank, 0) + c.first.mid(blank) + "between it" + QByteArray(blankNext, 0) + next.mid(blankNext)) + atom("moov", c.track);
@@ -130,4 +132,16 @@ TEST(PlayableMedium, filmsDoNotTellWhereTheyWereTaken)
         EXPECT_EQ(blank, zbase::withoutPlaces(std::make_shared<Packed>(whole))->read()) << c.what;
         EXPECT_EQ(sent, zbase::withoutPlaces(sent)) << c.what;
     }
+
+    // A stranger's may say that all of it is the way, again and again.
+    constexpr int Times = 200000;
+    QByteArray places = numbers({ 0, Times });
+    for (int i = 0; i < Times; ++i)
+        places += numbers({ i % 8 });
+    const QByteArray table = atom("stsz", numbers({ 0, 700000, Times })) + atom("stsc", numbers({ 0, 1, 1, 1, 1 })) + atom("stco", places);
+    const QByteArray claims = atom("ftyp", "isom") + atom("moov", atom("trak", atom("mdia", atom("hdlr", numbers({ 0, 0 }) + "meta") + atom("minf", atom("stbl", table)))));
+    QElapsedTimer time;
+    time.start();
+    EXPECT_EQ(claims.size(), zbase::withoutPlaces(zbase::byteSource(claims))->size());
+    EXPECT_GT(5000, time.elapsed());
 }
