@@ -224,7 +224,7 @@ void readBeginnings(const ByteSource &film, std::vector<Track> &tracks)
 std::vector<Range> waysIn(const ByteSource &film, const QByteArray &description)
 {
     static const QList<QByteArray> shown { "vide", "soun", "auxv", "pict", "tmcd", "hint", "odsm", "sdsm", "subp" }, texts { "text", "sbtl", "subt", "clcp" };
-    static const QRegularExpression place(QStringLiteral("\\b(GPS|HOME) ?\\(([-\\d]|n/a)|\\blatitude ?[:=]"), QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression place(QStringLiteral("\\b(GPS|HOME) ?\\((-?[\\d.]+|n/a) ?,|\\blatitude ?[:=] ?-?\\d+\\.\\d"), QRegularExpression::CaseInsensitiveOption);
     constexpr int Kind = 8;
     constexpr size_t Most = 20;
     std::vector<Track> tracks;

@@ -121,7 +121,7 @@ TEST(PlayableMedium, filmsDoNotTellWhereTheyWereTaken)
         int blank, blankNext;
     } ways[] = { { "numbers", way, track("meta", 0, near), 30, 30 }, { "numbers of one size", way, track("camm", 15, near), 30, 15 }, { "subtitles", way, track("text", 0, far), 30, 30 },
         { "a talk", "Each latitude (GPS) has winds.", track("sbtl", 0, near), 0, 0 }, { "pictures", way, track("vide", 0, near), 0, 0 },
-        { "subtitles drawn as pictures", way, track("subp", 0, near), 0, 0 } };
+        { "a lesson", "GPS (1973). Latitude: an angle", track("sbtl", 0, near), 0, 0 }, { "subtitles drawn as pictures", way, track("subp", 0, near), 0, 0 } };
     for (const auto &c : ways) {
         const auto film = [&](int blank, int blankNext) {
             return atom("ftyp", "isom") + atom("mdat", QByteArray(blank, 0) + c.first.mid(blank) + "between it" + QByteArray(blankNext, 0) + next.mid(blankNext)) + atom("moov", c.track);
