@@ -131,6 +131,14 @@ TEST(Downloads, otherUsersDontGoOutAsThisOne)
     }
 }
 
+TEST(Downloads, knowNamesOfHousesThatOnlyTheirProxyCanLookUp)
+{
+    for (const char *host : { "router", "db.internal", "nas.home.arpa", "wiki.corp" })
+        EXPECT_EQ(InOurNetwork, WebProxy::namedNearness(QLatin1String(host))) << host;
+    for (const char *host : { "mylan.example", "internal.example", "home.example.com" })
+        EXPECT_EQ(InTheWeb, WebProxy::namedNearness(QLatin1String(host))) << host;
+}
+
 TEST(UsageNotes, goWhereSomebodyNamedACollector)
 {
     ServerForTests server;

@@ -6,6 +6,7 @@
 #include <QHostInfo>
 #include <QNetworkInterface>
 #include <QNetworkProxy>
+#include <QRegularExpression>
 #include <QTcpSocket>
 #include <QUrl>
 #include <QtEndian>
@@ -220,7 +221,9 @@ Nearness WebProxy::namedNearness(const QString &host)
 {
     const QHostAddress address(host);
     const bool isOwnName = host == QLatin1String("localhost") || host.endsWith(QLatin1String(".localhost"));
-    const bool isLocalName = !host.isEmpty() && (!host.contains(QLatin1Char('.')) || host.endsWith(QLatin1String(".local")));
+    // No public name ends so, and the proxy of a house may be the only one that knows them.
+    static const QRegularExpression ofHouses(QStringLiteral("^[^.]+$|\\.(local|localdomain|lan|internal|intranet|corp|private|home|home\\.arpa)$"));
+    const bool isLocalName = host.contains(ofHouses);
     return !address.isNull() ? nearnessOf(address) : isOwnName ? OnThisMachine : isLocalName ? InOurNetwork : InTheWeb;
 }
 

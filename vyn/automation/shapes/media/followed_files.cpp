@@ -95,11 +95,19 @@ void KVynOleItemManager::follow(drawing::AbstractShape *shape)
 
 void KVynOleItemManager::followCopies(const vynMimeData::CopiedObjects &copied, const ShapePointers &copies)
 {
-    KVynOleItemManager *own = copies.empty() || copies.size() != copied.shapes.size() ? nullptr : of(dynamic_cast<KVPresentation *>(documentOf(copies.front())));
-    for (size_t i = 0; own && i < copies.size(); ++i) {
-        const auto known = own->m_links.find(copied.shapes[i]);
-        if (known != own->m_links.end() && known->second.since <= copied.when)
-            own->m_links[copies[i]] = { copies[i], known->second.read, copied.when };
+    auto *receiver = copies.empty() || copies.size() != copied.shapes.size() ? nullptr : dynamic_cast<KVPresentation *>(documentOf(copies.front()));
+    KVPresentations *all = KVApplication::getInstance()->presentations();
+    for (uint32_t i = 0; KVPresentation *source = receiver ? all->presentationAt(i) : nullptr; ++i) {
+        KVynOleItemManager *there = source == receiver || !placesOf(receiver)->mayGoBack() ? of(source) : nullptr;
+        for (size_t copy = 0; there && copy < copies.size(); ++copy) {
+            const auto known = there->m_links.find(copied.shapes[copy]);
+            if (known == there->m_links.end() || known->second.since > copied.when)
+                continue;
+            if (source == receiver)
+                there->m_links[copies[copy]] = { copies[copy], known->second.read, copied.when };
+            else
+                follow(copies[copy]);
+        }
     }
 }
 
@@ -150,9 +158,9 @@ void KVynOleItemManager::followNewNames()
         eachUpdatedFile(m_presentation, [&](const QString &file) {
             if (links::fileOf(m_presentation, file) != from)
                 return file;
-            if (!isGuessedLink(file))
-                return to;
             drawing::LinkFolder *places = placesOf(m_presentation);
+            if (!isGuessedLink(file))
+                return places->mayGoBack() ? file : to; // others guessed the old name there, and would learn the new one
             places->moveLink(file, isGuessedLink(places->meaningOf(file)) ? guessedLink(to) : to); // its name tells no place
             return file;
         });
