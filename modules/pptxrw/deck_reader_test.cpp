@@ -634,6 +634,30 @@ TEST(DeckReader, slidesBringNoWayToTheirLibraryIntoFormsOfOthers)
     }
 }
 
+// Clicks on people's address did nothing for whoever got the form back.
+TEST(DeckReader, mailsAndCallsGoOnWorkingInFormsOfOthers)
+{
+    for (const char *address : { "mailto:ann@firm.example?subject=a/b", "tel:+49301234" }) {
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+        file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "slide.xml" } });
+        file.add("slide.xml", "slide", page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId1\"/>")), { { "hyperlink", address } });
+        TestPresentation form;
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
+        zbase::tv_stdptr<IKHyperlinkMgr> links;
+        zbase::tv_stdptr<IKHyperlink> link;
+        form->getDrawingDataManager(data.put());
+        drawing::linkFolderOf(data->pictureStore()).setOfStrangers(true);
+        const TestStep step(form);
+        const WholeLinks fromElsewhere(form.document.get(), { true });
+        ASSERT_EQ(S_OK, readBytes(form, file.bytes()));
+        fromElsewhere.apply();
+        form->hyperlinkManager(links.put());
+        ASSERT_EQ(S_OK, links->GetItem(0, link.put()));
+        EXPECT_EQ(address, toQString(link->GetAddress()));
+    }
+}
+
 TEST(DeckReader, asksForThePasswordUntilItFits)
 {
     struct User : zbase::KFakeUnknown<IKFilterEventNotify> {

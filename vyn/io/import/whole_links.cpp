@@ -238,7 +238,7 @@ static zbase::ByteSourcePtr pictureIn(const QString &file, QString *real)
 /// What others said tells them nothing, and may be a share of theirs. Another program may have copied people's own.
 bool WholeLinks::tellsPlace(const QString &link, const drawing::LinkFolder &places) const
 {
-    return !m_source.isSame && (m_source.isOfStranger || !m_known.isOfStrangers()) && places.tellsPlace(link);
+    return !m_source.isSame && (m_source.isOfStranger || !m_known.isOfStrangers()) && !leadsOut(link) && places.tellsPlace(link);
 }
 
 /// For a picture, film or sound that would be called `name` here.
