@@ -4,6 +4,7 @@
 #include "core/base/link_address.h"
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
+#include "core/drawing/click_names.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
 #include "core/markup/dml_names.h"
@@ -67,13 +68,16 @@ bool mayRepeat(ReadCache *cache, const QString &page, int64_t size)
     return repeated->size <= Most;
 }
 
-/// What a link becomes here, if other than clicks follow it.
+/// What a link becomes here.
 QString incomingTarget(const Kept &kept, const opc::Relationship &relationship)
 {
-    if (!kept.pictures || opc::Relationships::isType(relationship, "hyperlink"))
+    if (!kept.pictures)
         return relationship.target;
-    const drawing::LinkFolder &places = drawing::linkFolderOf(kept.pictures->pictureStore());
-    return changedTarget(relationship.target, relationship.type, [&places](const QString &link) { return places.incoming(link).name; });
+    drawing::LinkFolder &places = drawing::linkFolderOf(kept.pictures->pictureStore());
+    const bool isClicked = opc::Relationships::isType(relationship, "hyperlink");
+    return changedTarget(relationship.target, relationship.type, [&places, isClicked](const QString &link) {
+        return !isClicked ? places.incoming(link).name : places.isTakingIn() ? drawing::nameForKeptClick(link, places) : link;
+    });
 }
 
 /// A part whose linked pictures become its own, as people saw them: in another place nobody would find or show their files.

@@ -155,7 +155,7 @@ QString digestOf(IComments *comments)
 
 }
 
-void readThreads(const opc::Package &package, const QString &main, const QString &part, ISlide *slide, ICommentAuthors *authors)
+void readThreads(const opc::Package &package, const QString &main, const QString &part, ISlide *slide, ICommentAuthors *authors, IKDrawingDataMgr *pictures)
 {
     const QString threads = partOf(package, part, kThreads);
     xml::Reader r(threads.isEmpty() ? QByteArray() : package.read(threads));
@@ -176,7 +176,7 @@ void readThreads(const opc::Package &package, const QString &main, const QString
             continue;
         QString parent;
         std::vector<Remark> thread;
-        readRemark({ r, &package, threads }, slide, &thread);
+        readRemark({ r, &package, threads, pictures }, slide, &thread);
         constexpr int64_t Steps = 30; // of each remark; a part of a few kilobytes may hold a million
         if (!Budget::take(Steps * int64_t(thread.size())))
             break;

@@ -9,6 +9,7 @@
 
 struct IComment;
 struct ICommentAuthors;
+struct IKDrawingDataMgr;
 struct ISlide;
 namespace opc {
 class Package;
@@ -24,8 +25,8 @@ namespace pptxrw {
 constexpr char kThreads[] = "http://schemas.microsoft.com/office/2018/10/relationships/comments";
 constexpr char kThreadAuthors[] = "http://schemas.microsoft.com/office/2018/10/relationships/authors";
 
-/// Adds those that `part`, a slide, leads to as ordinary comments. `main`: the part that knows their authors.
-void readThreads(const opc::Package &package, const QString &main, const QString &part, ISlide *slide, ICommentAuthors *authors);
+/// Adds those that `part`, a slide, leads to as ordinary comments. `main`: the part that knows their authors. pictures: of the slide's presentation.
+void readThreads(const opc::Package &package, const QString &main, const QString &part, ISlide *slide, ICommentAuthors *authors, IKDrawingDataMgr *pictures);
 
 /// With line ends as markup has them.
 QString wordsOf(IComment *comment);

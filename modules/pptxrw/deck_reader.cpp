@@ -615,7 +615,8 @@ bool DeckReader::isTakingIn() const { return drawing::linkFolderOf(m_pictures->p
 void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
 {
     // What comes from another document gets other addresses than the part says, and other names of macros and controls.
-    if (m_host.hasOtherNames || (drawing::linkFolderOf(m_pictures->pictureStore()).isMoving() && showsFiles(*m_package, part)))
+    const drawing::LinkFolder &places = drawing::linkFolderOf(m_pictures->pictureStore());
+    if (m_host.hasOtherNames || (places.isTakingIn() && places.mayGoBack()) || (places.isMoving() && showsFiles(*m_package, part)))
         return;
     // People's own words follow the design, also where only other programs see what its file says: it is always written anew.
     const QByteArray digest = page->isMasterKind() ? QByteArray() : PageWriter::digest(m_presentation, page);

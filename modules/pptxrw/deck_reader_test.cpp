@@ -1,4 +1,5 @@
 // Reads files as the program does: through the entries of the module.
+#include "core/base/link_address.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/markup_node.h"
 #include "core/markup/encrypted_package_for_tests.h"
@@ -34,6 +35,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_image_generator.h"
 
@@ -631,6 +633,66 @@ TEST(DeckReader, slidesBringNoWayToTheirLibraryIntoFormsOfOthers)
         EXPECT_EQ(isForm ? 0 : 2, ways);
         EXPECT_EQ(!isForm, all.contains("from a library"));
         EXPECT_TRUE(all.contains("of an add-in"));
+    }
+}
+
+// Whoever sent the form read in its markup in which folders people keep their files.
+TEST(DeckReader, keptMarkupTellsFormsOfOthersNoFolder)
+{
+    const struct {
+        const char *target, *inForm; ///< null: another name
+    } cases[] = {
+        { "file:///srv/clients/offer.docx", nullptr },
+        { "../clients/offer.docx", nullptr },
+        { "offer.docx", "offer.docx" },
+        { "mailto:ann@firm.example?subject=a/b", "mailto:ann@firm.example?subject=a/b" },
+        { "https://firm.example/offer.docx", "https://firm.example/offer.docx" },
+    };
+    SmallFile file;
+    SmallFile::Ways ways;
+    for (const auto &c : cases)
+        ways.push_back({ "hyperlink", c.target });
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
+        { { "slide", "slide.xml" }, { "http://schemas.microsoft.com/office/2018/10/relationships/authors", "authors.xml" } });
+    file.addPlain("authors.xml", "<x><author id=\"{1}\" name=\"Ann\"/></x>");
+    QString words;
+    for (size_t i = 1; i <= std::size(cases); ++i)
+        words += QStringLiteral("<a:r><a:rPr><a:hlinkClick r:id=\"rId%1\"/></a:rPr><a:t>%1</a:t></a:r>").arg(i);
+    file.add("slide.xml", "slide", page("sld", diagram(5)), { { "diagramData", "data.xml" }, { "http://schemas.microsoft.com/office/2018/10/relationships/comments", "remarks.xml" } });
+    file.add("data.xml", "data", "<x>" + words + "</x>", ways);
+    file.add("remarks.xml", "remarks", "<x><cm id=\"{2}\" authorId=\"{1}\"><txBody><a:p>" + words + "</a:p></txBody></cm></x>", ways);
+    const QByteArray talk = file.bytes();
+    for (const bool isForm : { false, true }) {
+        for (const bool isCopied : { false, true }) {
+            TestPresentation source, presentation;
+            zbase::tv_stdptr<IKDrawingDataMgr> data;
+            presentation->getDrawingDataManager(data.put());
+            drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+            places.setOfStrangers(isForm);
+            if (isCopied) {
+                zbase::tv_stdptr<ISlide> copy;
+                ASSERT_EQ(S_OK, readBytes(source, talk));
+                ASSERT_EQ(S_OK, copySlide(source->slides()->item(0), presentation.addLayout(presentation.addMaster()), 0, copy.put()));
+            } else {
+                const TestStep step(presentation);
+                const WholeLinks fromElsewhere(presentation.document.get(), { true });
+                ASSERT_EQ(S_OK, readBytes(presentation, talk));
+            }
+            const auto saved = opc::Package::fromBytes(savedBytes(presentation));
+            ASSERT_TRUE(saved);
+            int parts = 0;
+            for (const QString &part : saved->partNames()) {
+                const auto links = saved->relationships(part).all("hyperlink");
+                parts += !links.empty();
+                for (size_t i = 0; i < links.size(); ++i) {
+                    const QString target = links[i]->target, expected = QString::fromLatin1(isForm ? cases[i].inForm : cases[i].target);
+                    EXPECT_TRUE(expected.isNull() ? isDrawnName(target) : target == expected) << part.toStdString() << ": " << target.toStdString() << isForm << isCopied;
+                    EXPECT_TRUE(!isForm || i || places.meaningOf(nameOfClick(target)) == "/srv/clients/offer.docx") << "it goes on leading there on this computer";
+                }
+            }
+            EXPECT_EQ(2, parts) << isForm << isCopied;
+        }
     }
 }
 

@@ -277,7 +277,7 @@ void DeckReader::readComments(const QString &slidePart, ISlide *slide)
     if (FAILED(m_presentation->getCommentAuthors(authors.put())))
         return;
     if (m_package)
-        readThreads(*m_package, m_main, slidePart, slide, authors.get());
+        readThreads(*m_package, m_main, slidePart, slide, authors.get(), m_pictures.get());
     const QString part = related(slidePart, "comments");
     xml::Reader reader(markupOf(part));
     tv_stdptr<IComments> comments;

@@ -1,10 +1,12 @@
 #include "modules/pptxrw/kept.h"
 
 #include "core/base/budget.h"
+#include "core/drawing/click_names.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
 #include "modules/pptxrw/document_parts.h"
 #include "vyn/model/document/macros.h"
+#include "vyn/model/shapes/kept_links.h"
 
 #include <QCryptographicHash>
 #include <QRegularExpression>
@@ -213,18 +215,23 @@ void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
 {
     if (!c.package)
         return;
-    const drawing::LinkFolder *places = c.pictures ? &drawing::linkFolderOf(c.pictures->pictureStore()) : nullptr;
+    drawing::LinkFolder *const places = c.pictures ? &drawing::linkFolderOf(c.pictures->pictureStore()) : nullptr;
     const bool isBetweenStrangers = places && (places->isTakingInStrangers() || (places->isTakingIn() && places->mayGoBack()));
     const opc::Relationships &ways = c.package->relationships(c.part);
     const QSet<QByteArray> unused = unusedIds(ways, c.xml.document());
+    zav::RawParts came;
     for (const opc::Relationship &way : ways) {
         const bool isKnown = opc::Relationships::isType(way, "diagramDrawing") // kept with its diagram
             || std::any_of(known, known + count, [&way](const char *type) { return isStandard(way, type); });
         // Nobody sees where these lead, such as to the library that a slide is from.
         const bool staysBehind = isBetweenStrangers && (way.external || showsFiles(*c.package, way.target));
         if (!isKnown && !staysBehind && !isLogOfChanges(way) && !isHiddenMacro(*c.package, way) && unused.contains(way.id.toUtf8()))
-            dml::keepRelationship(*c.package, c.part, way.id, QStringLiteral("relationships"), *c.raw);
+            dml::keepRelationship(*c.package, c.part, way.id, QStringLiteral("relationships"), came);
     }
+    if (places && places->isTakingIn())
+        KeptLinks { {}, [](const auto &) { return false; }, false, [places](const QString &link) { return drawing::nameForKeptClick(link, *places); } }.changeIn(came);
+    for (const zav::RawParts::Part &part : came.parts())
+        c.raw->append(part);
 }
 
 bool hasWay(const opc::Package &package, const QString &part, const IsWay &isWanted, QSet<QString> &seen)

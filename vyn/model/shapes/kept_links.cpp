@@ -2,10 +2,19 @@
 
 #include "core/base/link_address.h"
 #include "core/chart/chart_layer.h"
+#include "core/drawing/click_names.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/markup/seen_links.h"
 
 #include <algorithm>
+
+KeptLinks KeptLinks::between(const drawing::LinkFolder &from, drawing::LinkFolder &to)
+{
+    const bool isElsewhere = !from.path().isEmpty() && from.path() != to.path();
+    return { [&from, &to, isElsewhere](const QString &link) { return isElsewhere ? drawing::linkElsewhere(link, from, to) : link; }, [](const auto &) { return true; }, true,
+        [&from, &to](const QString &link) { return from.isOfStrangers() ? link : drawing::nameForKeptClick(link, to); } };
+}
 
 bool KeptLinks::changeIn(zav::RawParts &kept) const
 {
@@ -14,8 +23,9 @@ bool KeptLinks::changeIn(zav::RawParts &kept) const
     const zav::RawParts staying = losesServers ? dml::withoutUnseenServers(kept) : kept;
     zav::RawParts changed;
     for (zav::RawParts::Part part : staying.parts()) {
-        if (part.isLink && !part.name.endsWith(QLatin1String("/hyperlink")) && isMeant(part)) {
-            const QString target = QString::fromUtf8(part.bytes->read()), now = changedTarget(target, part.name, change);
+        const bool isClicked = part.name.endsWith(QLatin1String("/hyperlink"));
+        if (part.isLink && (isClicked ? bool(changeClick) : isMeant(part))) {
+            const QString target = QString::fromUtf8(part.bytes->read()), now = changedTarget(target, part.name, isClicked ? changeClick : change);
             if (now != target)
                 part.bytes = zbase::byteSource(now.toUtf8());
         }

@@ -133,8 +133,7 @@ void adoptKeptLinks(const AbstractShape *source, AbstractShape *copy, KPresentat
     drawing::LinkFolder &to = drawing::linkFolderOf(here->pictureStore());
     if (copy->media() || copy->isOleObjectShape())
         to.setHoldsOwnFiles(false);
-    const bool isElsewhere = !from.path().isEmpty() && from.path() != to.path();
-    KeptLinks { [&](const QString &link) { return isElsewhere ? drawing::linkElsewhere(link, from, to) : link; }, [](const auto &) { return true; }, true }.changeIn(copy);
+    KeptLinks::between(from, to).changeIn(copy);
 }
 
 /// Formats of plain text that people see at once.

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_id.h"
 #include "core/markup/replaced_values.h"
@@ -21,6 +22,7 @@
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/shapes/kept_links.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/design_arrival.h"
 #include "vyn/model/slides/notes_page.h"
@@ -149,6 +151,9 @@ static void copyComments(ISlide *source, ISlide *copy)
     if (FAILED(source->getComments(from.put())) || !from->Count() || FAILED(copy->getComments(to.put()))
         || FAILED(copy->getPresentation()->getCommentAuthors(authors.put())))
         return;
+    tv_stdptr<IKDrawingDataMgr> there, here;
+    const bool isForeign = source->getPresentation() != copy->getPresentation() && SUCCEEDED(source->getPresentation()->getDrawingDataManager(there.put()))
+        && SUCCEEDED(copy->getPresentation()->getDrawingDataManager(here.put()));
     CommentNumbers numbers(copy->getPresentation());
     for (int i = 0; i < from->Count(); ++i) {
         tv_stdptr<IComment> comment, own;
@@ -167,8 +172,12 @@ static void copyComments(ISlide *source, ISlide *copy)
             own->SetDate(year, month, weekday, day, hour, minute, second, millisecond);
         const auto *was = dynamic_cast<zav::KDTDAtom *>(comment.get());
         auto *is = dynamic_cast<zav::KDTDAtom *>(own.get());
-        if (was && is)
-            is->setRawParts(was->rawParts());
+        if (!was || !is)
+            continue;
+        zav::RawParts kept = was->rawParts();
+        if (isForeign)
+            KeptLinks::between(drawing::linkFolderOf(there->pictureStore()), drawing::linkFolderOf(here->pictureStore())).changeIn(kept);
+        is->setRawParts(kept);
     }
     numbers.finish();
 }
