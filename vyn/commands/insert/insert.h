@@ -93,6 +93,8 @@ Z_NAMED_IID(ILinkTarget)
 // What a click or the mouse does, as a link.
 LinkValue linkOf(vynoldapi::ActionSetting *setting);
 HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &value);
+/// What the presentation calls a file or program that people choose for clicks: whoever gets his form back learns no folder from that.
+QString nameOfOwnLink(const QString &address);
 /// For callers that have no selection.
 zbase::tv_stdptr<ILinkTarget> linkTargetOf(vynoldapi::ActionSetting *setting);
 

@@ -2,6 +2,7 @@
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
+#include "core/drawing/click_names.h"
 #include "core/drawing/contrast.h"
 #include "core/drawing/format_item.h"
 #include "core/drawing/theme.h"
@@ -79,6 +80,12 @@ static LinkValue withoutFolder(LinkValue value)
     return value;
 }
 
+QString nameOfOwnLink(const QString &address)
+{
+    drawing::LinkFolder *places = placesOf(KVApplication::getInstance()->activePresentation());
+    return places ? drawing::nameForClick(address, *places) : address;
+}
+
 HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &wanted)
 {
     tv_stdptr<vynoldapi::Hyperlink> link;
@@ -93,7 +100,7 @@ HRESULT setLink(vynoldapi::ActionSetting *setting, const LinkValue &wanted)
     if (value.jump == LinkValue::ToShow)
         setting->put_ShowAndReturn(value.returns ? zavTrue : zavFalse);
     if (value.jump == LinkValue::ToAddress) {
-        link->put_Address(zbase::tv_bstr(value.address).get());
+        link->put_Address(zbase::tv_bstr(value.isChosen ? nameOfOwnLink(value.address) : value.address).get());
         link->put_SubAddress(zbase::tv_bstr(value.place).get());
         // Nobody asks people about their own documents, least of all before an audience.
         if (value.isChosen)

@@ -1,5 +1,6 @@
 #include "vyn/automation/shapes/actions/action_settings.h"
 
+#include "core/base/link_address.h"
 #include "core/base/strings.h"
 #include "core/base/temporary_files.h"
 #include "core/drawing/data_mgr.h"
@@ -418,8 +419,8 @@ HRESULT KVShapeHyperlink::put_Address(BSTR value)
             record->SetAction(OpenLink);
             record->SetOption5(classifyHyperlinkAddress(address));
             link->SetSubAddress(nullptr);
-            // It means what it says, whatever is called so on a slide of others.
-            if (tv_stdptr<IKDrawingDataMgr> data; SUCCEEDED(m_action.presentation()->getDrawingDataManager(data.put())))
+            // It means what it says, whatever is called so on a slide of others. Drawn names say nothing, and go on leading where they did.
+            if (tv_stdptr<IKDrawingDataMgr> data; !isDrawnName(address) && SUCCEEDED(m_action.presentation()->getDrawingDataManager(data.put())))
                 drawing::linkFolderOf(data->pictureStore()).moveLink(nameOfClick(address), {});
             return link->SetAddress(wstr(address));
         },

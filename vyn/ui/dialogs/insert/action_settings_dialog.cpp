@@ -95,8 +95,8 @@ QStringList collectMacros(const drawing::AbstractShape *shape)
 /// Slides keep their ids when they move and get other titles.
 QString nameOfLink(IPresentation *presentation, const LinkValue &link)
 {
-    if (!link.address.isEmpty())
-        return link.place.isEmpty() ? link.address : link.address + QLatin1Char('#') + link.place;
+    if (const QString leadsTo = shownAddress(presentation, link.address); !leadsTo.isEmpty())
+        return link.place.isEmpty() ? leadsTo : leadsTo + QLatin1Char('#') + link.place;
     int index = -1;
     if (ISlide *slide = slideOfPlace(presentation, link))
         presentation->slides()->indexOf(slide, &index);
@@ -307,7 +307,7 @@ void KActionPage::read(vynoldapi::ActionSetting *setting)
                                             : GoesTo;
     fillTargets(kind == GoesTo ? link : LinkValue());
     if (kind == RunsProgram)
-        m_program->setText(run.toQString());
+        m_program->setText(shownAddress(m_presentation, run.toQString()));
     if (kind == RunsMacro) {
         // Files keep macros that only other programs know.
         if (m_macro->findText(run.toQString()) < 0)
@@ -366,7 +366,7 @@ HRESULT KActionPage::write(vynoldapi::ActionSetting *setting)
         if (kind == RunsProgram)
             Gate::allowLink(Asker::of(KVApplication::getInstance()->activePresentation()), program); // people choose it themselves
         hr = setting->put_Action(action);
-        setting->put_Run(zbase::tv_bstr(kind == RunsMacro ? m_macro->currentText() : program).get());
+        setting->put_Run(zbase::tv_bstr(kind == RunsMacro ? m_macro->currentText() : nameOfOwnLink(program)).get());
         break;
     }
     case StartsObject:

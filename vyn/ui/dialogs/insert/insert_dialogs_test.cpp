@@ -2,7 +2,9 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/color_combo.h"
+#include "core/base/link_address.h"
 #include "core/base/variant.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape_face.h"
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
@@ -20,6 +22,7 @@
 #include "vyn/api/interfaces/text.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/services/upload.h"
 #include "vyn/application/windows/document/document_window.h"
 #include "vyn/automation/shapes/shape_objects.h"
@@ -454,6 +457,53 @@ TEST_F(InsertDialogsTest, whoOnlyLooksAtALinkDoesNotMakeItHisOwn)
         agree(dialog);
     }));
     EXPECT_FALSE(isOwn()) << "they changed something else";
+}
+
+// Whoever sent a form read in it where people keep what they linked.
+TEST_F(InsertDialogsTest, ownLinksInFormsOfOthersTellNoFolder)
+{
+    ASSERT_TRUE(QDir(program->folder.path()).mkdir("clients") && QFile(program->file("clients/offer.pdf")).open(QIODevice::WriteOnly));
+    const QString file = program->file("clients/offer.pdf");
+    placesOf(second)->setOfStrangers(true);
+    const auto shape = box();
+    const auto leadsTo = [this](const QString &link) { return Gate::targetOf(Asker::of(second), link).toLocalFile(); };
+    const auto address = [](QDialog *dialog) {
+        const auto edits = dialog->findChildren<QLineEdit *>();
+        return *std::find_if(edits.begin(), edits.end(), [](const QLineEdit *edit) { return edit->placeholderText() == "https://"; });
+    };
+    const KDialogScript agree = [](QDialog *dialog) { find<QPushButton>(dialog, "OK")->click(); };
+    EXPECT_EQ(S_OK, run(Link, [&](QDialog *dialog) {
+        address(dialog)->setText(file);
+        agree(dialog);
+    }));
+    const QString link = linkOf(shape.get()).section(' ', 1).trimmed();
+    EXPECT_TRUE(isDrawnName(link)) << qPrintable(link);
+    EXPECT_EQ(file, leadsTo(link));
+    EXPECT_EQ(S_OK, run(Link, [&](QDialog *dialog) {
+        EXPECT_EQ(file, address(dialog)->text()) << "people see where it leads";
+        agree(dialog);
+    }));
+    EXPECT_EQ(link, linkOf(shape.get()).section(' ', 1).trimmed());
+
+    tv_stdptr<vynoldapi::ActionSettings> settings;
+    tv_stdptr<vynoldapi::ActionSetting> click;
+    zbase::tv_bstr named;
+    const auto programLine = [](QDialog *dialog) { return dialog->findChild<QTabWidget *>()->widget(0)->findChildren<QLineEdit *>(QRegularExpression("RunProgramLine$")).value(0); };
+    EXPECT_EQ(S_OK, run(ActionSetting, [&](QDialog *dialog) {
+        find<QRadioButton>(dialog->findChild<QTabWidget *>()->widget(0), "Run program")->setChecked(true);
+        programLine(dialog)->setText(file);
+        agree(dialog);
+    }));
+    ASSERT_TRUE(shape->get_ActionSettings(settings.put()) == S_OK && settings->Item(1, click.put()) == S_OK && click->get_Run(named.put()) == S_OK);
+    EXPECT_TRUE(isDrawnName(named.toQString())) << qPrintable(named.toQString());
+    EXPECT_EQ(file, leadsTo(named.toQString()));
+    EXPECT_EQ(S_OK, run(ActionSetting, [&](QDialog *dialog) {
+        EXPECT_EQ(file, programLine(dialog)->text());
+        agree(dialog);
+    }));
+    tv_stdptr<vynoldapi::Hyperlink> again;
+    ASSERT_TRUE(click->get_Hyperlink(again.put()) == S_OK && again->put_Address(zbase::tv_bstr(link).get()) == S_OK);
+    EXPECT_EQ(file, leadsTo(link)) << "as when people change its words";
 }
 
 // Other programs follow the second one when people click.

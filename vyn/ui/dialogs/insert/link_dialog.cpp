@@ -86,8 +86,10 @@ public:
     {
         screenTip = m_old.tip;
         offerUpload(address);
-        if (page == LinkToFile)
-            address->setText(m_old.place.isEmpty() || m_old.address.isEmpty() ? m_old.address : m_old.address + '#' + m_old.place);
+        if (page == LinkToFile) {
+            const QString leadsTo = shownAddress(m_target ? m_target->presentation() : nullptr, m_old.address);
+            address->setText(m_old.place.isEmpty() || leadsTo.isEmpty() ? leadsTo : leadsTo + '#' + m_old.place);
+        }
         m_shown = address->text();
         QString to, about;
         if (page == LinkToMail && KxHyperlinkDlg::parseMail(m_old.address, &to, &about)) {
@@ -145,7 +147,7 @@ public:
         value.returns = m_returns->isChecked();
         value.tip = screenTip;
         if (textEdit->isEnabled())
-            value.text = !text.isEmpty() ? text : isPlace ? textOfPlace() : address;
+            value.text = !text.isEmpty() && text != address ? text : isPlace ? textOfPlace() : wordsForAddress(m_target ? m_target->presentation() : nullptr, address);
         if (m_target)
             m_target->setLink(value);
         s_last = m_page ? *m_page : s_last;

@@ -1,9 +1,13 @@
 #include "vyn/ui/dialogs/insert/places.h"
 
+#include "core/base/link_address.h"
 #include "core/base/ptr.h"
 #include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "vyn/automation/shapes/actions/link_rules.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/io/import/whole_links.h"
 #include "vyn/model/document/document_queries.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -12,6 +16,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/show/player/slide_actions.h"
+
+#include <QFileInfo>
 
 using zbase::tv_stdptr;
 
@@ -44,4 +50,22 @@ ISlide *slideOfPlace(IPresentation *presentation, const LinkValue &value)
     if (shows && SUCCEEDED(shows->FindByName(wstr(value.show), show.put())) && show && SUCCEEDED(show->GetSlideId(0, &id)))
         presentation->slides()->getById(id, first.put());
     return first.get(); // the presentation keeps it
+}
+
+static const drawing::LinkFolder *placesOf(IPresentation *presentation)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    return presentation && SUCCEEDED(presentation->getDrawingDataManager(data.put())) ? &drawing::linkFolderOf(data->pictureStore()) : nullptr;
+}
+
+QString shownAddress(IPresentation *presentation, const QString &address)
+{
+    const drawing::LinkFolder *places = isDrawnName(address) ? placesOf(presentation) : nullptr;
+    return places ? meaningOfClick(address, *places) : address;
+}
+
+QString wordsForAddress(IPresentation *presentation, const QString &address)
+{
+    const drawing::LinkFolder *places = leadsOut(address) ? nullptr : placesOf(presentation);
+    return places && places->tellsPlace(address) ? QFileInfo(address).fileName() : address;
 }
