@@ -1,15 +1,12 @@
 #include "vyn/io/clipboard/object_formats.h"
 
 #include "core/base/file_endings.h"
-#include "core/base/stream.h"
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/markup/zip_archive.h"
 #include "core/runtime/texts.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
-#include "vyn/model/document/presentation_collections.h"
-#include "vyn/model/slides/slide.h"
 
 #include <QMimeData>
 #include <QMimeDatabase>
@@ -58,17 +55,8 @@ static QString suffixOf(const QByteArray &document)
     const bool mayGoBack = SUCCEEDED(receiver->getDrawingDataManager(there.put())) && drawing::linkFolderOf(there->pictureStore()).mayGoBack();
     if (!mayGoBack || !source.isOther || source.isSame || readDataDescriptorFromMime(data) != SlidesCopied)
         return file;
-    const UnpackedCopy copy(file.bytes, source);
-    PageList slides;
-    while (ISlide *slide = copy.get()->slides()->item(int(slides.size()))) {
-        slide->setNotesPage(nullptr);
-        slides.push_back(slide);
-    }
-    tv_stdptr<IStream> stream;
-    if (FAILED(_XCreateFastStreamSpecial(stream.put())) || FAILED(exportPages(stream.get(), copy.get(), slides)))
-        return {};
-    file.bytes = readWholeStream(stream.get());
-    return file;
+    file.bytes = slidesForOthers(file.bytes, source);
+    return file.bytes.isEmpty() ? ::EmbeddedFile() : file;
 }
 
 ::EmbeddedFile linkIn(const QMimeData *data)

@@ -5,6 +5,9 @@
 #include "core/drawing/data_mgr.h"
 #include "core/markup/filter_service.h"
 #include "core/store/data_layer.h"
+#include "vyn/io/filters/presentation_module.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/slides/slide.h"
 
 using zbase::tv_stdptr;
 
@@ -52,3 +55,16 @@ drawing::LinkFolder &UnpackedCopy::places() const
 UnpackedCopy::~UnpackedCopy() { m_presentation->terminate(); }
 
 ISlide *UnpackedCopy::slide() const { return m_isRead ? m_presentation->slides()->item(0) : nullptr; }
+
+QByteArray slidesForOthers(const QByteArray &package, const WholeLinks::Source &from)
+{
+    const UnpackedCopy copy(package, from);
+    PageList slides;
+    while (ISlide *slide = copy.get()->slides()->item(int(slides.size()))) {
+        slide->setNotesPage(nullptr);
+        slides.push_back(slide);
+    }
+    tv_stdptr<IStream> stream;
+    const bool isWritten = copy.slide() && SUCCEEDED(_XCreateFastStreamSpecial(stream.put())) && SUCCEEDED(exportPages(stream.get(), copy.get(), slides));
+    return isWritten ? readWholeStream(stream.get()) : QByteArray();
+}

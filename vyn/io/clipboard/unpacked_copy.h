@@ -34,3 +34,6 @@ private:
     zbase::tv_stdptr<KPresentation> m_presentation;
     bool m_isRead = false;
 };
+
+/// The slides of a package for others who see no more of it: without speaker's notes, places of photos and people's folders. Empty when it can't be read.
+QByteArray slidesForOthers(const QByteArray &package, const WholeLinks::Source &from);

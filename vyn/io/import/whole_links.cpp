@@ -12,6 +12,8 @@
 #include "core/drawing/picture_store.h"
 #include "core/markup/package.h"
 #include "core/paint/variant_image.h"
+#include "vyn/io/clipboard/unpacked_copy.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/action_settings.h"
@@ -174,6 +176,16 @@ static QSet<IKActionSettingImpl *> programsIn(IPresentation *document)
     return found;
 }
 
+static QSet<drawing::AbstractShape *> objectsIn(IPresentation *document)
+{
+    QSet<drawing::AbstractShape *> found;
+    visitAllShapes(document, [&found](drawing::AbstractShape *shape) {
+        if (KVynOleCoreObject::isObject(shape))
+            found.insert(shape);
+    });
+    return found;
+}
+
 WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     : m_document(document)
     , m_source(source)
@@ -195,6 +207,8 @@ WholeLinks::WholeLinks(IPresentation *document, const Source &source)
     m_folder = m_places->path();
     if (changesPrograms(*m_places))
         m_programs = programsIn(document);
+    if (m_places->mayGoBack())
+        m_objects = objectsIn(document);
     m_places->setIncoming([this](const QString &picture) { return moved(picture); }, source.isSame, m_known.isOfStrangers());
 }
 
@@ -384,6 +398,8 @@ void WholeLinks::apply(IPresentation *receiver) const
         trustLinksTo(receiver ? receiver : m_document, trusted);
     if (changesPrograms(places))
         applyToPrograms(places);
+    if (places.mayGoBack() && !m_source.isSame && (m_source.isOfStranger || !m_known.isOfStrangers()))
+        applyToObjects();
 }
 
 /// Most presentations have none, and needn't be searched.
@@ -399,6 +415,23 @@ void WholeLinks::applyToPrograms(drawing::LinkFolder &places) const
         places.moveLink(nameOfClick(name), program);
         action->SetRun(wstr(name));
     }
+}
+
+/// People see a slide, and not what its file holds beside that.
+void WholeLinks::applyToObjects() const
+{
+    constexpr int Deepest = 2; // a file may hold itself
+    static thread_local int depth = 0;
+    if (depth >= Deepest)
+        return;
+    ++depth;
+    for (drawing::AbstractShape *shape : objectsIn(m_document) - m_objects) {
+        KVynOleCoreObject object(shape);
+        const EmbeddedFile file = object.isLinked() || !object.fileName().endsWith(QLatin1String(".pptx"), Qt::CaseInsensitive) ? EmbeddedFile() : object.file();
+        if (const QByteArray seen = file.bytes.isEmpty() ? QByteArray() : slidesForOthers(file.bytes, { true }); !seen.isEmpty())
+            object.replace(seen);
+    }
+    --depth;
 }
 
 void WholeLinks::dropGuests(IPresentation *document)

@@ -5,6 +5,9 @@
 
 struct IKActionSettingImpl;
 struct IPresentation;
+namespace drawing {
+class AbstractShape;
+}
 namespace opc {
 class Package;
 }
@@ -75,6 +78,7 @@ private:
     QString withoutPlace(const QString &link, const QString &name) const;
     bool changesPrograms(const drawing::LinkFolder &places) const;
     void applyToPrograms(drawing::LinkFolder &places) const;
+    void applyToObjects() const;
 
     IPresentation *const m_document;
     const Source m_source;
@@ -84,4 +88,5 @@ private:
     size_t m_media = 0;
     int m_hyperlinks = 0;
     QSet<IKActionSettingImpl *> m_programs; ///< buttons that run one
+    QSet<drawing::AbstractShape *> m_objects;
 };

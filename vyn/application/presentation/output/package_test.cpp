@@ -48,11 +48,14 @@
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/import/whole_links.h"
+#include "vyn/io/objects/ole_object.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
 
 #include <QDateTime>
@@ -1674,6 +1677,40 @@ TEST_F(PackageTest, formsThatPeopleKeepLearnNoFolderInTheirHome)
             own->Close(VARIANT_FALSE);
         }
         form->Close(VARIANT_FALSE);
+    }
+}
+
+// People had pasted a slide as an object into their own talk: who got that in his form read what the speaker had noted.
+TEST_F(PackageTest, objectsOnCopiedSlidesTakeNoNotesIntoForms)
+{
+    const QString talk = program.file("talk.pptx");
+    notesText(presentation->coreDocument()->slides()->item(0), true)->InsertText(0, 0, u"secret", 6, nullptr, 0);
+    KVPresentation *own = program.addPresentation();
+    PasteWish asObject;
+    asObject.type = PasteObject;
+    ShapeList added;
+    ASSERT_EQ(S_OK, pasteOntoPage(vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) }).get(), own->coreDocument()->slides()->item(0)->getShapeTree(), asObject, &added));
+    ASSERT_EQ(S_OK, own->SaveAs(tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    for (const bool isForm : { false, true }) {
+        KVPresentation *pasted = program.addPresentation(), *inserted = program.addPresentation();
+        for (KVPresentation *each : { pasted, inserted })
+            placesOf(each)->setMayGoBack(isForm);
+        ASSERT_EQ(S_OK, pasteSlidesFromPackage(vynMimeData::copyOfPages({ own->coreDocument()->slides()->item(0) }).get(), pasted->coreDocument(), 0, PastedDesign::Own, nullptr));
+        tv_stdptr<vynoldapi::Slides> slides;
+        forScripts(inserted)->get_Slides(slides.put());
+        ASSERT_EQ(S_OK, slides->InsertFromFile(tv_bstr(talk).get(), 1, 1, -1, nullptr));
+        for (KVPresentation *each : { pasted, inserted }) {
+            int objects = 0;
+            visitAllShapes(each->coreDocument(), [&](drawing::AbstractShape *shape) {
+                if (!KVynOleCoreObject::isObject(shape))
+                    return;
+                ++objects;
+                const auto held = opc::Package::fromBytes(KVynOleCoreObject(shape).file().bytes);
+                ASSERT_TRUE(held && held->has("ppt/slides/slide1.xml"));
+                EXPECT_EQ(!isForm, held->read("ppt/notesSlides/notesSlide1.xml").contains("secret")) << (each == pasted);
+            });
+            EXPECT_EQ(1, objects) << (each == pasted);
+        }
     }
 }
 
