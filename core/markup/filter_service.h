@@ -35,6 +35,8 @@ struct IKSnapshot : IUnknown {
     /// On the window's thread: goes on describing the document for about so many seconds. S_FALSE when there is more. Nothing
     /// may change in between.
     virtual HRESULT describe(double) { return S_OK; }
+    /// How many bytes the file may take, once all is described; 0 where nobody knows.
+    virtual int64_t size() { return 0; }
     /// Makes the file of it. Once, on any thread. IoStoppedByUser when it was cancelled.
     virtual HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) = 0;
 };

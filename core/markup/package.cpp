@@ -806,6 +806,7 @@ struct PackageWriter::Data {
     std::vector<std::pair<QString, QString>> suffixes, overrides; // in the order of adding
     std::vector<zbase::ByteSourcePtr> *const apart = std::exchange(s_apart, nullptr);
 
+    bool isApart(const Part &part) const { return apart && part.name.contains(QLatin1String("/media/")); }
     static bool isPlain(const QString &suffix)
     {
         return !suffix.isEmpty() && std::all_of(suffix.begin(), suffix.end(), [](QChar c) { return c.unicode() < 0x80 && c.isLetterOrNumber(); });
@@ -1032,6 +1033,17 @@ QByteArray PackageWriter::Data::contentTypes() const
     return out.finish();
 }
 
+int64_t PackageWriter::size() const
+{
+    int64_t size = 0;
+    for (const Data::Part &part : m_data->parts) {
+        const auto *old = dynamic_cast<const PartSource *>(part.source.get());
+        if (part.source && !m_data->isApart(part))
+            size += old ? old->entry.packed : part.source->size();
+    }
+    return size;
+}
+
 bool PackageWriter::finish()
 {
     constexpr int Little = 1 << 16; // such as a single shape
@@ -1068,7 +1080,7 @@ bool PackageWriter::finish()
             texts.pop_front();
             continue;
         }
-        if (m_data->apart && part.name.contains(QLatin1String("/media/"))) {
+        if (m_data->isApart(part)) {
             const Packed place = pack(part.name, kApart + QByteArray::number(int(m_data->apart->size())));
             m_data->apart->push_back(part.source);
             zip.add(place.entry, place.bytes);

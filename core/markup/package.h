@@ -149,6 +149,8 @@ public:
     /// `pattern` with the first free number: "ppt/media/image%1.png".
     QString freeName(const QString &pattern);
 
+    /// About how many bytes the file will take, at most, but for words.
+    int64_t size() const;
     /// Writes the file. False when the device failed, a part's bytes can no longer be had or two parts had one name.
     bool finish();
 

@@ -3,7 +3,6 @@
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
 #include "core/base/stream.h"
-#include "core/drawing/data_mgr.h"
 #include "core/markup/content_events.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
@@ -28,6 +27,7 @@
 #include <QFileInfo>
 #include <QFile>
 
+#include <cstring>
 #include <limits>
 
 using namespace pptxrw;
@@ -223,7 +223,7 @@ public:
         m_target = target;
         m_work = work;
     }
-    int64_t expected = 1 << 20; ///< about so many bytes
+    int64_t expected = 1; ///< about so many bytes
 
 private:
     qint64 readData(char *, qint64) override { return -1; }
@@ -231,11 +231,23 @@ private:
     {
         if (!m_target || (m_work && m_work->IsCancelled()))
             return -1;
-        const qint64 written = m_target->write(data, size);
+        const qint64 written = isHole(data, size) && leaveHole(size) ? size : m_target->write(data, size);
         m_done += std::max<qint64>(written, 0);
         if (m_work)
             m_work->SetProgressPercent(uint64_t(std::min<int64_t>(m_done * 100 / expected, 99)));
         return written;
+    }
+
+    static bool isHole(const char *data, qint64 size)
+    {
+        constexpr qint64 Least = 1 << 16;
+        return size >= Least && !data[0] && !memcmp(data, data + 1, size_t(size - 1));
+    }
+    /// What takes no room in a stranger's film takes none here either. The list of parts follows, so the file gets its length.
+    bool leaveHole(qint64 size)
+    {
+        auto *const file = qobject_cast<QFile *>(m_target);
+        return file && file->seek(file->pos() + size);
     }
 
     QIODevice *m_target = nullptr;
@@ -251,11 +263,6 @@ public:
         if (const auto passwords = passwordsOf(presentation))
             m_lock = { passwords->openPassword(), passwords->hint(), passwords->keyBits(), passwords->readers() };
         m_isFlat = format == kFlatFormat;
-        tv_stdptr<IKDrawingDataMgr> data;
-        if (SUCCEEDED(presentation->getDrawingDataManager(data.put()))) {
-            for (const auto &medium : data->media())
-                m_device.expected += medium->data() ? medium->data()->size() : 0;
-        }
         m_writer = std::make_unique<DeckWriter>(presentation, m_package);
         return m_writer->writeDocument(format);
     }
@@ -266,9 +273,15 @@ public:
         m_writer.reset();
         return S_OK;
     }
+    int64_t size() override
+    {
+        constexpr int64_t Words = 1 << 20;
+        return Words + m_package.size();
+    }
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
     {
         describe(std::numeric_limits<double>::infinity()); // unless somebody did
+        m_device.expected = size();
         const opc::PackageKey key { m_lock.password, m_lock.hint, m_lock.keyBits, packedReaders(m_lock.readers, m_lock.password) };
         if (!m_lock.readers.isEmpty() && key.readers.isEmpty()) // nobody could open it any more
             return E_FAIL;

@@ -17,11 +17,13 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QHash>
+#include <QSet>
 #include <QStorageInfo>
 #include <QtEndian>
 
 #include <cerrno>
 #include <numeric>
+#include <vector>
 
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -317,12 +319,19 @@ static QFileInfoList originalsIn(const QString &folder)
     return files;
 }
 
-void backup::makeRoom(const QString &folder)
+bool backup::canMakeRoom(const QString &folder, qint64 size)
 {
-    constexpr qint64 Full = 32 << 20; ///< hardly any piece that is written at once is longer
-    if (roomIn(folder) >= Full)
+    const QFileInfoList files = originalsIn(folder);
+    return size <= std::accumulate(files.begin(), files.end(), roomIn(folder), [](qint64 room, const QFileInfo &file) { return room + file.size(); });
+}
+
+void backup::makeRoom(const QString &folder, qint64 size)
+{
+    constexpr qint64 Piece = 32 << 20; ///< hardly any that is written at once is longer
+    const qint64 wanted = std::min(size, Piece);
+    if (roomIn(folder) >= wanted)
         return;
-    for (QFileInfoList files = originalsIn(folder); !files.isEmpty() && roomIn(folder) < Full;)
+    for (QFileInfoList files = originalsIn(folder); !files.isEmpty() && roomIn(folder) < wanted;)
         removeWithLinks(files.takeLast().absoluteFilePath());
 }
 
@@ -336,20 +345,28 @@ void backup::keepOriginal(const QString &folder, const QString &document)
     // Who may read the document needn't be allowed to read what it was.
     QFile::setPermissions(place, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
 
-    const qint64 most = QStorageInfo(place).bytesAvailable() / Share;
-    qint64 all = QFileInfo(document).size();
-    const QFileInfoList others = originalsIn(folder);
-    const qint64 left = std::accumulate(others.begin(), others.end(), most, [](qint64 left, const QFileInfo &file) { return left - file.size(); });
-    // Strangers make theirs as long as they like: nobody's earlier versions go for that.
-    constexpr qint64 Long = 32 << 20;
-    if (all > most || (all > std::max(left, Long) && isForArrivals(QFileInfo(document).absolutePath())))
-        return;
-    int ofDocument = 1;
-    for (const QFileInfo &file : others) {
+    // Strangers make theirs as long as they like. For a long one go only its own earlier versions, and of other long ones those that aren't the latest.
+    const qint64 size = QFileInfo(document).size(), most = QStorageInfo(place).bytesAvailable() / Share, Long = std::min<qint64>(32 << 20, most / 8);
+    const bool isOfStrangers = isForArrivals(QFileInfo(document).absolutePath());
+    qint64 all = size;
+    QSet<QString> known;
+    std::vector<std::pair<QFileInfo, bool>> givingWay; ///< with whether it is of this document
+    for (const QFileInfo &file : originalsIn(folder)) {
         QString other;
         _zav_DecodeBackupFileName(wstr(file.absoluteFilePath()), &other);
+        const bool isOwn = other == document, isLatest = !known.contains(other);
+        known.insert(other);
+        if (isOwn || size <= Long || (!isOfStrangers && file.size() > Long && !isLatest))
+            givingWay.emplace_back(file, isOwn);
+        else
+            all += file.size();
+    }
+    if (all > most)
+        return;
+    int ofDocument = 1;
+    for (const auto &[file, isOwn] : givingWay) {
         all += file.size();
-        if (all > most || (other == document && ++ofDocument > MostOfOne))
+        if (all > most || (isOwn && ++ofDocument > MostOfOne))
             removeWithLinks(file.absoluteFilePath());
     }
     const QDateTime saved = std::min(QFileInfo(document).lastModified(), QDateTime::currentDateTime()); // archives bring any time

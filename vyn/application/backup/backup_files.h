@@ -60,8 +60,10 @@ void putAside(const QString &path);
 /// A copy of the file as it was before the program changed it. The latest ones of all documents stay, while they take little
 /// of the disk.
 void keepOriginal(const QString &folder, const QString &document);
-/// Originals give way to what is being written, the oldest first, once their disk has no other room.
-void makeRoom(const QString &folder);
+/// Whether so many bytes have room there, once all originals are gone.
+bool canMakeRoom(const QString &folder, qint64 size);
+/// Originals give way to what is being written, the oldest first, once their disk has no other room. size: of what is still to come.
+void makeRoom(const QString &folder, qint64 size);
 /// The document has a password now: its copies get it, too, where they had none. Slow, on any thread. readers: packedReaders(). since: older ones
 /// are its only if they bear one of these numbers of ownDocuments().
 void lockCopies(const QString &folder, const QString &document, const QString &password, const QByteArray &readers = {}, const QDateTime &since = {}, const QStringList &numbers = {});

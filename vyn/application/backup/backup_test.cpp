@@ -16,6 +16,8 @@
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
 
 #include <QDir>
 #include <QRandomGenerator>
@@ -26,6 +28,7 @@
 
 #include <cerrno>
 #include <functional>
+#include <set>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -364,6 +367,7 @@ TEST(Backups, earlierVersionsGiveWayOnlyToWhatLacksRoom)
     if (!disk.mounted)
         GTEST_SKIP() << "no right to make a small disk";
     constexpr int Mega = 1 << 20;
+    const QByteArray wave = QByteArray::fromHex("524946462400400157415645666d74201000000001000100401f0000401f0000010008006461746100004001");
     program.application->settings()->setText(Setting::AutoRecoverFilePath, disk.path + "/backups");
     const QString originals = program.application->autoRecoverFolder() + "/originals", form = disk.path + "/form.pptx";
     ASSERT_TRUE(QDir().mkpath(originals));
@@ -382,12 +386,34 @@ TEST(Backups, earlierVersionsGiveWayOnlyToWhatLacksRoom)
     EXPECT_EQ(S_OK, presentation->Save());
     EXPECT_TRUE(thesis.exists()) << "it only claims to be long";
 
+    const struct {
+        const char *name;
+        char all;
+        HRESULT saved;
+    } films[] = { { "hole.mp4", '\0', S_OK }, { "long.mp4", 'x', STG_E_MEDIUMFULL } };
+    VynShapeTree *page = presentation->coreDocument()->slides()->item(0)->getShapeTree();
+    for (const auto &film : films) {
+        QFile file(program.file(film.name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(QByteArray(100 * Mega, film.all)) && file.flush());
+        {
+            KTransToolGuard step(&presentation->undo(), QStringLiteral("Film"));
+            zbase::tv_stdptr<IKExObjAtom> medium;
+            ASSERT_EQ(S_OK, page->drawingDataMgr()->createMedia(MediaVideo, medium.put()));
+            medium->setData(zbase::fileSource(file.fileName()));
+            page->childAt(0)->setMedia(medium.get());
+            step.done = 1;
+        }
+        EXPECT_EQ(film.saved, presentation->Save()) << film.name;
+        EXPECT_TRUE(thesis.exists()) << film.name << " needs no room, or has none without it either";
+        presentation->Undo(1);
+    }
+
     QRandomGenerator noise(1); // can't be packed
     std::vector<quint32> talk(20 * Mega / sizeof(quint32));
     for (const char *name : { "one.wav", "two.wav" }) {
         noise.generate(talk.begin(), talk.end());
         QFile sound(program.file(name));
-        ASSERT_TRUE(sound.open(QFile::WriteOnly) && sound.write(QByteArray::fromHex("524946462400400157415645666d74201000000001000100401f0000401f0000010008006461746100004001")));
+        ASSERT_TRUE(sound.open(QFile::WriteOnly) && sound.write(wave));
         ASSERT_TRUE(sound.write(reinterpret_cast<const char *>(talk.data()), 20 * Mega) && sound.flush());
         zbase::tv_stdptr<vynoldapi::Shape> added;
         ASSERT_EQ(S_OK, shapesOf(presentation)->AddMediaObject(zbase::tv_bstr(sound.fileName()).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), 0, 0, -1, -1, added.put()));
@@ -398,20 +424,34 @@ TEST(Backups, earlierVersionsGiveWayOnlyToWhatLacksRoom)
     ::umount2(qPrintable(disk.path), MNT_DETACH); // what was saved may still be read in the background
 }
 
-TEST(Backups, ofStrangersLongFilesPushNobodysOut)
+TEST(Backups, longFilesPushOutOnlyWhatIsThereInOtherVersions)
 {
     TestProgram program;
-    const SmallDisk disk(program.file("disk"), "size=400m");
+    const SmallDisk disk(program.file("disk"), "size=1200m");
     if (!disk.mounted)
         GTEST_SKIP() << "no right to make a small disk";
     const HomeOfPeople people;
-    const QString own = program.file("own.pptx"), mail = people.temporaryFiles.filePath("mail.pptx"), film = program.file("film.pptx");
-    for (const auto &[path, size] : { std::pair(own, 6 << 20), std::pair(mail, 36 << 20), std::pair(film, 36 << 20) }) {
-        ASSERT_TRUE(QFile(path).open(QFile::WriteOnly) && QFile::resize(path, size));
-        backup::keepOriginal(disk.path, path);
-        const auto copies = backup::findAll(disk.path);
-        ASSERT_EQ(1, copies.size());
-        EXPECT_EQ(path == film ? film : own, copies[0].document);
+    const QString own = program.file("own.pptx"), mail = people.temporaryFiles.filePath("mail.pptx"), film = program.file("film.pptx"), kit = program.file("kit.pptx");
+    const struct {
+        QString document;
+        int size; ///< megabytes
+        std::multiset<QString> kept; ///< a tenth of the disk has room
+    } steps[] = {
+        { own, 6, { own } },
+        { own, 6, { own, own } },
+        { film, 36, { own, own, film } },
+        { film, 36, { own, own, film, film } },
+        { mail, 36, { own, own, film, film } },
+        { kit, 40, { own, own, film, kit } },
+        { kit, 90, { own, own, film, kit } },
+    };
+    for (const auto &step : steps) {
+        ASSERT_TRUE(QFile(step.document).open(QFile::WriteOnly) && QFile::resize(step.document, step.size << 20));
+        backup::keepOriginal(disk.path, step.document);
+        std::multiset<QString> kept;
+        for (const backup::Copy &copy : backup::findAll(disk.path))
+            kept.insert(copy.document);
+        EXPECT_EQ(step.kept, kept) << qPrintable(step.document) << step.size;
     }
     ::umount2(qPrintable(disk.path), MNT_DETACH); // what was kept may still be put on it in the background
 }

@@ -236,6 +236,7 @@ public:
     {
     }
     HRESULT describe(double seconds) override { return m_source->describe(seconds); }
+    int64_t size() override { return m_source->size(); }
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
     {
         if (!medium || medium->kind != MediumFile)

@@ -26,18 +26,21 @@
 
 namespace {
 
-/// Looks for room while a file is written: nobody knows before how long it gets, and the old one may be a stranger's with any length.
+/// Looks for room while a file is written: nobody knows before how much it takes. A stranger's film may be of any length: nothing goes for what has no room all the same.
 class WorkWithRoom final : public zbase::KUnknown<IBreakIO> {
 public:
-    WorkWithRoom(IBreakIO *work, const QString &path, const QString &backups)
+    /// written: where the new file grows.
+    WorkWithRoom(IBreakIO *work, const QString &path, const QString &written, const QString &backups, qint64 size)
         : m_work(work)
-        , m_backups(QStorageInfo(QFileInfo(path).path()) == QStorageInfo(backups) ? backups : QString())
+        , m_written(written)
+        , m_size(size)
+        , m_backups(QStorageInfo(QFileInfo(path).path()) == QStorageInfo(backups) && backup::canMakeRoom(backups, size) ? backups : QString())
     {
     }
     BOOL IsCancelled() override // asked before each piece
     {
         if (!m_backups.isEmpty())
-            backup::makeRoom(m_backups);
+            backup::makeRoom(m_backups, m_size - QFileInfo(m_written).size());
         return m_work && m_work->IsCancelled();
     }
     HRESULT AddProgressTotal(uint64_t count) override { return m_work ? m_work->AddProgressTotal(count) : S_OK; }
@@ -50,6 +53,8 @@ public:
 
 private:
     IBreakIO *const m_work;
+    const QString m_written;
+    const qint64 m_size;
     const QString m_backups;
 };
 
@@ -151,7 +156,7 @@ HRESULT KPresentationFile::writeNew(IBreakIO *work)
     const auto isStopped = [work] { return work && work->IsCancelled(); };
     const opc::MissingMedia missing;
     const drawing::WrittenForOthers asOthersSeeIt;
-    const auto withRoom = zbase::adoptPtr(new WorkWithRoom(work, m_path, m_backups));
+    const auto withRoom = zbase::adoptPtr(new WorkWithRoom(work, m_path, bstrToQString(m_medium.name), m_backups, m_snapshot->size()));
     const HRESULT hr = m_snapshot->write(&m_medium, withRoom.get());
     if (FAILED(hr))
         return hr;
