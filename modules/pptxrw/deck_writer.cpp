@@ -167,6 +167,7 @@ HRESULT DeckWriter::writeShapes(ISlideBase *page, const std::vector<drawing::Abs
 {
     m_isWhole = false;
     m_names.source = m_presentation;
+    m_names.isWithoutPage = true;
     m_shapesPage = page;
     m_shapes = shapes;
     addDesignOf(page->getCategory() == CategorySlide && page->getFollowedSlide() ? page->getFollowedSlide() : page);

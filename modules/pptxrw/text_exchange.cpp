@@ -126,6 +126,7 @@ QByteArray writeTextPiece(KPresentation *presentation, const std::vector<TxPart>
 
     PageNames names;
     names.source = presentation;
+    names.isWithoutPage = true;
     WriteHost host(presentation, names);
     tv_stdptr<IKFontTable> fonts;
     presentation->getFontTable(fonts.put());

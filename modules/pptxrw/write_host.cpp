@@ -417,7 +417,8 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
                 c.xml.attribute("highlightClick", true);
             if (setting->GetStopSound())
                 c.xml.attribute("endSnd", true);
-            const QString mark = setting->GetAction() == RunMacro ? guestMarkOf(toQString(setting->GetRun())) : setting->GetOfGuest() ? knownGuestMark({}) : QString();
+            const QString known = setting->GetAction() == RunMacro ? guestMarkOf(toQString(setting->GetRun())) : setting->GetOfGuest() ? knownGuestMark({}) : QString();
+            const QString mark = m_pages.isWithoutPage && !known.isEmpty() ? knownGuestMark({}) : known;
             if (!mark.isEmpty())
                 c.xml.attribute("tgtFrame", mark);
             if (!mark.isEmpty() || isGuestMark(keptAttribute(c, "hlink", "tgtFrame")))

@@ -33,6 +33,7 @@ public:
     /// For pages that go to other open presentations: the one that they come from. Links to what stays behind work there.
     KPresentation *source = nullptr;
     bool isForAnySlides = false; ///< only compared, with pages of presentations whose slides have other numbers
+    bool isWithoutPage = false; ///< shapes or words go alone: another page may have other macros of the same names
     bool isInMemory = false; ///< no file: see SlideNumbers::inMemory
 
 private:

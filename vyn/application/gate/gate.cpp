@@ -298,7 +298,7 @@ static Gate::Answers answersOfFormerName(const QString &path, QByteArray content
         if (contents.isEmpty())
             contents = zrt::gpcrypt::digestOfFile(path);
         if (contents == known)
-            return only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink, Wish::OwnPages }, storedIn(group));
+            return only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink, Wish::OwnPages, Wish::OwnMacro }, storedIn(group));
     }
     return {};
 }
@@ -314,9 +314,10 @@ static Gate::Answers answersWith(const QString &group, const QString &path, cons
     const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
     const QByteArray contents = allowed.isEmpty() ? QByteArray() : opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path); // large files take a while
     if (allowed.isEmpty() || allowed != contents) { // neither is known of a file that was taken away early
-        // Colleagues and other programs save it, too. Meanings allow nothing, and people's links go on leading there, unless a stranger's file may have its name.
+        // Colleagues and other programs save it, too. Meanings and macros of people's own allow nothing, and their links go on leading there, unless a stranger's
+        // file may have its name.
         const bool mayBeAnother = isForArrivals(QFileInfo(path).path());
-        Gate::Answers left = mayBeAnother ? only({ Wish::MovedLink }, answers) : only({ Wish::MovedLink, Wish::OwnLink }, answers);
+        Gate::Answers left = mayBeAnother ? only({ Wish::MovedLink, Wish::OwnMacro }, answers) : only({ Wish::MovedLink, Wish::OwnMacro, Wish::OwnLink }, answers);
         // Or people have put another one there, whose links mean what they did elsewhere.
         const Gate::Answers former = answersOfFormerName(path, contents);
         for (auto answer = former.begin(); answer != former.end(); ++answer)

@@ -241,8 +241,8 @@ bool KMacroStore::mayListen(const MacroSource &source) const
     if (source.kind == MacroSource::OfUser)
         return textOfFile(source.path) == source.text;
     KVPresentation *presentation = m_application->presentations()->findByIdentity(source.presentation);
-    if (!presentation) // its own end is the last that it hears of
-        return true;
+    if (!presentation) // what people have open now is no matter of its own
+        return false;
     ISlideBase *page = source.page.isEmpty() ? nullptr : pageOf(presentation->coreDocument(), source.page);
     const QString now = page ? macrosOf(page) : source.page.isEmpty() ? macrosOf(presentation->coreDocument()) : QString();
     const Asker asker = Asker::of(presentation);
@@ -275,9 +275,8 @@ static bool isForm(KVPresentation *presentation)
 /// a form is theirs, and its buttons may have guessed the name. isOfPage: the button names the page of the macro.
 static bool belongTogether(GuestMacro button, const MacroSource &source, const QString &macro, bool isOfPage, KVPresentation *presentation)
 {
-    if (button != GuestMacro::None)
-        return button == GuestMacro::WithPage && isOfPage && !source.arrival.isEmpty();
-    return !(cameWithPage(source.arrival) && isForm(presentation)) && !Gate::wasAllowed(source.owner, Wish::OwnMacro, macro);
+    const bool cameAlong = button == GuestMacro::None ? !(cameWithPage(source.arrival) && isForm(presentation)) : button == GuestMacro::WithPage && isOfPage && !source.arrival.isEmpty();
+    return cameAlong && !Gate::wasAllowed(source.owner, Wish::OwnMacro, macro);
 }
 
 HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEARRAY *arguments, VARIANT *result)

@@ -393,8 +393,14 @@ TEST_F(Macros, needAWordForButtonsFromElsewhere)
         ASSERT_EQ(S_OK, all->Add(2, oldapi::vyLayoutBlank, tv_stdptr<vynoldapi::_Slide>().put()));
         ASSERT_EQ(S_OK, pasteOntoPage(vynMimeData::copyOfShapes({ slides->item(0)->getShapeTree()->childAt(slides->item(0)->getShapeTree()->childCount() - 1) }).get(),
             slides->item(1)->getShapeTree(), {}, &added));
-        prepareTestAnswers({ AnswerNo, AnswerNo });
+        prepareTestAnswers({ AnswerNo, AnswerNo, AnswerNo });
         EXPECT_EQ(E_ACCESSDENIED, clickOn(presentation, 1)) << each.name << ": copied to another slide";
+        {
+            KTransToolGuard step(&presentation->undo(), QStringLiteral("Macros"));
+            step.done = SUCCEEDED(setMacros(slides->item(1), QStringLiteral("function Next() { return 'own' }")));
+            markArrival(slides->item(1));
+        }
+        EXPECT_EQ(E_ACCESSDENIED, clickOn(presentation, 1)) << each.name << ": copied to one that came from another talk with its own macro";
         const QString saved = program.file("own.vyd");
         ASSERT_EQ(S_OK, presentation->SaveCopyAs(tv_bstr(saved).get(), KVariant(), oldapi::zavTriStateMixed));
         KVPresentation *again = program.open(saved);
@@ -739,6 +745,48 @@ TEST_F(Macros, listenNoLongerThanPeopleWantThem)
         store.endListening(true);
         giveMacros(QString());
     }
+
+    setMacroSecurityLevel(AskAboutMacros);
+    KVPresentation *other = program.addPresentation();
+    {
+        KTransToolGuard step(&other->undo(), QStringLiteral("Macros"));
+        step.done = SUCCEEDED(setMacros(other->coreDocument(), text));
+    }
+    for (const MacroSource &source : store.sources()) {
+        prepareTestAnswers({ AnswerYes });
+        EXPECT_TRUE(source.presentation != other->coreDocument()->identity() || store.runForPeople(source, QStringLiteral("Start")) == S_OK);
+    }
+    prepareTestAnswers({});
+    EXPECT_TRUE(hearsOfSlides());
+    other->Close(VARIANT_FALSE);
+    EXPECT_FALSE(hearsOfSlides()) << "its presentation is closed";
+}
+
+TEST_F(Macros, needAWordForButtonsThatOnlySayTheyCameAlong)
+{
+    addSlide(presentation, 2);
+    ISlides *slides = presentation->coreDocument()->slides();
+    ISlide *page = slides->item(0);
+    {
+        KTransToolGuard step(&presentation->undo(), QStringLiteral("Macros"));
+        zav::RawParts empty;
+        empty.append({ QStringLiteral("relationships#macros-abc123"), QStringLiteral("urn:vyn:relationships/macros"), QStringLiteral("application/javascript"), zbase::byteSource({}) });
+        page->getRecord()->setRawParts(empty);
+        ASSERT_EQ(S_OK, setMacros(page, QStringLiteral("function Next() { }")));
+        EXPECT_EQ(QString(), arrivalOf(page)) << "people began this text";
+        markArrival(page);
+        step.done = 1;
+    }
+    tv_stdptr<vynoldapi::Shape> button;
+    tv_stdptr<vynoldapi::ActionSettings> actions;
+    tv_stdptr<vynoldapi::ActionSetting> click;
+    shapesOf(presentation, 2)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, button.put());
+    ASSERT_TRUE(button->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK);
+    ASSERT_TRUE(click->put_Action(RunMacro) == S_OK && click->put_Run(tv_bstr(QStringLiteral("*+!") + macroModuleOf(page) + ".Next").get()) == S_OK);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const std::vector<SlideAction> found = slideActions(slides->item(1), &generator);
+    ASSERT_EQ(1u, found.size());
+    EXPECT_EQ("*!" + macroModuleOf(page) + ".Next", found.front().address) << "it lies on another page";
 }
 
 TEST_F(Macros, thatPeopleBringIntoAFormAskForItsButtons)
@@ -774,7 +822,21 @@ TEST_F(Macros, thatPeopleBringIntoAFormAskForItsButtons)
                 EXPECT_TRUE(source.presentation != deck->coreDocument()->identity() || store.runForPeople(source, QStringLiteral("Next")) == S_OK) << way;
             }
             prepareTestAnswers({ AnswerNo });
-            EXPECT_EQ(isOfPeople ? S_OK : E_ACCESSDENIED, store.run(QStringLiteral("Next"), Asker::of(deck), nullptr, nullptr)) << way << (isOfPeople ? ", people's own" : "");
+            const QString ofPage = macroOfPage(deck->coreDocument()->slides()->item(0), QStringLiteral("Next")); // when people copy a button of the form there
+            EXPECT_EQ(isOfPeople ? S_OK : E_ACCESSDENIED, store.run(ofPage.isEmpty() ? QStringLiteral("Next") : ofPage, Asker::of(deck), nullptr, nullptr)) << way << (isOfPeople ? ", people's own" : "");
+            prepareTestAnswers({});
+            const bool isWritten = way == std::string("written");
+            EXPECT_TRUE(!isWritten || deck->Save() == S_OK);
+            deck->Close(VARIANT_FALSE);
+            if (isOfPeople || !isWritten)
+                continue;
+            const QString renamed = form + ".filled.pptm"; // in the file manager
+            ASSERT_TRUE(QFile::rename(form, renamed));
+            deck = program.open(renamed);
+            ASSERT_TRUE(deck);
+            Gate::allow(Asker::of(deck), Wish::RunMacros, macrosOf(deck->coreDocument()));
+            prepareTestAnswers({ AnswerNo });
+            EXPECT_EQ(E_ACCESSDENIED, store.run(QStringLiteral("Next"), Asker::of(deck), nullptr, nullptr)) << "renamed";
             prepareTestAnswers({});
             deck->Close(VARIANT_FALSE);
         }

@@ -54,7 +54,7 @@ static HRESULT setMacrosIn(KDTDAtom *record, const QString &text)
 {
     RawParts kept = record->rawParts();
     const RawParts::Part *shown = partOf(kept);
-    const QString owner = shown ? shown->owner : QString(kPlace);
+    const QString owner = macrosIn(record).isEmpty() ? QString(kPlace) : shown->owner; // what people begin came from nowhere
     while (const RawParts::Part *old = partOf(kept)) // a stranger's file may have more behind the one that people see
         kept.remove(QString(old->owner), kType);
     if (!text.isEmpty())
@@ -201,9 +201,8 @@ QString macroOfPage(ISlideBase *page, const QString &macro)
 {
     const bool cameAlong = macro.startsWith(kWithPage);
     const QString name = macro.mid(cameAlong ? kWithPage.size() : 0), module = macroModuleOf(page);
-    const QString arrival = arrivalOf(page);
-    const bool isThere = !module.isEmpty() && macroNames(page).contains(name) && !(cameAlong && arrival.isEmpty());
-    return isThere ? (cameAlong || cameWithPage(arrival) ? QString(kWithPage) : QString()) + module + QLatin1Char('.') + name : QString();
+    const bool isThere = !module.isEmpty() && macroNames(page).contains(name) && !(cameAlong && arrivalOf(page).isEmpty());
+    return isThere ? (cameAlong ? QString(kWithPage) : QString()) + module + QLatin1Char('.') + name : QString();
 }
 
 QString macroOfAction(const QString &action)

@@ -54,6 +54,8 @@ static SlideAction actionOf(IKActionSettingImpl *record, ISlideBase *page)
         made.address = toQString(record->GetRun());
     if (const QString own = made.kind == RunMacro && page ? macroOfPage(page, made.address) : QString(); !own.isEmpty())
         made.address = own;
+    else if (made.kind == RunMacro && !guestMarkOf(made.address).isEmpty())
+        made.address = guestMacro(made.address, {}); // files may say that it came with any page
     made.show = toQString(record->GetSlideShowName());
     made.returns = record->GetShowAndReturn();
     return made;
