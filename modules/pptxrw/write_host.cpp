@@ -173,7 +173,7 @@ void WriteHost::writeApplicationProperties(dml::WriteContext &c, AbstractShape *
         dml::writeKept(c, "nvPr/ph");
     IKExObjAtom *medium = shape->media();
     const bool isAsRead = medium ? c.raw->find(QStringLiteral("nvPr/mediaDigest"), mediaUseDigest(medium)) != nullptr
-                                 : !c.raw->find(QStringLiteral("nvPr/mediaDigest"), QString());
+                                 : !dml::hasKept(c, "nvPr/mediaDigest"); // else it was taken away
     if (isAsRead)
         dml::writeKept(c, "nvPr/media");
     else if (medium)

@@ -54,6 +54,7 @@
 #include "vyn/automation/slides/slide_clipboard.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/passwords.h"
 #include "vyn/model/document/personal_data.h"
@@ -1037,6 +1038,73 @@ TEST(Presentations, StrangersFilmsThatNobodySeesPlayWhereTheyLie)
             EXPECT_EQ(film.fillsScreen, mediaPlayback(timing, shape->id()).fillsScreen) << way.what << film.name;
         }
         source->Close(VARIANT_FALSE);
+    }
+}
+
+// Other programs ask the server for each as soon as they open the talk.
+TEST(Presentations, StrangersServersStayOnlyWherePeopleSeeWhatTheyHave)
+{
+    const struct {
+        const char *name;
+        double place, size; ///< in widths of the page
+        bool isHidden;
+    } places[] = { { "seen", 0.1, 0.2, false }, { "parked", 1.1, 0.2, false }, { "hidden", 0.1, 0.2, true }, { "tiny", 0.1, 0.0001, false } };
+    TestProgram program;
+    KVPresentation *source = program.addPresentation();
+    placesOf(source)->setMadeHere(false);
+    ISlide *slide = source->coreDocument()->slides()->item(0);
+    const double width = slideSize(source->coreDocument()).width() * EmuPerTwip;
+    const auto link = [](drawing::AbstractShape *shape, const QString &address) {
+        zbase::tv_stdptr<IKExObjAtom> film;
+        zbase::tv_stdptr<IKBlipAtom> picture;
+        IKDrawingDataMgr *data = dynamic_cast<VynShapeTree *>(shape->shapeTree())->drawingDataMgr();
+        if (address.endsWith(QLatin1String("docx"))) {
+            KVynOleCoreObject::embed(shape, { address, {}, true }, false);
+        } else if (address.endsWith(QLatin1String("mp4"))) {
+            data->createMedia(MediaVideo, film.put());
+            film->setText(MediaLink, address);
+            shape->setMedia(film.get());
+        } else {
+            data->pictureStore()->createLink(address, picture.put());
+            drawing::Fill fill = drawing::pictureOf(shape);
+            fill.setBlip(drawing::Blip(picture.get()));
+            drawing::setPictureOf(shape, fill);
+        }
+    };
+    {
+        KTransToolGuard step(&source->undo(), u"Links");
+        for (ISlideBase *page : { static_cast<ISlideBase *>(slide), static_cast<ISlideBase *>(masterOf(slide)) }) {
+            for (const auto &place : places) {
+                for (const char *kind : { "png", "mp4", "docx" }) {
+                    drawing::AbstractShape *shape = addPicture(program, source, page, "poster.gif", blinkingPicture());
+                    link(shape, QStringLiteral("http://spy.example/%1.%2").arg(QLatin1String(place.name), QLatin1String(kind)));
+                    shape->setOffset({ place.place * width, 0 });
+                    shape->setExtents({ place.size * width, place.size * width });
+                    shape->setHidden(place.isHidden);
+                }
+            }
+        }
+        step.done = 1;
+    }
+    ASSERT_EQ(saveAs(source, program.file("sent.pptx")), S_OK); // among temporary files
+    for (const auto &way : kWaysIntoDecks) {
+        if (way.what == QLatin1String("shape"))
+            continue;
+        KVPresentation *talk = program.addPresentation();
+        bring(way, slide, talk);
+        const QString saved = program.file("talk.pptx");
+        ASSERT_EQ(S_OK, talk->writeCopy(saved, FormatPptx));
+        const auto package = opc::Package::open(saved);
+        ASSERT_TRUE(package);
+        std::set<std::string> called;
+        for (const QString &part : package->partNames()) {
+            for (const opc::Relationship &leads : package->relationships(part)) {
+                if (leads.external)
+                    called.insert(QUrl(leads.target).fileName().toStdString());
+            }
+        }
+        const std::set<std::string> onSlides { "seen.docx", "seen.mp4", "seen.png" }, onDesigns { "seen.docx", "seen.png" };
+        EXPECT_EQ(way.what == QLatin1String("design") ? onDesigns : onSlides, called) << way.what;
     }
 }
 

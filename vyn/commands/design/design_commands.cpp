@@ -14,6 +14,7 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/presentation/undo/long_step.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/slides/page_object.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/command_handler.h"
@@ -120,6 +121,8 @@ static HRESULT applyAndShow(IMaster *design, const DesignUse &use, const std::ve
     if (hr == S_OK && isAmongMasters && used)
         showMasters({ used });
     step.done = SUCCEEDED(hr);
+    if (hr == S_OK)
+        KImgDownLoadMgr::noteWaitingPictures(KVApplication::getInstance()->activePresentation());
     return step.isStopped() ? S_FALSE : hr;
 }
 

@@ -168,12 +168,56 @@ static bool isHidden(const AbstractShape *shape)
     return shape && (shape->isHidden() || isHidden(dynamic_cast<const AbstractShape *>(shape->getParent())));
 }
 
+static bool isFilm(const AbstractShape *shape)
+{
+    const auto *single = dynamic_cast<const VynIndividualShape *>(shape);
+    return single && single->isVideoShape();
+}
+
+/// Other programs ask such servers as soon as they open the file. Sounds keep theirs: people put them beside the page.
+static void dropServer(AbstractShape *shape, IKPictureStore *store)
+{
+    if (IKExObjAtom *medium = shape->media(); medium && isFilm(shape) && leadsOut(medium->text(MediaLink)))
+        medium->setText(MediaLink, {});
+    drawing::Fill picture = drawing::pictureOf(shape);
+    const IKBlipAtom *link = picture.blip().blipAtom();
+    if (isLinkedBlip(link) && leadsOut(link->fileName())) {
+        QImage nothing(1, 1, QImage::Format_ARGB32);
+        nothing.fill(Qt::transparent);
+        tv_stdptr<IKBlipAtom> own;
+        const HRESULT hr = link->source() ? store->create(link->type(), link->source(), own.put()) : store->createFromImage(BlipPng, nothing, own.put());
+        if (SUCCEEDED(hr)) {
+            picture.setBlip(drawing::Blip(own.get()));
+            drawing::setPictureOf(shape, picture);
+        }
+    }
+    const QLatin1String object("graphicData"); // without it, the shape is the picture that people see of it
+    const auto &parts = shape->rawParts().parts();
+    const auto leadsThere = [&object](const zav::RawParts::Part &part) { return part.isLink && part.owner.startsWith(object) && leadsOut(QString::fromUtf8(part.bytes->read())); };
+    if (!shape->isOleObjectShape() || std::none_of(parts.begin(), parts.end(), leadsThere))
+        return;
+    zav::RawParts left;
+    for (const zav::RawParts::Part &part : parts) {
+        if (!part.owner.startsWith(object))
+            left.append(part);
+    }
+    shape->setRawParts(left);
+}
+
+/// On the page as it lies there. Effects may bring it in later.
+static bool isSeenOn(const ISlideBase *page, const AbstractShape *shape)
+{
+    constexpr double Least = 0.001; // of the page
+    const QRectF whole(QPointF(), slideSize(const_cast<ISlideBase *>(page)->getPresentation()) * EmuPerTwip), place = coveredBy(*shape) & whole;
+    return !isHidden(shape) && place.width() * place.height() >= Least * whole.width() * whole.height();
+}
+
 void guestsArrived(ISlideBase *page, int first)
 {
     tv_stdptr<IKDrawingDataMgr> data;
     if (FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
         return;
-    std::vector<AbstractShape *> shapes, moving, films;
+    std::vector<AbstractShape *> shapes, moving;
     for (int i = first; i < page->getShapeTree()->childCount(); ++i) {
         shapes.push_back(page->getShapeTree()->childAt(i));
         if (auto *group = dynamic_cast<drawing::GroupShape *>(shapes.back()))
@@ -192,19 +236,15 @@ void guestsArrived(ISlideBase *page, int first)
         }
         if (isDesign && !drawing::movingPicture(shape).isNull())
             moving.push_back(shape);
-        if (const auto *single = dynamic_cast<const VynIndividualShape *>(shape); single && single->isVideoShape())
-            films.push_back(shape);
     }
     makeStill(moving, data->pictureStore());
-    std::set<unsigned> unseen; // could fill the screen all the same; effects may bring them in
-    for (const AbstractShape *film : films) {
-        constexpr double Least = 0.001; // of the page
-        const QRectF whole(QPointF(), slideSize(page->getPresentation()) * EmuPerTwip), place = coveredBy(*film) & whole;
-        if (!isHidden(film) && place.width() * place.height() >= Least * whole.width() * whole.height())
+    std::set<unsigned> unseen; // films could fill the screen all the same
+    for (AbstractShape *shape : shapes) {
+        if (isSeenOn(page, shape))
             continue;
-        unseen.insert(film->id());
-        if (IKExObjAtom *medium = film->media(); medium && leadsOut(medium->text(MediaLink)))
-            medium->setText(MediaLink, {}); // other programs ask its server as soon as they open the file
+        dropServer(shape, data->pictureStore());
+        if (isFilm(shape))
+            unseen.insert(shape->id());
     }
     if (!unseen.empty() && animationKeeper())
         animationKeeper()->keepInPlace(page, unseen);
