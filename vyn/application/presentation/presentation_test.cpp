@@ -1041,6 +1041,20 @@ TEST(Presentations, StrangersFilmsThatNobodySeesPlayWhereTheyLie)
     }
 }
 
+// The slide that holds it knows it by its place.
+TEST(Presentations, InSlidesKeepTheirNames)
+{
+    TestProgram program;
+    const HomeOfPeople people;
+    const QString path = people.temporaryFiles.filePath("vyn-object-1/answers.pptx");
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(program.file("form.pptx"), FormatPptx));
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()) && QFile::copy(program.file("form.pptx"), path));
+    KVPresentation *opened = program.open(path);
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(E_FAIL, opened->moveFile(QFileInfo(path).path() + "/signed.pptx"));
+    EXPECT_TRUE(QFile::exists(path));
+}
+
 // Other programs ask the server for each as soon as they open the talk.
 TEST(Presentations, StrangersServersStayOnlyWherePeopleSeeWhatTheyHave)
 {

@@ -15,6 +15,7 @@
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_file.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/application/presentation/serving/server.h"
 #include "vyn/application/windows/document_windows.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -44,7 +45,7 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
     m_saving->settle();
     if (wanted.isEmpty() || !hasFile())
         return E_INVALIDARG;
-    if (m_readOnly)
+    if (m_readOnly || KAxVynServer::isServedFile(fullPath())) // the slide that holds it would lose what people write
         return E_FAIL;
     if (QFileInfo::exists(path) || QFileInfo(path).isSymLink())
         return RenameExists;

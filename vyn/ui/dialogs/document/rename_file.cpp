@@ -8,6 +8,7 @@
 #include "vyn/api/interfaces/services.h"
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/serving/server.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 
 #include <QFileInfo>
@@ -43,7 +44,7 @@ public:
     void update() override
     {
         const KVPresentation *presentation = shown();
-        setEnabled(presentation && presentation->hasFile() && !const_cast<KVPresentation *>(presentation)->IsReadOnly());
+        setEnabled(presentation && presentation->hasFile() && !const_cast<KVPresentation *>(presentation)->IsReadOnly() && !KAxVynServer::isServedFile(presentation->fullPath()));
     }
     void onTriggered() override
     {
