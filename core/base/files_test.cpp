@@ -352,6 +352,10 @@ TEST(NewFile, tellsWhichOtherFileALinkWouldReplace)
     EXPECT_EQ("new", content(home.filePath("unpacked/talk.pdf")));
     EXPECT_FALSE(QFileInfo::exists(home.filePath("missing.pdf")));
     EXPECT_EQ(QString(), replacedElsewhere(home.filePath("unpacked/plain.pdf")));
+    ASSERT_TRUE(QDir(home.path()).mkpath("temporary/form/old") && QFile::link("../..", home.filePath("temporary/form/back")) && QFile::link("old", home.filePath("temporary/form/latest")));
+    fill(home.filePath("temporary/form/old/talk.pdf"), "came along");
+    EXPECT_EQ(QFileInfo(home.filePath("taxes.pdf")).canonicalFilePath(), replacedElsewhere(home.filePath("temporary/form/back/taxes.pdf")));
+    EXPECT_EQ(QString(), replacedElsewhere(home.filePath("temporary/form/latest/talk.pdf")));
     if (!::getuid()) { // another user's link in the place of a folder
         ASSERT_TRUE(QFile::link(home.path(), home.filePath("unpacked/handouts")));
         ASSERT_EQ(0, ::lchown(QFile::encodeName(home.filePath("unpacked/handouts")).constData(), 54321, 54321));

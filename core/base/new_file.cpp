@@ -268,11 +268,12 @@ static QString replacedFile(const QFileInfo &wanted)
     return (isNobodys || leadsIntoHiding(wanted.filePath()) || isStrangersLink(link, wanted.path(), behind)) && !isHeldHere(behind) ? wanted.filePath() : behind;
 }
 
-/// Whoever may write in a shared folder may also put a link in the place of one that people use there.
+/// Whoever may write in a shared folder may also put a link in the place of one that people use there, and packed folders bring such links.
 static bool isBehindFolderOfOthers(const QString &path)
 {
     for (QString place = QFileInfo(path).path(); place.size() > 1; place = QFileInfo(place).path()) {
-        if (linkAt(place).isOfOthers)
+        const LinkAtName link = linkAt(place);
+        if (link.isOfOthers || (!link.target.isEmpty() && isStrangersLink(link, QFileInfo(place).path(), placeWithoutLinks(link.target))))
             return true;
     }
     return false;

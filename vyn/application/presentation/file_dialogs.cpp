@@ -371,8 +371,9 @@ bool mayReplacePictures(KVPresentation *presentation, const QString &folder, con
 {
     const QStringList there = QDir(folder).entryList({ text("Slide%1.%2").arg(QStringLiteral("*"), format) }, QDir::Files);
     const QString question = text("There are pictures of slides in this folder. Do you want to replace them?");
+    const QString place = placeWithoutLinks(folder); // packed folders bring links to people's own
     return there.isEmpty()
-        || presentation->application()->showMessageBox(folder + QLatin1Char('\n') + question, BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes;
+        || presentation->application()->showMessageBox((place.isEmpty() ? folder : place) + QLatin1Char('\n') + question, BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes;
 }
 
 /// Administrators may want to know who can read what leaves this desk.

@@ -1,8 +1,10 @@
 #include "vyn/application/presentation/output/background_output.h"
 
+#include "core/base/files_beside.h"
 #include "core/base/real_path.h"
 #include "core/base/variant.h"
 #include "core/paint/pdf_generator.h"
+#include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "vyn/application/presentation/output/copy_job.h"
 #include "vyn/application/presentation/output/document_links.h"
@@ -19,6 +21,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/printing/print_agent.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
 
@@ -236,8 +239,23 @@ CopyJob *startPdf(KVPresentation *presentation, const PdfRequest &request, QStri
         describe(request.path, Pdf, request.openPassword, request.rightsPassword, pages, request.isOfd, request.asSlides, known.withheldRights, known.embedsFonts, known.title), problem);
 }
 
+/// Mailed folders bring links to people's settings, where programs start by themselves, and to people's own files.
+static bool leadsElsewhere(const QString &folder, QString *problem)
+{
+    for (QString place = QDir::cleanPath(folder); place.size() > 1; place = QFileInfo(place).path()) {
+        const QFileInfo link(place);
+        if (!link.isSymLink() || !isAmongDownloads(link.path()) || liesBeside(place, link.path()))
+            continue;
+        *problem = withNames(QCoreApplication::translate("vyn_vynuil", "“%1” is a link to “%2”."), { place, link.symLinkTarget() });
+        return true;
+    }
+    return false;
+}
+
 CopyJob *startPictures(KVPresentation *presentation, const PictureRequest &request, QString *problem)
 {
+    if (leadsElsewhere(request.folder, problem))
+        return nullptr;
     return CopyJob::start(presentation,
         describe(request.folder, Pictures, request.format, request.width, request.height, request.slides, request.numberedFromOne), problem);
 }
@@ -262,6 +280,8 @@ CopyJob *startPrint(KVPresentation *presentation, const PrintJob &job, const Pri
 
 CopyJob *startPackage(KVPresentation *presentation, const PackageRequest &request, QString *problem)
 {
+    if (leadsElsewhere(request.location, problem))
+        return nullptr;
     const QString path = QDir(request.location).filePath(request.folder ? request.name : request.name + QLatin1String(".zip"));
     OutputRequest output = describe(path, Package, request.location, request.name, request.folder, request.archive, request.files,
         realPath(presentation->fullPath()), presentation->fileLock().file().lastChange());

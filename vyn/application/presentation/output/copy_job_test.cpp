@@ -144,6 +144,9 @@ TEST_F(CopyJobTest, packsThePresentationWithItsFiles)
     save.format = FormatPptx;
     save.saveAs = save.quiet = true;
     ASSERT_EQ(S_OK, presentation->save(save));
+    ASSERT_TRUE(QFile::link(QStringLiteral("/etc"), program.file("booth"))); // in a mailed folder
+    EXPECT_FALSE(startPackage(presentation, { program.file("booth"), QStringLiteral("autostart"), true, false, {} }, &problem));
+    EXPECT_TRUE(problem.contains(QLatin1String("/etc"))) << qPrintable(problem);
     CopyJob *job = startPackage(presentation, { program.folder.path(), QStringLiteral("package"), true, true, {} }, &problem);
     ASSERT_TRUE(job) << problem.toStdString();
     // All that is begun lies in the job's own folder, which goes with it even when its process has to be killed.
