@@ -34,7 +34,7 @@ struct IncomingLink {
 
 /// What this computer alone knows of the links in a document: whoever gets it learns nothing of the files that are here.
 struct KnownLinks {
-    QStringList allowed {}; ///< files that people let it take in
+    QStringList allowed {}; ///< files that people let it take in, and marks of the links that they let show them: see LinkFolder::allowLink
     QStringList shown {}; ///< that it showed unasked when it lay elsewhere, and goes on showing
     QHash<QString, QString> moved {}; ///< by linkOfTarget, links from when the document lay elsewhere, and what they would be called here
     bool knowsGuests = false; ///< all web and mail links of others are among these, also where files of others arrive: the rest is people's own
@@ -42,18 +42,23 @@ struct KnownLinks {
     bool mayGoBack = false; ///< others sent it, wherever people keep it since: a form that they fill in later
 };
 
+/// Among KnownLinks::allowed; all others are files.
+bool isMarkOfLink(const QString &allowed);
+
 /// Where links begin that name no whole path, and which files they may show: markup can name any, and what they show travels on with
 /// the document. Pages are painted while that moves.
 class LinkFolder : public std::enable_shared_from_this<LinkFolder> {
 public:
     /// People agreed to it.
     void allow(const QString &file);
+    /// The same for what this link shows: in a form, others may have guessed the file, and no link of theirs shows it for that.
+    void allowLink(const QString &link, const QString &file);
     /// It showed this before.
     void showAgain(const QString &file);
     KnownLinks known() const
     {
         const std::lock_guard lock(m_mutex);
-        return { m_allowed.values(), m_shown.values(), m_movedLinks, m_knowsGuests, m_isMadeHere, m_mayGoBack };
+        return { m_allowed.values(), m_shown.values(), m_movedLinks, m_knowsGuests, m_isMadeHere, isForm() };
     }
     void learn(const KnownLinks &known);
     void setKnowsGuests()
@@ -75,6 +80,8 @@ public:
     QString drawName(const QString &link) const { return drawnName(link, m_secret); }
     /// For one that people make here: the path, which colleagues follow, but in a stranger's form such a name.
     QString nameForOwn(const QString &link);
+    /// For a picture, film or sound that people link or load, and may show that file from now on. In a form its name can't be guessed, wherever the file lies.
+    QString nameForShown(const QString &link, const QString &file);
     /// What to look for: the link itself where it hasn't moved.
     QString meaningOf(const QString &link) const;
     /// real: without links in it.
@@ -83,13 +90,8 @@ public:
         const std::lock_guard lock(m_mutex);
         return m_allowed.contains(real);
     }
-    bool mayShow(const QString &real) const
-    {
-        const std::lock_guard lock(m_mutex);
-        return m_allowed.contains(real) || m_shown.contains(real);
-    }
-    /// Also what lies beside the document, unless it was only guessed.
-    bool mayRead(const QString &file, bool isGuessed = false) const;
+    /// What people chose, or what it showed before. Files beside the document need neither.
+    bool mayShow(const QString &link, const QString &real) const;
     /// Whether people made or loaded the link to the file that it shows there, which is more than to let the document go on showing it. Others may have
     /// guessed the same file.
     bool isChosen(const QString &link, const QString &file) const;
@@ -175,6 +177,11 @@ public:
     }
 
 private:
+    /// As it was opened, wherever a copy of it lies.
+    bool isForm() const { return m_mayGoBack || m_isOfStrangers; }
+    bool isPeoples(const QString &link) const;
+    bool isLetIn(const QString &link, const QString &real) const { return isAllowed(real) && isPeoples(link); }
+
     const QByteArray m_secret = QUuid::createUuid().toRfc4122();
     mutable std::mutex m_mutex;
     QString m_path;

@@ -35,7 +35,7 @@
 #include <unordered_set>
 #include <vector>
 
-static constexpr QLatin1Char ClickSign(' '), GuestSign('~');
+static constexpr QLatin1Char ClickSign(' '), GuestSign('~'), ShownSign('+');
 
 /// Pictures, clicks and films of guests are named in one list: no text of a document may be the name of another kind.
 static QString nameInList(const QString &address, QLatin1Char sign)
@@ -482,6 +482,8 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     return bytes.isEmpty() ? E_INVALIDARG : create(type, zbase::byteSource(bytes), out);
 }
 
+bool isMarkOfLink(const QString &allowed) { return !allowed.startsWith(QLatin1Char('/')); }
+
 void LinkFolder::allow(const QString &file)
 {
     mayCallHost(file);
@@ -489,6 +491,15 @@ void LinkFolder::allow(const QString &file)
     const std::lock_guard lock(m_mutex);
     if (!real.isEmpty())
         m_allowed.insert(real);
+}
+
+void LinkFolder::allowLink(const QString &link, const QString &file)
+{
+    allow(file);
+    if (isPeoples(link))
+        return;
+    const std::lock_guard lock(m_mutex);
+    m_allowed.insert(nameInList(link, ShownSign));
 }
 
 void LinkFolder::showAgain(const QString &file)
@@ -501,11 +512,14 @@ void LinkFolder::showAgain(const QString &file)
 
 void LinkFolder::learn(const KnownLinks &known)
 {
+    QSet<QString> marks;
     for (const QString &file : known.allowed)
-        allow(file);
+        isMarkOfLink(file) ? void(marks.insert(file)) : allow(file);
     for (const QString &file : known.shown)
         showAgain(file);
+    m_mayGoBack = m_mayGoBack || known.mayGoBack;
     const std::lock_guard lock(m_mutex);
+    m_allowed += marks;
     for (auto link = known.moved.begin(); link != known.moved.end(); ++link)
         m_movedLinks.insert(link.key(), link.value());
 }
@@ -536,7 +550,21 @@ QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const Q
 QString LinkFolder::nameForOwn(const QString &link)
 {
     moveLink(link, {});
-    return tellsPlace(link) ? nameFor(link, *this, link) : link;
+    if (!tellsPlace(link))
+        return link;
+    const QString name = nameFor(link, *this, link);
+    allowLink(name, wholePathOfLink(link, path()));
+    return name;
+}
+
+QString LinkFolder::nameForShown(const QString &link, const QString &file)
+{
+    const bool isNamed = isForm() && isFileLink(link) && !isRelativeLink(link);
+    if (!isNamed)
+        moveLink(link, {});
+    const QString name = isNamed ? nameFor(link, *this, link) : link;
+    allowLink(name, file);
+    return name;
 }
 
 bool LinkFolder::isOfStrangers() const { return m_isOfStrangers || (isPlaceOfStrangers(path()) && !m_isMadeHere); }
@@ -551,11 +579,11 @@ bool LinkFolder::tellsPlace(const QString &link) const
 
 bool LinkFolder::isOfGuest(const QString &link) const
 {
-    const auto isPeoples = [&] {
-        const QString file = QDir(path()).absoluteFilePath(pathOfLink(link));
+    const auto isOwn = [&] {
+        const QString file = QDir(path()).absoluteFilePath(pathOfLink(meaningOf(link)));
         return !wouldCallHost(file, path()) && isChosen(link, file);
     };
-    return hasMoved(nameInList(link, GuestSign)) || (isOfStrangers() && !isPeoples());
+    return hasMoved(nameInList(link, GuestSign)) || (isOfStrangers() && !isOwn());
 }
 
 void LinkFolder::noteGuest(const QString &link)
@@ -576,15 +604,26 @@ QString LinkFolder::meaningOf(const QString &link) const
     return m_movedLinks.isEmpty() ? link : m_movedLinks.value(linkOfTarget(link), link);
 }
 
-bool LinkFolder::mayRead(const QString &file, bool isGuessed) const
+bool LinkFolder::isPeoples(const QString &link) const
 {
-    const QString real = wouldCallHost(file, path()) ? QString() : placeWithoutLinks(file);
-    return !real.isEmpty() && ((!isGuessed && cameAlong(file, path())) || mayShow(real));
+    const bool saysSo = !isForm() && !isGuessedLink(link) && !hasMoved(link);
+    const QString mark = saysSo ? QString() : nameInList(link, ShownSign);
+    const std::lock_guard lock(m_mutex);
+    return saysSo || m_allowed.contains(mark);
 }
 
 bool LinkFolder::isChosen(const QString &link, const QString &file) const
 {
-    return !file.isEmpty() && !isGuessedLink(link) && !hasMoved(link) && isAllowed(placeWithoutLinks(file));
+    return !file.isEmpty() && isLetIn(link, placeWithoutLinks(file));
+}
+
+bool LinkFolder::mayShow(const QString &link, const QString &real) const
+{
+    const auto wasShown = [&] {
+        const std::lock_guard lock(m_mutex);
+        return m_shown.contains(real);
+    };
+    return isLetIn(link, real) || wasShown();
 }
 
 static thread_local const WrittenForOthers *s_forOthers = nullptr;
@@ -598,9 +637,12 @@ bool WrittenForOthers::isNow() { return s_forOthers; }
 
 bool LinkFolder::takes(const QString &link, const QString &file) const
 {
-    const bool isHandedOn = s_forOthers && !s_forOthers->m_handedOn.isEmpty() && !wouldCallHost(file, path())
-        && s_forOthers->m_handedOn.contains(placeWithoutLinks(file));
-    return isHandedOn || (mayRead(file, isExactLink(meaningOf(link))) && (!s_forOthers || isChosen(link, file)));
+    const QString real = wouldCallHost(file, path()) ? QString() : placeWithoutLinks(file);
+    if (real.isEmpty())
+        return false;
+    if (s_forOthers)
+        return s_forOthers->m_handedOn.contains(real) || isLetIn(link, real);
+    return (!isExactLink(meaningOf(link)) && cameAlong(file, path())) || mayShow(link, real);
 }
 
 zpt::VariantImage LinkFolder::picture(QFile &file)
@@ -710,8 +752,7 @@ bool staysLinked(const IKBlipAtom *picture)
 
 HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom **out)
 {
-    linkFolderOf(store).allow(file);
-    return store->createLink(file, out);
+    return store->createLink(linkFolderOf(store).nameForShown(file, file), out);
 }
 
 int PictureStore::count()

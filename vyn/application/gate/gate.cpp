@@ -382,7 +382,7 @@ static void addAllowed(const QString &file, const Gate::Answers &answers, QVecto
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Allowed one { file, wishOf(answer.key()), answer.value() };
         if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && one.wish != Wish::OwnPages && one.wish != Wish::PrintSheets && one.wish != Wish::OwnMacro
-            && !all->contains(one)) // each text of its macros has an answer
+            && !(one.wish == Wish::ReadFile && drawing::isMarkOfLink(one.target)) && !all->contains(one)) // each text of its macros has an answer
             all->append(one);
     }
 }
@@ -421,6 +421,15 @@ static QString nameOfMadeHere() { return nameOf(Asker::people(), Wish::OwnPages,
 
 static QString nameOfMayGoBack() { return nameOf(Asker::people(), Wish::OwnPages, QStringLiteral("may go back")); }
 
+/// Of links that may show the files: these are known already.
+static void noteMarks(const QStringList &allowed, Gate::Answers *answers)
+{
+    for (const QString &link : allowed) {
+        if (drawing::isMarkOfLink(link))
+            answers->insert(nameOf(Asker::people(), Wish::ReadFile, link), link);
+    }
+}
+
 void Gate::noteLinks(const QString &path, const drawing::KnownLinks &links, Answers *answers)
 {
     if (const QString ownPages = nameOf(Asker::people(), Wish::OwnPages, {}); !KAxVynServer::isServedFile(path)) { // embedded ones stay what they are
@@ -437,6 +446,7 @@ void Gate::noteLinks(const QString &path, const drawing::KnownLinks &links, Answ
     }
     for (const QString &file : links.shown)
         answers->insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
+    noteMarks(links.allowed, answers);
     answers->remove(nameOfMeanings());
     QByteArray meanings;
     QDataStream stream(&meanings, QIODevice::WriteOnly);
@@ -456,7 +466,7 @@ static QStringList mediaOfVersions(const QStringList &documents)
             files += only({ Wish::ReadFile, Wish::ShowFile }, storedIn(group)).values();
     }
     const auto isOther = [](const QString &file) {
-        const QString kind = kindByName(file).name();
+        const QString kind = drawing::isMarkOfLink(file) ? QString() : kindByName(file).name();
         return !kind.startsWith(QLatin1String("video/")) && !kind.startsWith(QLatin1String("audio/"));
     };
     files.erase(std::remove_if(files.begin(), files.end(), isOther), files.end());
@@ -529,6 +539,8 @@ void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
         const QString subject = subjectOf(asker, wish, target);
         answers.insert(nameOf(asker, wish, subject), wish == Wish::RunMacros ? QString() : subject);
     }
+    if (const drawing::LinkFolder *places = wish == Wish::ReadFile ? asker.places() : nullptr)
+        noteMarks(places->known().allowed, &answers);
     if (answers != before)
         keep(own, answers);
 }

@@ -63,7 +63,7 @@ HRESULT readPicture(VynShapeTree *page, const QString &name, PictureFile way, Fi
                                         : data->pictureStore()->createFromFile(LocalFile, file.absoluteFilePath(), atom.put());
     if (SUCCEEDED(hr) && way == PictureFile::StoredAndLinked) {
         const zbase::ByteSourcePtr copy = atom->source();
-        hr = data->pictureStore()->createLink(file.absoluteFilePath(), atom.put(), copy);
+        hr = data->pictureStore()->createLink(drawing::linkFolderOf(data->pictureStore()).nameForOwn(file.absoluteFilePath()), atom.put(), copy);
     }
     if (FAILED(hr))
         return hr;

@@ -101,7 +101,8 @@ static bool mayPlay(KVPresentation *presentation, const AbstractShape *shape)
     const QString file = links::pathOfFile(links::fileOf(shape));
     if (!Gate::ask(Asker::of(presentation), Wish::ReadFile, file, QApplication::activeWindow()))
         return false;
-    placesOf(presentation)->allow(file);
+    placesOf(presentation)->allowLink(shape->media()->text(MediaLink), file);
+    Gate::allow(Asker::of(presentation), Wish::ReadFile, file); // by that link, also tomorrow
     return true;
 }
 

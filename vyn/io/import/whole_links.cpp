@@ -59,7 +59,7 @@ QString shownFile(const QString &link, const QString &folder, const drawing::Lin
     const QString meaning = known.meaningOf(link);
     // Of a copied folder, the one that it was copied from may still be there.
     const auto isSeen = [&](const QFileInfo &file) {
-        return (!isExactLink(meaning) && cameAlong(file.absoluteFilePath(), folder)) || known.mayShow(placeWithoutLinks(file.filePath()));
+        return (!isExactLink(meaning) && cameAlong(file.absoluteFilePath(), folder)) || known.mayShow(link, placeWithoutLinks(file.filePath()));
     };
     return isFileLink(meaning) ? localFile(meaning, folder, isSeen) : QString();
 }
@@ -230,7 +230,9 @@ QString WholeLinks::movedHere(const QString &link, const QString &file) const
     const bool isGuess = m_source.isOfStranger || (isExactLink(there) && file.isEmpty() && !m_source.isSame);
     const QString meaning = isGuess ? unseenSource(there, m_source.folder)
                                     : movedSource(there, file, m_source.folder, m_folder, m_source.isSame ? Moving::Document : Moving::Pages);
-    if (!m_places || (!isGuess && m_known.isChosen(link, file)))
+    // In a form, people's own have names that nobody can guess.
+    const bool isNamed = m_known.hasMoved(link) || m_known.mayGoBack(), keepsName = m_places && isNamed && (m_source.isSame || m_places->tellsPlace(meaning));
+    if (!m_places || (!isGuess && !keepsName && m_known.isChosen(link, file)))
         return meaning;
     if (!m_source.isSame) {
         // Only pictures, films and sounds have to be found by others. By all else they would just learn where people keep what they copy from.

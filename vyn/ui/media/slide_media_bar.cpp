@@ -4,6 +4,7 @@
 #include "core/app/application/idle.h"
 #include "core/base/units.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/web_page_medium.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/interfaces/panes.h"
@@ -191,7 +192,7 @@ void KxVynMediaBarWidget::tellAbout(const AbstractShape *shape)
     ZVALUE known = 0;
     shape->media()->GetProperty(MediaLength, &known);
     const qint64 length = graph() && graph()->GetDuration() > 0 ? graph()->GetDuration() : qint64(known);
-    const QString name = shape->media()->text(MediaName), link = shape->media()->text(MediaLink);
+    const QString name = shape->media()->text(MediaName), link = drawing::linkOfMedium(shape->media());
     const QString file = tr("File: %1").arg(QFileInfo(link.isEmpty() ? name : link).fileName());
     m_about->setToolTip(length > 0 ? tr("Total Playing Time: %1").arg(formatMediaTime(length)) + QLatin1Char('\n') + file : file);
 }

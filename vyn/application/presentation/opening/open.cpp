@@ -195,6 +195,7 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         m_model->getDrawingDataManager(data.put());
         drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
         const drawing::KnownLinks known = Gate::linksOf(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this));
+        places.setMayGoBack(hasFile()); // until it is known: the first pages are painted already
         places.learn(known);
         places.learn({ kept.allowed, {}, kept.moved });
         if (hasFile()) {
@@ -208,13 +209,16 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
                 places.setMadeHere();
             else if (!args.isCopyOfOpen && !Gate::isAllowed(Asker::of(this), Wish::PrintSheets, InPureBlack))
                 printInGreys(m_model.get());
-            places.setMayGoBack(!args.untitled && (known.mayGoBack || places.isOfStrangers()));
+            const bool isOwnObject = known.knowsGuests && KAxVynServer::isServedFile(fullPath()); // its folder tells nothing
+            places.setMayGoBack(known.mayGoBack || (places.isOfStrangers() && !isOwnObject));
         }
     }
     if (args.untitled || !isFile) {
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : QFileInfo(args.displayName).fileName());
-        if (isFile)
+        if (isFile) {
             keepLinks(this, QFileInfo(path).path(), {});
+            placesOf(this)->setMayGoBack(false); // this is a new one
+        }
         stampIntegrityCheckValue(properties(CustomProperties), StampNew); // not the document that the file holds
         if (const int format = formatMadeFrom(m_format)) {
             setFormat(format);

@@ -61,7 +61,9 @@ struct CopiedPresentation {
         copy->setFullPath(path); // from there lead its links
         zbase::tv_stdptr<IKDrawingDataMgr> data;
         copy->coreDocument()->getDrawingDataManager(data.put());
-        drawing::linkFolderOf(data->pictureStore()).learn(links);
+        drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
+        places.learn(links);
+        places.setMayGoBack(links.mayGoBack); // the copy lies among temporary files, as those of others do
     }
 };
 
@@ -79,7 +81,7 @@ QByteArray told(const OutputRequest &request, const CopiedPresentation &original
 {
     QByteArray bytes;
     QDataStream data(&bytes, QIODevice::WriteOnly);
-    data << original.path << original.password << original.links.allowed << original.links.shown << original.links.moved << original.isForOthers << original.handedOn << request.path << request.maker << request.details << request.folder << apiWatermark();
+    data << original.path << original.password << original.links.allowed << original.links.shown << original.links.moved << original.links.mayGoBack << original.isForOthers << original.handedOn << request.path << request.maker << request.details << request.folder << apiWatermark();
     return bytes.toBase64() + '\n';
 }
 
@@ -87,7 +89,7 @@ bool understand(const QByteArray &line, OutputRequest *request, CopiedPresentati
 {
     QDataStream data(QByteArray::fromBase64(line));
     QString watermark;
-    data >> original->path >> original->password >> original->links.allowed >> original->links.shown >> original->links.moved >> original->isForOthers >> original->handedOn >> request->path >> request->maker >> request->details >> request->folder >> watermark;
+    data >> original->path >> original->password >> original->links.allowed >> original->links.shown >> original->links.moved >> original->links.mayGoBack >> original->isForOthers >> original->handedOn >> request->path >> request->maker >> request->details >> request->folder >> watermark;
     SetAPIWatermarkInfo(watermark);
     return data.status() == QDataStream::Ok;
 }

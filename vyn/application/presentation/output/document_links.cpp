@@ -299,7 +299,8 @@ QString MovedLinks::source(const QString &address)
         const bool isWhole = file.isEmpty() && isGuessedLink(moved) && !isExactLink(link) && !isRelativeLink(link);
         const QString there = isWhole ? exactLink(pathOfLink(link)) : moved;
         // Other computers would show what bears that name there.
-        const bool isOwn = places->isChosen(address, file) || (!file.isEmpty() && !places->isOfStranger(address, m_from));
+        const bool isChosen = places->isChosen(address, file), keepsName = isChosen && (places->mayGoBack() || places->hasMoved(address));
+        const bool isOwn = !keepsName && (isChosen || (!file.isEmpty() && !places->isOfStranger(address, m_from)));
         const bool staysNear = isOwn && there == file && isRelativeLink(link) && !m_to.isEmpty();
         m_sources.insert(address, staysNear ? nearLink(file, m_to) : isOwn ? there : address);
         const bool isGuess = isFileLink(address) && places->isOfStranger(address, m_from) && (!isRelativeLink(address) || hasParts(address, false)); // such as a linked presentation
@@ -307,9 +308,9 @@ QString MovedLinks::source(const QString &address)
             m_meanings.insert(linkOfTarget(address), there);
         if (!isOwn && m_isNoted)
             places->moveLink(address, there);
-        if (!isOwn && isPlaceOfStrangers(m_from) && !places->isMadeHere())
+        if (!isOwn && !isChosen && isPlaceOfStrangers(m_from) && !places->isMadeHere())
             places->noteGuest(address);
-        if (const QString real = placeWithoutLinks(file); !real.isEmpty())
+        if (const QString real = keepsName ? QString() : placeWithoutLinks(file); !real.isEmpty()) // else a guess would show it, too
             m_shown.insert(real);
     }
     return m_sources.value(address, address);

@@ -1556,9 +1556,10 @@ TEST_F(PackageTest, whatPeopleLinkInFormsOfOthersTellsNoFolder)
 {
     const HomeOfPeople people;
     ASSERT_TRUE(QDir().mkpath(program.file("Acme")));
-    const QString plan = program.file("Acme/next plan.pptx"), figures = program.file("Acme/figures.xlsx");
+    const QString plan = program.file("Acme/next plan.pptx"), figures = program.file("Acme/figures.xlsx"), photo = program.file("Acme/site.png");
     ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(plan).get(), KVariant::missing(), 11, {}));
     write("Acme/figures.xlsx", "numbers");
+    ASSERT_TRUE(QImage(4, 4, QImage::Format_RGB32).save(photo));
     const auto tellsFolder = [](const QString &file) {
         const auto package = opc::Package::open(file);
         QByteArray all;
@@ -1584,6 +1585,8 @@ TEST_F(PackageTest, whatPeopleLinkInFormsOfOthersTellsNoFolder)
         wish.object.isLinked = true;
         ShapeList added;
         ASSERT_EQ(S_OK, pasteOntoPage(vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) }).get(), form->coreDocument()->slides()->item(0)->getShapeTree(), wish, &added));
+        for (const auto stored : { oldapi::zavFalse, oldapi::zavTrue })
+            ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(photo).get(), oldapi::zavTrue, stored, 0, 0, 50, 50, made.put()));
         ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 0, 300, 200, 0, made.put()));
         {
             const TransactionLockGuard unrecorded(form->coreDocument(), true);
@@ -1605,12 +1608,82 @@ TEST_F(PackageTest, whatPeopleLinkInFormsOfOthersTellsNoFolder)
                 EXPECT_EQ(S_OK, OpenedObjects::get().open(form, shape));
             }
         }
-        EXPECT_EQ(QStringList({ plan, plan, figures }).join(' ').toStdString(), sources.join(' ').toStdString()) << "people see where they lead";
+        EXPECT_EQ(QStringList({ plan, plan, photo, photo, figures }).join(' ').toStdString(), sources.join(' ').toStdString()) << "people see where they lead";
         const QString answer = folder + QStringLiteral("/answer.pptx");
         ASSERT_EQ(S_OK, form->SaveAs(tv_bstr(answer).get(), KVariant::missing(), 11, {}));
         EXPECT_NE(isForm, tellsFolder(answer));
         EXPECT_EQ(plan.toStdString(), links::fileOf(KVynOleLinks(form).CollectLinks().front()).toStdString());
     }
+}
+
+/// A stranger's form may show people's photo on a hidden picture, and gets that back in the preview of its first slide.
+TEST_F(PackageTest, whatPeopleLinkInFormsIsShownByNoLinkOfOthers)
+{
+    const HomeOfPeople people;
+    const QString home = QDir::homePath(), photo = home + QStringLiteral("/Documents/id.png"), sound = home + QStringLiteral("/Documents/own.wav");
+    const QString arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), kept = home + QStringLiteral("/Forms/kept");
+    QImage red(10, 10, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    ASSERT_TRUE(QDir().mkpath(arrivals) && QDir().mkpath(home + QStringLiteral("/Documents")) && QDir().mkpath(home + QStringLiteral("/Forms")) && red.save(photo));
+    QFile file(sound);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0 && file.flush());
+    const std::pair<const char *, const char *> cases[] = { { "../Documents/id.png", ".pptx" }, { "", ".pptx" }, { "../Documents/id.png", ".ppt" } };
+    for (const auto &[guess, kind] : cases) {
+        const QString path = arrivals + QStringLiteral("/form") + QLatin1String(kind);
+        for (const char *way : { "picture", "taken back", "icon" }) {
+            KVPresentation *sent = program.addPresentation();
+            placesOf(sent)->setMadeHere(false);
+            {
+                const TransactionLockGuard unrecorded(sent->coreDocument(), true);
+                sent->coreDocument()->slides()->item(0)->getBackground(1)->setFill(linkTo(sent, *guess ? QString::fromLatin1(guess) : photo));
+            }
+            ASSERT_EQ(S_OK, sent->writeCopy(path, formatOfPath(path)));
+            sent->Close(VARIANT_FALSE);
+            KVPresentation *form = program.open(path);
+            ASSERT_TRUE(form);
+            tv_stdptr<vynoldapi::Shape> linked, film;
+            const tv_bstr name(photo);
+            ASSERT_EQ(S_OK, shapesOf(form)->AddMediaObject(tv_bstr(sound).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, film.put()));
+            ASSERT_EQ(S_OK, *way == 'i' ? shapesOf(form)->AddOLEObject(0, 0, 50, 50, nullptr, name.get(), oldapi::zavTrue, nullptr, 0, nullptr, oldapi::zavTrue, linked.put())
+                                        : shapesOf(form)->AddPicture(name.get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, linked.put()));
+            ASSERT_EQ(S_OK, *way == 't' ? linked->Delete() : S_OK);
+            linked.reset();
+            film.reset();
+            for (const QString &now : { path, path, kept + QLatin1String(kind), kept + QLatin1String(kind) }) {
+                const std::string when = std::string(guess) + ' ' + way + ' ' + now.toStdString();
+                const auto isSeen = [](const IKBlipAtom *picture) {
+                    const bool isShown = !picture->image().isNull();
+                    const drawing::WrittenForOthers file;
+                    EXPECT_EQ(isShown, !picture->image().isNull());
+                    return isShown;
+                };
+                EXPECT_FALSE(isSeen(form->coreDocument()->slides()->item(0)->getBackground(1)->fill().blip().blipAtom())) << when;
+                int pictures = 0, sounds = 0;
+                for (drawing::AbstractShape *shape : KVynOleLinks(form).CollectLinks()) {
+                    const bool isPicture = links::kindOf(shape) == links::Kind::Picture;
+                    pictures += isPicture;
+                    sounds += links::kindOf(shape) == links::Kind::Medium;
+                    EXPECT_EQ(links::kindOf(shape) == links::Kind::Medium ? sound : photo, links::fileOf(shape)) << when;
+                    EXPECT_TRUE(isPicture ? isSeen(drawing::pictureOf(shape).blip().blipAtom()) : links::kindOf(shape) != links::Kind::Medium || links::mayPlay(shape)) << when;
+                }
+                EXPECT_TRUE(pictures == (*way == 'p') && sounds == 1) << when << ' ' << pictures << ' ' << sounds;
+                const QVector<LinkedFile> files = linkedFiles(form);
+                EXPECT_EQ(*way != 't', std::any_of(files.begin(), files.end(), [&photo](const LinkedFile &each) { return each.belongs && each.path == photo; })) << when;
+                ASSERT_EQ(S_OK, now == path ? form->Save() : form->SaveAs(tv_bstr(now).get(), KVariant::missing(), ScriptTypeByName, {}));
+                form->Close(VARIANT_FALSE);
+                form = program.open(now);
+                ASSERT_TRUE(form);
+            }
+            form->Close(VARIANT_FALSE);
+        }
+    }
+    // Nor where people keep their slides.
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(home + QStringLiteral("/Forms/own.pptx")).get(), KVariant::missing(), 11, {}));
+    const auto copied = vynMimeData::copyOfPages({ program.open(arrivals + QStringLiteral("/form.ppt"))->coreDocument()->slides()->item(0) });
+    ASSERT_EQ(S_OK, pasteSlidesFromPackage(copied.get(), presentation->coreDocument(), 0, PastedDesign::Own, nullptr));
+    ASSERT_EQ(S_OK, shapesOf(presentation, 2)->AddOLEObject(0, 0, 50, 50, nullptr, tv_bstr(photo).get(), oldapi::zavTrue, nullptr, 0, nullptr, oldapi::zavTrue, tv_stdptr<vynoldapi::Shape>().put()));
+    const auto picture = presentation->coreDocument()->slides()->item(0)->getBackground(1)->fill().blip().blipAtom();
+    EXPECT_TRUE(picture && picture->image().isNull());
 }
 
 /// They go back, too. Colleagues' presentations also come by mail, and lead them to everybody's shares.

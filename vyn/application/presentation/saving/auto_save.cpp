@@ -274,10 +274,11 @@ HRESULT KPresentationAutoSave::finish(Backup &made, HRESULT written)
     backup::setPlace(made.path, placeIn(m_presentation));
     const drawing::LinkFolder *places = placesOf(m_presentation);
     backup::Links links { meaningsOfLinks(m_presentation, nullptr) };
-    if (places && !m_presentation->hasFile()) { // nobody else knows
+    const bool isKnown = m_presentation->hasFile(); // elsewhere, too
+    if (places && (!isKnown || places->mayGoBack())) // what they linked in a form since it was saved has names
         links.allowed = places->known().allowed;
+    if (places && !isKnown)
         links.areOfStrangers = places->isOfStrangers();
-    }
     backup::setLinks(made.path, links);
     backup::hold(made.path);
     backup::copyToCloud(made.path, m_presentation->fullPath());

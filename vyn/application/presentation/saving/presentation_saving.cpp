@@ -503,6 +503,7 @@ HRESULT KPresentationSaving::finish(HRESULT written)
     if (const drawing::LinkFolder *places = placesOf(p); places && SUCCEEDED(hr) && (!request.copy || request.isOwn)) {
         drawing::KnownLinks links = places->known();
         links.moved = meaningsOfLinks(p, job->links.get());
+        links.mayGoBack = links.mayGoBack && p->hasFile(); // what began from a template is people's own
         links.knowsGuests = links.knowsGuests && hasLinksOut(p->coreDocument()); // who opens a file with answers waits until all of it is read
         if (job->links)
             links.shown = job->links->shown();

@@ -517,13 +517,17 @@ HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState save
     const PictureFile way = linkToFile == zavFalse ? PictureFile::Stored
         : saveWithDocument == zavFalse             ? PictureFile::Linked
                                                    : PictureFile::StoredAndLinked;
-    const HRESULT hr = readPicture(m_tree.get(), path, way, &picture);
+    HRESULT hr = readPicture(m_tree.get(), path, way, &picture);
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    if (SUCCEEDED(hr))
+        hr = m_tree->GetDrawingDataMgr(data.put());
     if (FAILED(hr))
         return hr;
+    const bool tellsPath = way != PictureFile::Stored && !drawing::linkFolderOf(data->pictureStore()).tellsPlace(path);
     const auto make = [&](KDynamicShapeFactory &factory) {
         AbstractShape *shape = placePicture(factory, picture, { left, top, width, height }, false);
         if (shape)
-            describeByFile(shape, way == PictureFile::Stored ? QFileInfo(path).completeBaseName() : path);
+            describeByFile(shape, tellsPath ? path : QFileInfo(path).completeBaseName());
         return shape;
     };
     return add("AddPicture", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);

@@ -149,12 +149,13 @@ bool isLost(const AbstractShape *shape)
     return file == pathOfFile(file) && !file.contains(onServer) && !QFileInfo::exists(file);
 }
 
-/// Now and tomorrow.
-static void letRead(AbstractShape *shape, const QString &source)
+/// Now and tomorrow. Returns what to call it.
+static QString letShow(AbstractShape *shape, const QString &source)
 {
     const QString file = pathOfFile(fileOf(documentOf(shape), source));
-    placesOfPictures(shape).allow(file);
+    const QString name = placesOfPictures(shape).nameForShown(source, file);
     Gate::allow(Asker::of(documentOf(shape)), Wish::ReadFile, file);
+    return name;
 }
 
 bool mayPlay(const AbstractShape *shape, const QString &folder)
@@ -229,13 +230,9 @@ HRESULT setSource(AbstractShape *shape, const QString &source)
         // Next month's workbook has more than the cells that people want to show. Slides have other numbers there.
         return setLinkedFile(shape, places.nameForOwn(file), part.isEmpty() && !isPaintedHere(file) ? itemIn(pathOfFile(fileOf(documentOf(shape), file)), recordOf(shape).linkItem) : part);
     }
-    case Kind::Medium:
-        letRead(shape, source);
-        return shape->media()->setText(MediaLink, source);
+    case Kind::Medium: return shape->media()->setText(MediaLink, letShow(shape, source));
     case Kind::Chart: chart::chartOf(shape)->setLinkedFile(linkToFile(places.nameForOwn(source))); return S_OK;
-    case Kind::Picture:
-        letRead(shape, source);
-        return linkPicture(shape, source);
+    case Kind::Picture: return linkPicture(shape, letShow(shape, source));
     default: return S_FALSE;
     }
 }
@@ -488,13 +485,21 @@ HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape
     const auto isOwn = [folder = asker.alone().folder()](const AbstractShape *shape, const QString &path) {
         return links::kindOf(shape) != links::Kind::Object && cameAlong(path, folder) && !hasParts(path) && !isExactLink(links::linkOf(shape));
     };
-    QStringList others;
+    // Others may have guessed a picture that people linked themselves, perhaps only as an icon: that is no word about theirs.
+    const auto isGuess = [&asker](const AbstractShape *shape, const QString &path) {
+        const links::Kind kind = links::kindOf(shape);
+        return (kind == links::Kind::Picture || kind == links::Kind::Medium) && Gate::isAllowed(asker, Wish::ReadFile, path) && !links::mayTravel(shape, path);
+    };
+    QStringList others, guesses, refused;
     for (const AbstractShape *shape : some) {
         const QString file = links::fileOf(shape), path = links::pathOfFile(file);
         if (!isOwn(shape, path) && (file != path || QFileInfo(path).isFile()))
-            others.append(path);
+            (isGuess(shape, path) ? guesses : others).append(path);
     }
     Gate::ask(asker, Wish::ReadFile, others);
+    const QVector<Pass> agreed = guesses.isEmpty() ? QVector<Pass>() : Gate::ask(asker, Wish::HandOnFile, guesses);
+    for (int i = 0; i < agreed.size(); ++i)
+        refused += agreed[i] ? QStringList() : QStringList(guesses[i]);
     const LongCommand breaks(m_presentation);
     const BreaksAllowed betweenLinks(true);
     KTransToolGuard step(m_presentation->GetTextTransactionTool(), "Update Links");
@@ -503,7 +508,9 @@ HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape
     for (AbstractShape *shape : some) {
         if (!goOnChanging())
             return S_FALSE;
-        const HRESULT hr = update(shape, ObjectPicture::Later, [&](const QString &path) { return isOwn(shape, path) || Gate::isAllowed(asker, Wish::ReadFile, path); });
+        const HRESULT hr = update(shape, ObjectPicture::Later, [&](const QString &path) {
+            return isOwn(shape, path) || (Gate::isAllowed(asker, Wish::ReadFile, path) && !(refused.contains(path) && isGuess(shape, path)));
+        });
         result = FAILED(result) || hr == S_OK ? result : hr;
     }
     return result;

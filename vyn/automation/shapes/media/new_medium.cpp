@@ -243,8 +243,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
         return hr;
     out->atom->setText(MediaName, file.fileName());
     if (link) {
-        out->atom->setText(MediaLink, file.absoluteFilePath());
-        drawing::linkFolderOf(data->pictureStore()).allow(file.absoluteFilePath());
+        out->atom->setText(MediaLink, drawing::linkFolderOf(data->pictureStore()).nameForShown(file.absoluteFilePath(), file.absoluteFilePath()));
         Gate::allow(Asker::of(documentOf(page)), Wish::ReadFile, file.absoluteFilePath()); // also tomorrow
     } else {
         out->atom->setData(content.bytes);

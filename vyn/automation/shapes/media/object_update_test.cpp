@@ -771,7 +771,7 @@ TEST_F(ObjectUpdate, presentationsInsideReadOnlyWhatPeopleLinkedInThem)
     const auto shows = [&photo](KVPresentation *inner) {
         zbase::tv_stdptr<IKDrawingDataMgr> data;
         inner->coreDocument()->getDrawingDataManager(data.put());
-        return drawing::linkFolderOf(data->pictureStore()).mayRead(photo, true) && Gate::isAllowed(Asker::of(inner), Wish::ReadFile, photo);
+        return drawing::linkFolderOf(data->pictureStore()).isAllowed(photo) && Gate::isAllowed(Asker::of(inner), Wish::ReadFile, photo);
     };
     EXPECT_FALSE(shows(open(presentation, add(strange, false)).get()));
     const auto inner = open(presentation, add(own, false));

@@ -1,3 +1,4 @@
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
 
 #include "core/app/dialog/message_box.h"
@@ -22,6 +23,7 @@
 #include <QEventLoop>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QStandardPaths>
 
 using drawing::AbstractShape;
 
@@ -164,6 +166,38 @@ TEST_F(WebPictures, comeOnlyFromServersThatPeopleHaveRead)
     EXPECT_FALSE(permit(told()).allows(spy));
     EXPECT_TRUE(question.contains("http://spy.example\n") && question.contains("http://d.example")) << qPrintable(question);
     prepareTestAnswers({});
+}
+
+/// Their link says what it did, so there is nothing to save.
+TEST_F(WebPictures, thatPeopleLoadedInAFormStayLoaded)
+{
+    const HomeOfPeople people;
+    const QString documents = QDir::homePath() + QStringLiteral("/Documents"), arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
+    ASSERT_TRUE(QDir().mkpath(documents) && QDir().mkpath(arrivals) && QFile::copy(picture(), documents + QStringLiteral("/a.png")));
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture()).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, -1, -1, added.put()));
+    pictureOf(getCoreShapeOfApiShape(added.get())).blip().blipAtom()->setFileName(QStringLiteral("../Documents/a.png"));
+    placesOf(presentation)->setMadeHere(false);
+    const struct {
+        size_t before;
+        int answer;
+        size_t after;
+    } cases[] = { { 1, AnswerNo, 1 }, { 1, AnswerYes, 0 }, { 0, AnswerNo, 0 } };
+    for (const bool isLinkedByPeople : { false, true }) { // as an icon
+        const QString form = arrivals + (isLinkedByPeople ? QStringLiteral("/linked.pptx") : QStringLiteral("/form.pptx"));
+        ASSERT_EQ(S_OK, presentation->writeCopy(form, FormatPptx));
+        for (const auto &c : cases) {
+            KVPresentation *opened = program.open(form);
+            if (isLinkedByPeople)
+                Gate::allow(Asker::of(opened), Wish::ReadFile, documents + QStringLiteral("/a.png"));
+            EXPECT_EQ(c.before, KImgDownLoadMgr::hiddenPictures(opened).size());
+            prepareTestAnswers({ c.answer });
+            KVynOleLinks(opened).Update(Asker::of(opened), KImgDownLoadMgr::hiddenPictures(opened));
+            prepareTestAnswers({});
+            EXPECT_EQ(c.after, KImgDownLoadMgr::hiddenPictures(opened).size());
+            opened->Close(VARIANT_FALSE);
+        }
+    }
 }
 
 TEST_F(WebPictures, ofOtherFoldersAreShownToWhoAgreed)

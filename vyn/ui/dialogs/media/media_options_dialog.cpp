@@ -2,6 +2,9 @@
 
 #include "core/app/style/style.h"
 #include "core/app/widgets/widgets.h"
+#include "core/base/files.h"
+#include "core/base/link_address.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "vyn/ui/dialogs/media/second_edit.h"
 #include "vyn/ui/media/volume_popup.h"
@@ -83,7 +86,8 @@ HRESULT KxMediaOptionsDlg::dialogUpdate()
     constexpr qint64 Second = 1000;
     m_time->setText(KMSecondEdit::textOf((media::length() + Second / 2) / Second * Second));
     IKExObjAtom *medium = shapes.first()->media();
-    const QString link = medium->text(MediaLink), file = QDir::toNativeSeparators(link.isEmpty() ? medium->text(MediaName) : link);
+    const QString link = drawing::linkOfMedium(medium), path = isExactLink(link) ? pathOfLink(link) : link;
+    const QString file = QDir::toNativeSeparators(link.isEmpty() ? medium->text(MediaName) : path);
     m_file->setText(shortPath(file, m_file->fontMetrics(), px(370)));
     m_file->setToolTip(file);
     return S_OK;
