@@ -159,8 +159,8 @@ void KVynOleItemManager::followNewNames()
             if (links::fileOf(m_presentation, file) != from)
                 return file;
             drawing::LinkFolder *places = placesOf(m_presentation);
-            if (!isGuessedLink(file))
-                return places->mayGoBack() ? file : to; // others guessed the old name there, and would learn the new one
+            if (!isGuessedLink(file)) // in a form, others guessed it, and would get the new name
+                return places->tellsPlace(to) ? file : to;
             places->moveLink(file, isGuessedLink(places->meaningOf(file)) ? guessedLink(to) : to); // its name tells no place
             return file;
         });

@@ -494,8 +494,15 @@ TEST_F(ObjectUpdateInWindows, linksInFormsOfOthersFollowASourceThatPeopleRename)
     ASSERT_TRUE(QDir().mkpath(arrivals));
     ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(arrivals + QStringLiteral("/form.pptx")).get(), KVariant::missing(), 11, {}));
     placesOf(presentation)->setMadeHere(false);
-    drawing::AbstractShape *object = add(path, true);
-    ASSERT_TRUE(object);
+    drawing::AbstractShape *object = add(path, true), *guess = add(path, true);
+    ASSERT_TRUE(object && guess);
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        KVynOleLinkRecord byOthers = KVynOleCoreObject(guess).GetLinkRecord();
+        byOthers.linkFile = path;
+        ASSERT_EQ(S_OK, KVynOleCoreObject(guess).SetLinkRecord(byOthers));
+        step.done = true;
+    }
     KVPresentation *source = program.open(path);
     ASSERT_TRUE(source);
     for (KVPresentation *front : { source, presentation, source })
@@ -511,6 +518,7 @@ TEST_F(ObjectUpdateInWindows, linksInFormsOfOthersFollowASourceThatPeopleRename)
     }
     EXPECT_EQ(renamed.toStdString(), links::sourceOf(object).toStdString());
     EXPECT_FALSE(KVynOleCoreObject(object).file().name.contains(program.folder.path()));
+    EXPECT_EQ(path.toStdString(), KVynOleCoreObject(guess).GetLinkRecord().linkFile.toStdString()) << "whoever guessed the old name learns no new one";
 }
 
 TEST_F(ObjectUpdate, presentationsInSlidesOfStrangersOpenHereAndStayWhatTheyWere)
