@@ -53,6 +53,12 @@ public:
     void allow(const QString &file);
     /// The same for what this link shows: in a form, others may have guessed the file, and no link of theirs shows it for that.
     void allowLink(const QString &link, const QString &file);
+    /// They changed their mind: what they see of it stays until it is read anew.
+    void takeBack(const QString &real)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_allowed.remove(real);
+    }
     /// It showed this before.
     void showAgain(const QString &file);
     KnownLinks known() const

@@ -504,8 +504,12 @@ void Gate::takeBack(const Allowed &one)
     const auto isMeant = [&one](const QString &name, const QString &target) { return wishOf(name) == one.wish && target == one.target; };
     KVPresentations *open = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
+        if (placeOf(presentation->fullPath()) != one.file)
+            continue;
+        if (drawing::LinkFolder *places = one.wish == Wish::ReadFile ? placesOf(presentation) : nullptr)
+            places->takeBack(one.target);
         const auto own = s_ofLife.find(presentation->coreDocument()->identity());
-        if (own == s_ofLife.end() || placeOf(presentation->fullPath()) != one.file)
+        if (own == s_ofLife.end())
             continue;
         Answers &answers = *own;
         for (auto answer = answers.begin(); answer != answers.end();)

@@ -144,6 +144,9 @@ TEST_F(HandedOnTest, filesForOthersHoldLinkedPicturesWhenPeopleAgreeOrChoseThem)
     EXPECT_FALSE(holdsScan());
     placesOf(presentation)->allow(scan);
     tryAll(AnswerNo, 0, true);
+    Gate::takeBack({ program.file("own/deck.pptx"), Wish::ReadFile, scan });
+    EXPECT_EQ(1, answered(AnswerNo, [this] { EXPECT_EQ(S_OK, save(program.file("made/a.pdf"), FormatPdf)); }));
+    EXPECT_FALSE(holdsScan()) << "also while it is open";
 }
 
 /// Nobody is asked about what the others on the slide show.
