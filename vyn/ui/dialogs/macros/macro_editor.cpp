@@ -109,10 +109,16 @@ KxMacroEditor *KxMacroEditor::find(const MacroSource &source)
 void KxMacroEditor::open(QWidget *parent, const MacroSource &source, const QString &macro)
 {
     KxMacroEditor *editor = find(source);
-    if (editor)
+    if (editor && !editor->m_text->document()->isModified() && editor->m_source.text != source.text) { // it was written elsewhere since
+        editor->close();
+        editor = nullptr;
+    }
+    if (editor) {
+        editor->takeRecorded();
         editor->goTo(macro);
-    else
+    } else {
         editor = new KxMacroEditor(parent, source, macro);
+    }
     editor->show();
     editor->raise();
     editor->activateWindow();
@@ -235,8 +241,23 @@ void KxMacroEditor::mark(int line)
     m_text->setExtraSelections(marks);
 }
 
+void KxMacroEditor::takeRecorded()
+{
+    QFile file(m_source.path);
+    if (m_source.kind != MacroSource::OfUser || !openToRead(file))
+        return;
+    const QString now = QString::fromUtf8(file.readAll());
+    if (now == m_source.text || !now.startsWith(m_source.text))
+        return;
+    QTextCursor end(m_text->document());
+    end.movePosition(QTextCursor::End);
+    end.insertText(withSeenSigns(now.mid(m_source.text.size())));
+    m_source.text = now;
+}
+
 bool KxMacroEditor::save()
 {
+    takeRecorded();
     const QString text = m_text->toPlainText();
     MacroSource known = m_source;
     known.text = m_first;

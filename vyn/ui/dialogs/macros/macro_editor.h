@@ -38,6 +38,8 @@ protected:
 
 private:
     void goTo(const QString &macro);
+    /// Macros that were recorded into its file meanwhile stand behind its text there: saving would lose them.
+    void takeRecorded();
     void mark(int line);
     /// What was typed is kept at each pause, and offered when the editor opens again after a crash.
     void restore();

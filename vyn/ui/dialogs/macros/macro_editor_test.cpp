@@ -122,3 +122,32 @@ TEST(MacroEditor, whatAStrangerWroteStaysHisThoughPeopleTakeTheirChangesBack)
         EXPECT_FALSE(Gate::isAllowed(Asker::of(presentation), Wish::RunMacros, text));
     }
 }
+
+TEST(MacroEditor, losesNothingThatIsRecordedMeanwhile)
+{
+    TestProgram program;
+    KMacroStore &store = KMacroStore::instance();
+    const auto record = [&store](const char *name) { ASSERT_EQ(S_OK, store.keepRecorded(QLatin1String(name), QStringLiteral("function $name()\n{\n    recorded()\n}\n"))); };
+    const auto source = [&store] {
+        const QVector<MacroSource> all = store.sources();
+        return *std::find_if(all.begin(), all.end(), [](const MacroSource &each) { return each.name == QLatin1String("Recorded.js"); });
+    };
+    const auto editor = [&source](const char *macro) {
+        KxMacroEditor::open(nullptr, source(), QLatin1String(macro));
+        return KxMacroEditor::find(source());
+    };
+    record("One");
+    editor("One");
+    record("Two");
+    EXPECT_EQ(source().text.toStdString(), editor("Two")->text()->toPlainText().toStdString());
+    editor("Two")->text()->insertPlainText(QStringLiteral("typed"));
+    record("Three");
+    editor("Three");
+    record("Four");
+    EXPECT_TRUE(editor("One")->save());
+    const QString saved = source().text;
+    EXPECT_EQ(4, saved.count(QLatin1String("recorded()")));
+    EXPECT_EQ(1, saved.count(QLatin1String("typed")));
+    delete editor("One");
+    QFile::remove(source().path);
+}
