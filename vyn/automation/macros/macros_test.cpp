@@ -674,6 +674,7 @@ TEST_F(Macros, thatPeopleDeleteGoAsAWhole)
         { "function Clean()\n{\nif (1) {\ndone()\n}\nelse\n`${ '}' }}`.replace(/[}/]}/g, \"}\") // }\n/* } */ }\n", true },
         { "function Clean() { first() }\nfunction Clean()\n{\n}\n", true },
         { "function Clean()\n{\n    if (1 {\n}\n", false },
+        { QByteArray("function Clean() { }\n").repeated(100000), false }, // would take minutes
     };
     for (const auto &c : cases) {
         const QString file = write(KMacroStore::userFolder() + "/Macros.js", c.text + rest);

@@ -11,6 +11,7 @@
 
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QElapsedTimer>
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
@@ -154,8 +155,11 @@ static bool remove(const QString &macro, QString *text)
 {
     const QRegularExpression heading(QStringLiteral("^function\\s+%1\\s*\\(").arg(QRegularExpression::escape(macro)), QRegularExpression::MultilineOption | QRegularExpression::UseUnicodePropertiesOption);
     IKMacroEngine *engine = KMacroStore::instance().engine();
+    constexpr int Patience = 2000; // ms: a stranger's text may have thousands of that name
+    QElapsedTimer clock;
+    clock.start();
     for (int begin = 0; (begin = text->indexOf(heading, begin)) >= 0;) {
-        int end = engine ? engine->endOfFunction(*text, begin) : -1;
+        int end = engine && !clock.hasExpired(Patience) ? engine->endOfFunction(*text, begin) : -1;
         if (end < 0)
             return false;
         while (end < text->size() && text->at(end).isSpace())
