@@ -965,6 +965,27 @@ TEST_F(Macros, ofAddInsEndAtOnceAndForGood)
     EXPECT_EQ(S_OK, all->Remove(KVariant(QStringLiteral("Follows"))));
 }
 
+TEST_F(Macros, ofNewAddInsComeWithEachStartOnlyAfterTheyRanOnce)
+{
+    const QString path = write(program.file("New.js"), "function Auto_Open() { Application.Presentations(1).Tags.Add('EACH', String(Application.AddIns.Item('New').AutoLoad)) }");
+    KxAddInsDlg dialog;
+    prepareTestAnswers({ path, AnswerYes });
+    dialog.findChild<QPushButton *>("btnAdd")->click();
+    prepareTestAnswers({});
+    tv_stdptr<vynoldapi::Tags> tags;
+    tv_bstr during;
+    forScripts(presentation)->get_Tags(tags.put());
+    tags->Item(tv_bstr(u"EACH").get(), during.put());
+    EXPECT_EQ(QStringLiteral("0"), during.toQString());
+    tv_stdptr<vynoldapi::AddIns> all;
+    tv_stdptr<vynoldapi::AddIn> addIn;
+    int32_t isForEachStart = 0;
+    ASSERT_TRUE(forScripts(program.application)->get_AddIns(all.put()) == S_OK && all->Item(KVariant(QStringLiteral("New")), addIn.put()) == S_OK);
+    addIn->get_AutoLoad(&isForEachStart);
+    EXPECT_EQ(1, isForEachStart);
+    EXPECT_EQ(S_OK, all->Remove(KVariant(QStringLiteral("New"))));
+}
+
 TEST_F(Macros, ofPresentationsBecomeAnAddInOnlyWherePeopleAgreeToThat)
 {
     const QString path = program.file("quiz.pptm"), text = QStringLiteral("function Auto_Open() { }");

@@ -120,8 +120,8 @@ void KxAddInsDlg::addFile()
         return;
     QListWidgetItem *item = addRow(addIn.get());
     m_list->setCurrentItem(item);
-    addIn->put_AutoLoad(1);
     const HRESULT hr = addIn->put_Loaded(1);
+    addIn->put_AutoLoad(1); // after its Auto_Open: one that ends the program would do so at each start
     item->setCheckState(SUCCEEDED(hr) ? Qt::Checked : Qt::Unchecked);
     if (SUCCEEDED(hr))
         return;
