@@ -280,9 +280,10 @@ HRESULT KVynAddIns::LoadRegistered()
         if (store.value(group, kAutoLoad).toString() == QLatin1String("1")) {
             static_cast<KVynAddIn *>(addIn.get())->trust(store.value(group, kText).toString());
             addIn->put_AutoLoad(1);
-            addIn->put_Loaded(1);
+            addIn->put_Loaded(1); // it may uninstall itself
+        } else {
+            addIn->put_Registered(1);
         }
-        addIn->put_Registered(1);
     }
     return S_OK;
 }

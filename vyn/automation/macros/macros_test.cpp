@@ -965,6 +965,24 @@ TEST_F(Macros, ofAddInsEndAtOnceAndForGood)
     EXPECT_EQ(S_OK, all->Remove(KVariant(QStringLiteral("Follows"))));
 }
 
+TEST_F(Macros, ofAddInsMayUninstallThemselves)
+{
+    const auto nextStart = [this] {
+        const auto all = zbase::adoptPtr(zbase::KComObject<KVynAddIns>::create());
+        all->init(program.application, &KMacroStore::instance());
+        all->LoadRegistered();
+        return all->GetCount();
+    };
+    tv_stdptr<vynoldapi::AddIns> all;
+    tv_stdptr<vynoldapi::AddIn> addIn;
+    const QString path = write(program.file("Once.js"), "function Auto_Open() { Application.AddIns.Remove('Once') }");
+    setMacroSecurityLevel(RunAllMacros);
+    ASSERT_TRUE(forScripts(program.application)->get_AddIns(all.put()) == S_OK && all->Add(tv_bstr(path).get(), addIn.put()) == S_OK);
+    ASSERT_EQ(S_OK, addIn->put_AutoLoad(1));
+    EXPECT_EQ(1u, nextStart());
+    EXPECT_EQ(0u, nextStart());
+}
+
 TEST_F(Macros, ofNewAddInsComeWithEachStartOnlyAfterTheyRanOnce)
 {
     const QString path = write(program.file("New.js"), "function Auto_Open() { Application.Presentations(1).Tags.Add('EACH', String(Application.AddIns.Item('New').AutoLoad)) }");
