@@ -86,7 +86,8 @@ public:
     QString drawName(const QString &link) const { return drawnName(link, m_secret); }
     /// For one that people make here: the path, which colleagues follow, but in a stranger's form such a name.
     QString nameForOwn(const QString &link);
-    /// For a picture, film or sound that people link or load, and may show that file from now on. In a form its name can't be guessed, wherever the file lies.
+    /// For a picture, film or sound that people link or load, and may show that file from now on. In a form, one that would tell a place has a name
+    /// that can't be guessed; everybody's shares go on being found by colleagues and other programs.
     QString nameForShown(const QString &link, const QString &file);
     /// What to look for: the link itself where it hasn't moved.
     QString meaningOf(const QString &link) const;
@@ -185,6 +186,8 @@ public:
 private:
     /// As it was opened, wherever a copy of it lies.
     bool isForm() const { return m_mayGoBack || m_isOfStrangers; }
+    /// tellsPlace, if it means what it says.
+    bool leadsToPlace(const QString &link) const;
     bool isPeoples(const QString &link) const;
     bool isLetIn(const QString &link, const QString &real) const { return isAllowed(real) && isPeoples(link); }
 

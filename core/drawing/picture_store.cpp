@@ -559,7 +559,7 @@ QString LinkFolder::nameForOwn(const QString &link)
 
 QString LinkFolder::nameForShown(const QString &link, const QString &file)
 {
-    const bool isNamed = isForm() && isFileLink(link) && !isRelativeLink(link);
+    const bool isNamed = leadsToPlace(link);
     if (!isNamed)
         moveLink(link, {});
     const QString name = isNamed ? nameFor(link, *this, link) : link;
@@ -569,9 +569,11 @@ QString LinkFolder::nameForShown(const QString &link, const QString &file)
 
 bool LinkFolder::isOfStrangers() const { return m_isOfStrangers || (isPlaceOfStrangers(path()) && !m_isMadeHere); }
 
-bool LinkFolder::tellsPlace(const QString &link) const
+bool LinkFolder::tellsPlace(const QString &link) const { return leadsToPlace(link) && !hasMoved(link); }
+
+bool LinkFolder::leadsToPlace(const QString &link) const
 {
-    if (!isFileLink(link) || isRelativeLink(link) || link.startsWith(QLatin1Char('#')) || hasMoved(link))
+    if (!isFileLink(link) || isRelativeLink(link) || link.startsWith(QLatin1Char('#')))
         return false;
     // Colleagues send presentations, too. What people keep of these goes on leading them to everybody's shares, but nobody else gets into a home.
     return isOfStrangers() || (m_mayGoBack && pathOfLink(link).startsWith(QDir::homePath() + QLatin1Char('/')));

@@ -1694,6 +1694,8 @@ TEST_F(PackageTest, formsThatPeopleKeepLearnNoFolderInTheirHome)
     const QString notes = home + QStringLiteral("/Clients/Acme/notes.txt"), tool = home + QStringLiteral("/Clients/Acme/offer.sh");
     ASSERT_TRUE(QDir().mkpath(home + QStringLiteral("/Clients/Acme")) && QDir().mkpath(arrivals) && QDir().mkpath(home + QStringLiteral("/Forms")));
     write("share/plan.txt", "plan");
+    const QString logo = program.file("share/logo.png");
+    ASSERT_TRUE(QImage(4, 4, QImage::Format_RGB32).save(logo));
     for (const QString &file : { notes, tool })
         ASSERT_TRUE(QFile::copy(share, file));
     const auto clickOnLast = [](KVPresentation *of) {
@@ -1717,6 +1719,7 @@ TEST_F(PackageTest, formsThatPeopleKeepLearnNoFolderInTheirHome)
         ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(sent, FormatPptx));
         KVPresentation *form = program.open(sent);
         ASSERT_EQ(form->SaveAs(tv_bstr(kept).get(), KVariant::missing(), 11, {}), S_OK);
+        ASSERT_EQ(S_OK, shapesOf(form)->AddPicture(tv_bstr(logo).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put()));
         for (const char *when : { "at once", "later" }) {
             const auto copied = vynMimeData::copyOfPages({ presentation->coreDocument()->slides()->item(0) });
             ASSERT_EQ(pasteSlidesFromPackage(copied.get(), form->coreDocument(), 0, PastedDesign::Own, nullptr), S_OK);
@@ -1738,6 +1741,7 @@ TEST_F(PackageTest, formsThatPeopleKeepLearnNoFolderInTheirHome)
             look(*opc::Package::open(kept));
             EXPECT_EQ(isMailed, ways.filter("Acme").isEmpty()) << when << ways.join(' ').toStdString();
             EXPECT_FALSE(ways.filter("share/plan.txt").isEmpty()) << when;
+            EXPECT_FALSE(ways.filter("share/logo.png").isEmpty()) << when;
             form = program.open(kept);
             EXPECT_EQ((notes + ' ' + share).toStdString(), targets(form).join(' ').toStdString()) << when;
             tv_bstr run;
