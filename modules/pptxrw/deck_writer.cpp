@@ -73,6 +73,8 @@ constexpr Format kFormats[] = {
 /// Slides that are copied bring their macros along.
 constexpr const char *kPiecesType = kFormats[1].type;
 
+bool hasMacros(ISlideBase *page) { return !markOfMacros(page).isEmpty(); }
+
 /// Masters and layouts count together, slides by themselves.
 constexpr uint32_t kFirstMasterId = 0x80000000, kFirstSlideId = 256;
 
@@ -158,7 +160,11 @@ HRESULT DeckWriter::writePages(const std::vector<ISlideBase *> &pages)
         for (int n = 0; master && n < master->followLayoutCount(); ++n)
             addDesignOf(master->followLayout(n));
     }
-    writePresentation(kPiecesType);
+    // Slides may become an object, and other programs open no plain presentation that says it has macros.
+    const bool isPlain = std::none_of(m_slides.begin(), m_slides.end(), hasMacros) && std::none_of(m_designs.begin(), m_designs.end(), [](const Design &design) {
+        return hasMacros(design.master) || std::any_of(design.layouts.begin(), design.layouts.end(), hasMacros);
+    });
+    writePresentation(isPlain ? kFormats[0].type : kPiecesType);
     writeMore(std::numeric_limits<double>::infinity());
     return m_package.finish() ? S_OK : STG_E_WRITEFAULT;
 }

@@ -1785,6 +1785,7 @@ TEST_F(PackageTest, objectsOnCopiedSlidesTakeNoNotesIntoForms)
                 const auto held = opc::Package::fromBytes(KVynOleCoreObject(shape).file().bytes);
                 ASSERT_TRUE(held && held->has("ppt/slides/slide1.xml"));
                 EXPECT_EQ(!isForm, held->read("ppt/notesSlides/notesSlide1.xml").contains("secret")) << (each == pasted);
+                EXPECT_FALSE(held->contentType("ppt/presentation.xml").contains("macroEnabled")) << "other programs refuse that in a .pptx";
             });
             EXPECT_EQ(1, objects) << (each == pasted);
         }
