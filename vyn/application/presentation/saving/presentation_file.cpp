@@ -26,6 +26,13 @@
 
 namespace {
 
+/// Far from that, nobody looks before each piece: in homes on a server, every look takes a while.
+bool isNearlyFull(const QString &folder, qint64 size)
+{
+    constexpr qint64 Spare = 1 << 30; ///< others write there, too
+    return roomIn(folder) < size + Spare;
+}
+
 /// Looks for room while a file is written: nobody knows before how much it takes. A stranger's film may be of any length: nothing goes for what has no room all the same.
 class WorkWithRoom final : public zbase::KUnknown<IBreakIO> {
 public:
@@ -34,7 +41,7 @@ public:
         : m_work(work)
         , m_written(written)
         , m_size(size)
-        , m_backups(QStorageInfo(QFileInfo(path).path()) == QStorageInfo(backups) && backup::canMakeRoom(backups, size) ? backups : QString())
+        , m_backups(isNearlyFull(backups, size) && QStorageInfo(QFileInfo(path).path()) == QStorageInfo(backups) && backup::canMakeRoom(backups, size) ? backups : QString())
     {
     }
     BOOL IsCancelled() override // asked before each piece
