@@ -559,10 +559,14 @@ QString LinkFolder::nameForOwn(const QString &link)
 
 QString LinkFolder::nameForShown(const QString &link, const QString &file)
 {
-    const bool isNamed = leadsToPlace(link);
+    const QString folder = path();
+    // In a form that people keep in a folder of their team, colleagues have what lies there, too, and the way from the one to the other tells no place.
+    const QString beside = leadsToPlace(link) && !isOfStrangers() && cameAlong(file, folder) ? QDir(folder).relativeFilePath(file) : QString();
+    const QString wanted = beside.isEmpty() || hasMoved(beside) ? link : beside;
+    const bool isNamed = leadsToPlace(wanted);
     if (!isNamed)
-        moveLink(link, {});
-    const QString name = isNamed ? nameFor(link, *this, link) : link;
+        moveLink(wanted, {});
+    const QString name = isNamed ? nameFor(wanted, *this, wanted) : wanted;
     allowLink(name, file);
     return name;
 }

@@ -289,6 +289,12 @@ static QString nearLink(const QString &file, const QString &folder)
     return leadsThere && !QDir::homePath().startsWith(shared) ? link : file;
 }
 
+/// Whether a form learns no folder of people's when its link to a file that lay beside it leads there from its new place.
+static bool canFollow(const drawing::LinkFolder &places, const QString &link, const QString &file, const QString &folder)
+{
+    return isRelativeLink(link) && (cameAlong(file, folder) || !places.tellsPlace(file));
+}
+
 QString MovedLinks::source(const QString &address)
 {
     drawing::LinkFolder *places = m_isNew || m_sources.contains(address) ? nullptr : placesOf(m_presentation);
@@ -299,10 +305,12 @@ QString MovedLinks::source(const QString &address)
         const bool isWhole = file.isEmpty() && isGuessedLink(moved) && !isExactLink(link) && !isRelativeLink(link);
         const QString there = isWhole ? exactLink(pathOfLink(link)) : moved;
         // Other computers would show what bears that name there.
-        const bool isChosen = places->isChosen(address, file), keepsName = isChosen && (places->mayGoBack() || places->hasMoved(address));
+        const bool isChosen = places->isChosen(address, file), keepsName = isChosen && (places->hasMoved(address) || (places->mayGoBack() && !canFollow(*places, address, file, m_to)));
         const bool isOwn = !keepsName && (isChosen || (!file.isEmpty() && !places->isOfStranger(address, m_from)));
         const bool staysNear = isOwn && there == file && isRelativeLink(link) && !m_to.isEmpty();
         m_sources.insert(address, staysNear ? nearLink(file, m_to) : isOwn ? there : address);
+        if (isChosen && !keepsName && m_sources[address] != address)
+            places->allowLink(m_sources[address], file);
         const bool isGuess = isFileLink(address) && places->isOfStranger(address, m_from) && (!isRelativeLink(address) || hasParts(address, false)); // such as a linked presentation
         if (!isOwn && (there != address || !file.isEmpty() || isGuess || places->hasMoved(address)))
             m_meanings.insert(linkOfTarget(address), there);

@@ -1616,6 +1616,37 @@ TEST_F(PackageTest, whatPeopleLinkInFormsOfOthersTellsNoFolder)
     }
 }
 
+/// Talks that once came by mail lie in folders that teams share within their homes.
+TEST_F(PackageTest, whatPeopleLinkBesideAFormThatTheyKeepIsThereForColleagues)
+{
+    const HomeOfPeople people;
+    const QString home = QDir::homePath(), arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), team = home + QStringLiteral("/Cloud/Team");
+    ASSERT_TRUE(QDir().mkpath(arrivals) && QDir().mkpath(team + QStringLiteral("/img")) && QDir().mkpath(home + QStringLiteral("/Forms")));
+    const QString logo = team + QStringLiteral("/img/logo.png"), mailed = arrivals + QStringLiteral("/talk.pptx");
+    ASSERT_TRUE(QImage(4, 4, QImage::Format_RGB32).save(logo));
+    ASSERT_EQ(S_OK, program.addPresentation()->writeCopy(mailed, FormatPptx));
+    KVPresentation *talk = program.open(mailed);
+    const auto keep = [&talk](const QString &path) { return talk->SaveAs(tv_bstr(path).get(), KVariant::missing(), 11, {}); };
+    ASSERT_EQ(S_OK, keep(team + QStringLiteral("/talk.pptx")));
+    ASSERT_EQ(S_OK, shapesOf(talk)->AddPicture(tv_bstr(logo).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put()));
+    const std::pair<QString, const char *> places[] = { { team + QStringLiteral("/talk.pptx"), "img/logo.png" }, { home + QStringLiteral("/Cloud/talk.pptx"), "Team/img/logo.png" },
+        { home + QStringLiteral("/Forms/talk.pptx"), nullptr } };
+    for (const auto &[path, way] : places) {
+        ASSERT_EQ(S_OK, keep(path));
+        talk->Close(VARIANT_FALSE);
+        const auto package = opc::Package::open(path);
+        const auto links = package->relationships("ppt/slides/slide1.xml").all("image");
+        ASSERT_EQ(1u, links.size());
+        EXPECT_TRUE(way ? links[0]->target == QLatin1String(way) : !links[0]->target.contains("Cloud")) << qPrintable(links[0]->target);
+        talk = program.open(path);
+        ASSERT_TRUE(talk);
+        const auto pictures = KVynOleLinks(talk).CollectLinks();
+        ASSERT_EQ(1u, pictures.size());
+        const drawing::WrittenForOthers file;
+        EXPECT_FALSE(drawing::pictureOf(pictures[0]).blip().blipAtom()->image().isNull()) << qPrintable(path);
+    }
+}
+
 /// A stranger's form may show people's photo on a hidden picture, and gets that back in the preview of its first slide.
 TEST_F(PackageTest, whatPeopleLinkInFormsIsShownByNoLinkOfOthers)
 {
