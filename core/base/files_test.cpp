@@ -861,3 +861,16 @@ TEST(Files, tokensOfBytesTellTheirContents)
     EXPECT_NE(logo, zbase::tokenOf(std::make_shared<Forged>()));
     EXPECT_EQ(logo, token()) << "made anew";
 }
+
+TEST(Files, areNotMadeAmongSettingsThroughALink)
+{
+    const QTemporaryDir folder;
+    const QByteArray usual = qgetenv("XDG_CONFIG_HOME");
+    const QString settings = folder.filePath("settings");
+    qputenv("XDG_CONFIG_HOME", settings.toLocal8Bit());
+    ASSERT_TRUE(QDir().mkpath(settings + "/autostart") && QFile::link(settings, folder.filePath("booth")));
+    EXPECT_EQ(STG_E_PATHNOTFOUND, writeWholeFile(folder.filePath("booth/autostart/show.desktop"), "x"));
+    EXPECT_EQ(S_OK, writeWholeFile(settings + "/autostart/own.desktop", "x"));
+    EXPECT_EQ(QStringList(QStringLiteral("own.desktop")), QDir(settings + "/autostart").entryList(QDir::Files));
+    usual.isEmpty() ? qunsetenv("XDG_CONFIG_HOME") : qputenv("XDG_CONFIG_HOME", usual);
+}

@@ -13,6 +13,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QStandardPaths>
 #include <QThreadPool>
 
 #include <atomic>
@@ -279,6 +280,15 @@ static bool isBehindFolderOfOthers(const QString &path)
     return false;
 }
 
+bool leadsIntoSettings(const QString &folder)
+{
+    const QString named = QDir::cleanPath(folder), real = placeWithoutLinks(folder);
+    const auto isIn = [](const QString &place, const QString &settings) { return (place + QLatin1Char('/')).startsWith(settings + QLatin1Char('/')); };
+    const auto leadsTo = [&](const QString &settings) { return isIn(real, placeWithoutLinks(settings)) && !isIn(named, settings) && named != real; };
+    const bool isMeant = named.contains(QLatin1String("/.")); // people say so
+    return !real.isEmpty() && !isMeant && (leadsTo(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation)) || leadsTo(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation)));
+}
+
 QString replacedElsewhere(const QString &path)
 {
     const QFileInfo wanted(stdPath(path));
@@ -322,6 +332,8 @@ struct NewFile::Held {
         const QFileInfo wanted(stdPath(target));
         if (target.isEmpty() || (wanted.exists() && !wanted.isFile()))
             return E_INVALIDARG;
+        if (leadsIntoSettings(wanted.path()))
+            return STG_E_PATHNOTFOUND;
         path = QFile::encodeName(replacedFile(wanted));
         // Whatever else is open keeps every program that we start waiting while its server is silent.
         folder = OpenFile(folderOf(path), O_PATH | O_DIRECTORY);

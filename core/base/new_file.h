@@ -55,6 +55,9 @@ private:
     std::shared_ptr<Held> m_held; ///< also of a server that answers too late
 };
 
+/// Whether a link on the way leads there from elsewhere: programs start by themselves where people's settings lie, and packed folders bring such links.
+/// Nothing is made there.
+bool leadsIntoSettings(const QString &folder);
 /// The file that would be replaced in another folder, as the one of that name is a link: packed folders bring such, too. Empty for most.
 QString replacedElsewhere(const QString &path);
 /// Another name on the same disk. False: it is taken, if only by a link that leads nowhere yet, through which QFile::rename would copy the file.

@@ -1,6 +1,7 @@
 #include "vyn/application/presentation/output/background_output.h"
 
 #include "core/base/files_beside.h"
+#include "core/base/new_file.h"
 #include "core/base/real_path.h"
 #include "core/base/variant.h"
 #include "core/paint/pdf_generator.h"
@@ -244,7 +245,8 @@ static bool leadsElsewhere(const QString &folder, QString *problem)
 {
     for (QString place = QDir::cleanPath(folder); place.size() > 1; place = QFileInfo(place).path()) {
         const QFileInfo link(place);
-        if (!link.isSymLink() || !isAmongDownloads(link.path()) || liesBeside(place, link.path()))
+        const bool isOut = isAmongDownloads(link.path()) && !liesBeside(place, link.path());
+        if (!link.isSymLink() || !(isOut || leadsIntoSettings(folder)))
             continue;
         *problem = withNames(QCoreApplication::translate("vyn_vynuil", "“%1” is a link to “%2”."), { place, link.symLinkTarget() });
         return true;
