@@ -345,26 +345,32 @@ void backup::keepOriginal(const QString &folder, const QString &document)
     // Who may read the document needn't be allowed to read what it was.
     QFile::setPermissions(place, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
 
-    // Strangers make theirs as long as they like. For a long one go only its own earlier versions, and of other long ones those that aren't the latest.
+    // Strangers make theirs as long as they like. For a long one go only its own earlier versions, and of other long ones those that aren't the latest; then also
+    // the latest of such as are about that long: what people work on now would have none once all room is taken.
     const qint64 size = QFileInfo(document).size(), most = QStorageInfo(place).bytesAvailable() / Share, Long = std::min<qint64>(32 << 20, most / 8);
     const bool isOfStrangers = isForArrivals(QFileInfo(document).absolutePath());
     qint64 all = size;
     QSet<QString> known;
-    std::vector<std::pair<QFileInfo, bool>> givingWay; ///< with whether it is of this document
+    struct GivingWay {
+        QFileInfo file;
+        bool isOwn, isLast;
+    };
+    std::vector<GivingWay> givingWay;
     for (const QFileInfo &file : originalsIn(folder)) {
         QString other;
         _zav_DecodeBackupFileName(wstr(file.absoluteFilePath()), &other);
         const bool isOwn = other == document, isLatest = !known.contains(other);
         known.insert(other);
-        if (isOwn || size <= Long || (!isOfStrangers && file.size() > Long && !isLatest))
-            givingWay.emplace_back(file, isOwn);
+        if (isOwn || size <= Long || (!isOfStrangers && file.size() > Long && (!isLatest || file.size() >= size / 2)))
+            givingWay.push_back({ file, isOwn, size > Long && !isOwn && isLatest });
         else
             all += file.size();
     }
     if (all > most)
         return;
+    std::stable_partition(givingWay.begin(), givingWay.end(), [](const GivingWay &one) { return one.isLast; });
     int ofDocument = 1;
-    for (const auto &[file, isOwn] : givingWay) {
+    for (const auto &[file, isOwn, isLast] : givingWay) {
         all += file.size();
         if (all > most || (isOwn && ++ofDocument > MostOfOne))
             removeWithLinks(file.absoluteFilePath());

@@ -424,14 +424,14 @@ TEST(Backups, earlierVersionsGiveWayOnlyToWhatLacksRoom)
     ::umount2(qPrintable(disk.path), MNT_DETACH); // what was saved may still be read in the background
 }
 
-TEST(Backups, longFilesPushOutOnlyWhatIsThereInOtherVersions)
+TEST(Backups, longFilesPushOutOtherVersionsFirst)
 {
     TestProgram program;
     const SmallDisk disk(program.file("disk"), "size=1200m");
     if (!disk.mounted)
         GTEST_SKIP() << "no right to make a small disk";
     const HomeOfPeople people;
-    const QString own = program.file("own.pptx"), mail = people.temporaryFiles.filePath("mail.pptx"), film = program.file("film.pptx"), kit = program.file("kit.pptx");
+    const QString own = program.file("own.pptx"), mail = people.temporaryFiles.filePath("mail.pptx"), film = program.file("film.pptx"), kit = program.file("kit.pptx"), show = program.file("show.pptx");
     const struct {
         QString document;
         int size; ///< megabytes
@@ -444,6 +444,7 @@ TEST(Backups, longFilesPushOutOnlyWhatIsThereInOtherVersions)
         { mail, 36, { own, own, film, film } },
         { kit, 40, { own, own, film, kit } },
         { kit, 90, { own, own, film, kit } },
+        { show, 40, { own, own, kit, show } },
     };
     for (const auto &step : steps) {
         ASSERT_TRUE(QFile(step.document).open(QFile::WriteOnly) && QFile::resize(step.document, step.size << 20));
