@@ -18,6 +18,7 @@
 
 #include <limits>
 #include <memory>
+#include <numeric>
 
 using zbase::tv_stdptr;
 
@@ -32,6 +33,7 @@ public:
             teller.reset();
         return hr;
     }
+    int64_t size() override { return m_size; }
     HRESULT write(tagFILTERMEDIUM *medium, IBreakIO *work) override
     {
         if (!medium)
@@ -55,6 +57,7 @@ public:
                 return E_FAIL;
             file = { whole };
         }
+        m_size = std::accumulate(file.begin(), file.end(), int64_t(0), [](int64_t size, const QByteArray &piece) { return size + piece.size(); });
         return opc::saveTo(medium, {}, [&](QIODevice *device) -> HRESULT {
             for (const QByteArray &piece : file) {
                 if (work && work->IsCancelled())
@@ -71,6 +74,9 @@ public:
     QString password; ///< empty: everybody can open it
     bool isLocked = false; ///< all of it, and not as other programs do
     bool isFromElsewhere = false; ///< a module told it in its own way
+
+private:
+    int64_t m_size = 0; ///< once all of it is made
 };
 
 }

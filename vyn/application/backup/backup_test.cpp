@@ -20,6 +20,7 @@
 #include "vyn/model/slides/slide.h"
 
 #include <QDir>
+#include <QImage>
 #include <QRandomGenerator>
 #include <QStandardPaths>
 #include <qtestsupport_core.h>
@@ -419,6 +420,32 @@ TEST(Backups, earlierVersionsGiveWayOnlyToWhatLacksRoom)
         ASSERT_EQ(S_OK, shapesOf(presentation)->AddMediaObject(zbase::tv_bstr(sound.fileName()).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), 0, 0, -1, -1, added.put()));
     }
     EXPECT_EQ(S_OK, presentation->Save());
+    EXPECT_FALSE(thesis.exists());
+    presentation->Close(VARIANT_FALSE);
+    ::umount2(qPrintable(disk.path), MNT_DETACH); // what was saved may still be read in the background
+}
+
+// Binary presentations know only late how long they get.
+TEST(Backups, earlierVersionsGiveWayToOldFormats)
+{
+    TestProgram program;
+    const SmallDisk disk(program.file("disk"), "size=16m");
+    if (!disk.mounted)
+        GTEST_SKIP() << "no right to make a small disk";
+    program.application->settings()->setText(Setting::AutoRecoverFilePath, disk.path + "/backups");
+    const QString originals = program.application->autoRecoverFolder() + "/originals";
+    ASSERT_TRUE(QDir().mkpath(originals));
+    QFile thesis(backup::nameFor(originals, "/own/thesis.pptx", ".pptx"));
+    ASSERT_TRUE(thesis.open(QFile::WriteOnly) && thesis.write(QByteArray(10 << 20, 'x')));
+    thesis.close(); // else it keeps its room
+
+    QImage noise(1600, 1600, QImage::Format_RGB32); // takes 8 MB
+    QRandomGenerator(1).generate(reinterpret_cast<quint32 *>(noise.bits()), reinterpret_cast<quint32 *>(noise.bits() + noise.sizeInBytes()));
+    ASSERT_TRUE(noise.save(program.file("noise.png")));
+    KVPresentation *presentation = program.addPresentation();
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    ASSERT_EQ(S_OK, shapesOf(presentation)->AddPicture(zbase::tv_bstr(program.file("noise.png")).get(), oldapi::ZavTriState(0), oldapi::ZavTriState(-1), 0, 0, -1, -1, added.put()));
+    EXPECT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(disk.path + "/talk.ppt").get(), KVariant::missing(), ScriptTypeByName, {}));
     EXPECT_FALSE(thesis.exists());
     presentation->Close(VARIANT_FALSE);
     ::umount2(qPrintable(disk.path), MNT_DETACH); // what was saved may still be read in the background

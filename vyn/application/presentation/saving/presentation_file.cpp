@@ -26,27 +26,23 @@
 
 namespace {
 
-/// Far from that, nobody looks before each piece: in homes on a server, every look takes a while.
-bool isNearlyFull(const QString &folder, qint64 size)
-{
-    constexpr qint64 Spare = 1 << 30; ///< others write there, too
-    return roomIn(folder) < size + Spare;
-}
-
 /// Looks for room while a file is written: nobody knows before how much it takes. A stranger's film may be of any length: nothing goes for what has no room all the same.
 class WorkWithRoom final : public zbase::KUnknown<IBreakIO> {
 public:
     /// written: where the new file grows.
-    WorkWithRoom(IBreakIO *work, const QString &path, const QString &written, const QString &backups, qint64 size)
+    WorkWithRoom(IBreakIO *work, IKSnapshot *snapshot, const QString &path, const QString &written, const QString &backups)
         : m_work(work)
+        , m_snapshot(snapshot)
         , m_written(written)
-        , m_size(size)
-        , m_backups(isNearlyFull(backups, size) && QStorageInfo(QFileInfo(path).path()) == QStorageInfo(backups) && backup::canMakeRoom(backups, size) ? backups : QString())
+        , m_backups(QStorageInfo(QFileInfo(path).path()) == QStorageInfo(backups) ? backups : QString())
     {
+        learnSize();
     }
     BOOL IsCancelled() override // asked before each piece
     {
-        if (!m_backups.isEmpty())
+        if (!m_size)
+            learnSize();
+        if (m_mayMakeRoom)
             backup::makeRoom(m_backups, m_size - QFileInfo(m_written).size());
         return m_work && m_work->IsCancelled();
     }
@@ -59,10 +55,20 @@ public:
     }
 
 private:
+    /// Some formats know it only once all of the file is made.
+    void learnSize()
+    {
+        constexpr qint64 ForOthers = 32 << 20; ///< other programs write there, too
+        m_size = m_snapshot->size();
+        // Where all has room, nobody looks again at each piece: homes on servers answer slowly.
+        m_mayMakeRoom = m_size && !m_backups.isEmpty() && roomIn(m_backups) < m_size + ForOthers && backup::canMakeRoom(m_backups, m_size);
+    }
+
     IBreakIO *const m_work;
-    const QString m_written;
-    const qint64 m_size;
-    const QString m_backups;
+    IKSnapshot *const m_snapshot;
+    const QString m_written, m_backups;
+    qint64 m_size = 0;
+    bool m_mayMakeRoom = false;
 };
 
 }
@@ -163,7 +169,7 @@ HRESULT KPresentationFile::writeNew(IBreakIO *work)
     const auto isStopped = [work] { return work && work->IsCancelled(); };
     const opc::MissingMedia missing;
     const drawing::WrittenForOthers asOthersSeeIt;
-    const auto withRoom = zbase::adoptPtr(new WorkWithRoom(work, m_path, bstrToQString(m_medium.name), m_backups, m_snapshot->size()));
+    const auto withRoom = zbase::adoptPtr(new WorkWithRoom(work, m_snapshot.get(), m_path, bstrToQString(m_medium.name), m_backups));
     const HRESULT hr = m_snapshot->write(&m_medium, withRoom.get());
     if (FAILED(hr))
         return hr;
