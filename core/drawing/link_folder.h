@@ -79,9 +79,11 @@ public:
     bool hasMoved(const QString &link) const;
     /// Whether others may have made it, as this document came from that folder. Colleagues and other programs follow what people's own say.
     bool isOfStranger(const QString &link, const QString &folder) const;
+    /// What a drawn name says on other computers. People's own films travel beside the document, and are found there by their last name.
+    enum class Elsewhere { LeadsNowhere, IsFoundBeside };
     /// For a link that comes from there, and that nobody chose for this document: what it is called here. Whoever gets the document learns no place of
     /// people's files from that, and no link of others can take its meaning over.
-    QString nameFor(const QString &link, const LinkFolder &from, const QString &meaning);
+    QString nameFor(const QString &link, const LinkFolder &from, const QString &meaning, Elsewhere elsewhere = Elsewhere::LeadsNowhere);
     /// The same for one to click: see nameOfClick.
     QString drawName(const QString &link) const { return drawnName(link, m_secret); }
     /// For one that people make here: the path, which colleagues follow, but in a stranger's form such a name.

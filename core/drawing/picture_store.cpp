@@ -537,9 +537,12 @@ void LinkFolder::moveLink(const QString &link, const QString &meaning)
 
 bool LinkFolder::isOfStranger(const QString &link, const QString &folder) const { return isForStrangers(folder) || isGuessedLink(link) || hasMoved(link); }
 
-QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const QString &meaning)
+QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const QString &meaning, Elsewhere elsewhere)
 {
-    const auto drawn = [&link](const QByteArray &secret) { return exactLink(QLatin1String("/~/") + drawnName(link, secret)); };
+    const auto drawn = [&](const QByteArray &secret) {
+        const QString name = drawnName(link, secret);
+        return elsewhere == Elsewhere::IsFoundBeside ? name : exactLink(QLatin1String("/~/") + name);
+    };
     QString name = drawn(from.m_secret);
     if (hasMoved(name) && meaningOf(name) != meaning) // there, it meant something else when it came in before
         name = drawn(QUuid::createUuid().toRfc4122());
@@ -566,7 +569,7 @@ QString LinkFolder::nameForShown(const QString &link, const QString &file)
     const bool isNamed = leadsToPlace(wanted);
     if (!isNamed)
         moveLink(wanted, {});
-    const QString name = isNamed ? nameFor(wanted, *this, wanted) : wanted;
+    const QString name = isNamed ? nameFor(wanted, *this, wanted, Elsewhere::IsFoundBeside) : wanted;
     allowLink(name, file);
     return name;
 }

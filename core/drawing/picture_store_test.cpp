@@ -1,3 +1,4 @@
+#include "core/base/files.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/picture_files.h"
 #include "core/drawing/picture_store.h"
@@ -116,6 +117,29 @@ TEST(PictureStore, comparesInOtherThreads)
     ASSERT_EQ(S_OK, store->create(BlipJpeg, same, again.put()));
     EXPECT_EQ(photo, again);
     EXPECT_EQ(0, reads);
+}
+
+/// The form goes back in its folder, with all that people put there.
+TEST(PictureStore, whatPeopleLinkInAFormIsFoundBesideItByWhoeverGetsIt)
+{
+    const QString unpacked = QDir::tempPath() + QStringLiteral("/ark-XXXXXX"); // by an archive program
+    const QTemporaryDir people(unpacked), colleague(unpacked);
+    const QString photo = QStringLiteral("site #1, 50%.png");
+    QImage image(4, 3, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    ASSERT_TRUE(image.save(people.filePath(photo)) && image.save(colleague.filePath(photo)));
+    const auto form = ObjectRef<TestDocument>::adopt(new TestDocument), answer = ObjectRef<TestDocument>::adopt(new TestDocument);
+    LinkFolder &places = linkFolderOf(form->drawings->pictureStore());
+    places.set(people.path());
+    places.setOfStrangers(true);
+    linkFolderOf(answer->drawings->pictureStore()).set(colleague.path());
+
+    tv_stdptr<IKBlipAtom> linked, received;
+    ASSERT_EQ(S_OK, linkPictureFile(form->drawings->pictureStore(), people.filePath(photo), linked.put()));
+    const QString written = linkToFile(linked->fileName());
+    EXPECT_FALSE(written.contains(people.path())) << written.toStdString();
+    ASSERT_EQ(S_OK, answer->drawings->pictureStore()->createLink(linkOfTarget(written), received.put()));
+    EXPECT_FALSE(linked->image().isNull() || received->image().isNull());
 }
 
 TEST(PictureStore, readsNoHugeFilesThatCameWithADocumentUnlessPeopleAgree)

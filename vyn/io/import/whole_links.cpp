@@ -260,7 +260,9 @@ bool WholeLinks::tellsPlace(const QString &link, const drawing::LinkFolder &plac
 /// For a picture, film or sound that would be called `name` here.
 QString WholeLinks::withoutPlace(const QString &link, const QString &name) const
 {
-    return m_places && tellsPlace(name, *m_places) ? m_places->nameFor(link, m_known, name) : name;
+    using Elsewhere = drawing::LinkFolder::Elsewhere;
+    const Elsewhere elsewhere = m_source.isOfStranger ? Elsewhere::LeadsNowhere : Elsewhere::IsFoundBeside;
+    return m_places && tellsPlace(name, *m_places) ? m_places->nameFor(link, m_known, name, elsewhere) : name;
 }
 
 /// People get what they chose, as a copy.

@@ -1738,6 +1738,9 @@ TEST_F(PackageTest, formsThatPeopleKeepLearnNoFolderInTheirHome)
         actions->Item(1, click.put());
         return click;
     };
+    QFile song(home + QStringLiteral("/Clients/Acme/song.wav"));
+    ASSERT_TRUE(song.open(QIODevice::WriteOnly) && song.write(silence()) > 0 && song.flush());
+    ASSERT_EQ(S_OK, shapesOf(presentation)->AddMediaObject(tv_bstr(song.fileName()).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put()));
     for (const QString &file : { notes, share, tool })
         addLink(file.toUtf8().constData());
     constexpr int RunProgram = 9;
@@ -1773,6 +1776,8 @@ TEST_F(PackageTest, formsThatPeopleKeepLearnNoFolderInTheirHome)
             EXPECT_EQ(isMailed, ways.filter("Acme").isEmpty()) << when << ways.join(' ').toStdString();
             EXPECT_FALSE(ways.filter("share/plan.txt").isEmpty()) << when;
             EXPECT_FALSE(ways.filter("share/logo.png").isEmpty()) << when;
+            const QStringList songs = ways.filter("song.wav");
+            EXPECT_TRUE(!songs.isEmpty() && spellingsOf(linkOfTarget(songs.first())).contains("song.wav")) << "colleagues find it beside the form: " << songs.join(' ').toStdString();
             form = program.open(kept);
             EXPECT_EQ((notes + ' ' + share).toStdString(), targets(form).join(' ').toStdString()) << when;
             tv_bstr run;
