@@ -733,7 +733,8 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
         return picture;
     LinkFolder &here = linkFolderOf(store);
     const bool isTold = !from->isOfStrangers() && here.tellsPlace(wholePathOfLink(link, from->path()));
-    if (isExactLink(link) && !from->hasMoved(link) && !isTold)
+    const bool isNameHere = here.hasMoved(link); // of people's own: whoever got this document back knows it
+    if (isExactLink(link) && !from->hasMoved(link) && !isTold && !isNameHere)
         return picture;
     zbase::ByteSourcePtr shown = picture->source();
     const WrittenForOthers chosen; // whoever gets the document gets these, too

@@ -140,6 +140,13 @@ TEST(PictureStore, whatPeopleLinkInAFormIsFoundBesideItByWhoeverGetsIt)
     EXPECT_FALSE(written.contains(people.path())) << written.toStdString();
     ASSERT_EQ(S_OK, answer->drawings->pictureStore()->createLink(linkOfTarget(written), received.put()));
     EXPECT_FALSE(linked->image().isNull() || received->image().isNull());
+
+    // They know the names in it now: in what comes from their next document, these mean nothing of people's.
+    const QString own = places.nameForOwn(people.filePath(photo));
+    ASSERT_EQ(S_OK, answer->drawings->pictureStore()->createLink(own, received.put()));
+    const auto painted = pictureFor(form->drawings->pictureStore(), received.get());
+    EXPECT_NE(own, painted->fileName());
+    EXPECT_TRUE(painted->image().isNull());
 }
 
 TEST(PictureStore, readsNoHugeFilesThatCameWithADocumentUnlessPeopleAgree)
