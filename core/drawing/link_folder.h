@@ -35,15 +35,18 @@ struct IncomingLink {
 /// What this computer alone knows of the links in a document: whoever gets it learns nothing of the files that are here.
 struct KnownLinks {
     QStringList allowed {}; ///< files that people let it take in, and marks of the links that they let show them: see LinkFolder::allowLink
-    QStringList shown {}; ///< that it showed unasked when it lay elsewhere, and goes on showing
+    QStringList shown {}; ///< files that it showed unasked when it lay elsewhere, and goes on showing, and marks of links to those that it was let
     QHash<QString, QString> moved {}; ///< by linkOfTarget, links from when the document lay elsewhere, and what they would be called here
     bool knowsGuests = false; ///< all web and mail links of others are among these, also where files of others arrive: the rest is people's own
     bool isMadeHere = false; ///< people began it themselves, or kept it among their own files, before it came to where files of others arrive
     bool mayGoBack = false; ///< others sent it, wherever people keep it since: a form that they fill in later
+    bool lacksMarks = false; ///< earlier versions noted the files alone: what names them was people's own, but in a form
 };
 
 /// Among KnownLinks::allowed; all others are files.
 bool isMarkOfLink(const QString &allowed);
+/// Whether it lets a link show that file.
+bool isMarkFor(const QString &allowed, const QString &real);
 
 /// Where links begin that name no whole path, and which files they may show: markup can name any, and what they show travels on with
 /// the document. Pages are painted while that moves.
@@ -51,20 +54,16 @@ class LinkFolder : public std::enable_shared_from_this<LinkFolder> {
 public:
     /// People agreed to it.
     void allow(const QString &file);
-    /// The same for what this link shows: in a form, others may have guessed the file, and no link of theirs shows it for that.
+    /// The same for what this link shows: others may have guessed the file, and no link of theirs shows it for that.
     void allowLink(const QString &link, const QString &file);
     /// They changed their mind: what they see of it stays until it is read anew.
-    void takeBack(const QString &real)
-    {
-        const std::lock_guard lock(m_mutex);
-        m_allowed.remove(real);
-    }
-    /// It showed this before.
+    void takeBack(const QString &real);
+    /// It showed this before. file: or a mark.
     void showAgain(const QString &file);
     KnownLinks known() const
     {
         const std::lock_guard lock(m_mutex);
-        return { m_allowed.values(), m_shown.values(), m_movedLinks, m_knowsGuests, m_isMadeHere, isForm() };
+        return { m_allowed.values(), m_shown.values(), m_movedLinks, m_knowsGuests, m_isMadeHere, isForm(), m_lacksMarks };
     }
     void learn(const KnownLinks &known);
     void setKnowsGuests()
@@ -89,8 +88,10 @@ public:
     /// For one that people make here: the path, which colleagues follow, but in a stranger's form such a name.
     QString nameForOwn(const QString &link);
     /// For a picture, film or sound that people link or load, and may show that file from now on. In a form, one that would tell a place has a name
-    /// that can't be guessed; everybody's shares go on being found by colleagues and other programs.
-    QString nameForShown(const QString &link, const QString &file);
+    /// that can't be guessed; everybody's shares go on being found by colleagues and other programs. isItsOwn: it leads there already.
+    QString nameForShown(const QString &link, const QString &file, bool isItsOwn = false);
+    /// What pictures, films and sounds of the document are called. Others may have guessed what people link later: see isTaken.
+    void setNames(std::function<QStringList()> names) { m_names = std::move(names); }
     /// What to look for: the link itself where it hasn't moved.
     QString meaningOf(const QString &link) const;
     /// real: without links in it.
@@ -190,16 +191,18 @@ private:
     bool isForm() const { return m_mayGoBack || m_isOfStrangers; }
     /// tellsPlace, if it means what it says.
     bool leadsToPlace(const QString &link) const;
-    bool isPeoples(const QString &link) const;
-    bool isLetIn(const QString &link, const QString &real) const { return isAllowed(real) && isPeoples(link); }
+    bool isLetIn(const QString &link, const QString &real) const;
+    /// Whether something in the document bears that name already, and nobody let it show the file.
+    bool isTaken(const QString &link, const QString &file) const;
 
     const QByteArray m_secret = QUuid::createUuid().toRfc4122();
     mutable std::mutex m_mutex;
     QString m_path;
     Moved m_moved;
-    bool m_isOwn = false, m_knowsGuests = false, m_takesInStrangers = false, m_holdsOwnFiles = false;
+    bool m_isOwn = false, m_knowsGuests = false, m_takesInStrangers = false, m_holdsOwnFiles = false, m_lacksMarks = false;
     std::atomic<bool> m_isOfStrangers { false }, m_isMadeHere { false }, m_mayGoBack { false };
     QHash<QString, QString> m_movedLinks;
+    std::function<QStringList()> m_names;
     QSet<QString> m_allowed, m_shown; ///< without links in them; strangers' documents name thousands
 
     struct KnownFile {
@@ -253,6 +256,8 @@ HRESULT linkPictureFile(IKPictureStore *store, const QString &file, IKBlipAtom *
 bool isPlaceOfStrangers(const QString &folder);
 /// Of this user, and the same for all runs: no document can know it.
 const QString &ownSecret();
+/// That of the process that this one works for, before anything asks for it.
+void useSecret(const QString &secret);
 /// The name in LinkFolder of an address that clicks open, where a picture called the same is another matter. The same for all spellings that lead to the
 /// same file: what others write in codes must not take over people's own link.
 QString nameOfClick(const QString &address);

@@ -482,7 +482,11 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     return bytes.isEmpty() ? E_INVALIDARG : create(type, zbase::byteSource(bytes), out);
 }
 
+static QString markOfLink(const QString &link, const QString &real) { return nameInList(link, ShownSign) + QLatin1Char('\n') + real; }
+
 bool isMarkOfLink(const QString &allowed) { return !allowed.startsWith(QLatin1Char('/')); }
+
+bool isMarkFor(const QString &allowed, const QString &real) { return isMarkOfLink(allowed) && allowed.endsWith(QLatin1Char('\n') + real); }
 
 void LinkFolder::allow(const QString &file)
 {
@@ -496,15 +500,22 @@ void LinkFolder::allow(const QString &file)
 void LinkFolder::allowLink(const QString &link, const QString &file)
 {
     allow(file);
-    if (isPeoples(link))
-        return;
+    const QString mark = markOfLink(link, placeWithoutLinks(file));
     const std::lock_guard lock(m_mutex);
-    m_allowed.insert(nameInList(link, ShownSign));
+    m_allowed.insert(mark);
+}
+
+void LinkFolder::takeBack(const QString &real)
+{
+    const std::lock_guard lock(m_mutex);
+    m_allowed.remove(real);
+    for (auto mark = m_allowed.begin(); mark != m_allowed.end();)
+        mark = isMarkFor(*mark, real) ? m_allowed.erase(mark) : std::next(mark);
 }
 
 void LinkFolder::showAgain(const QString &file)
 {
-    const QString real = wouldCallHost(file, path()) ? QString() : placeWithoutLinks(file);
+    const QString real = isMarkOfLink(file) ? file : wouldCallHost(file, path()) ? QString() : placeWithoutLinks(file);
     const std::lock_guard lock(m_mutex);
     if (!real.isEmpty())
         m_shown.insert(real);
@@ -520,6 +531,7 @@ void LinkFolder::learn(const KnownLinks &known)
     m_mayGoBack = m_mayGoBack || known.mayGoBack;
     const std::lock_guard lock(m_mutex);
     m_allowed += marks;
+    m_lacksMarks = m_lacksMarks || known.lacksMarks;
     for (auto link = known.moved.begin(); link != known.moved.end(); ++link)
         m_movedLinks.insert(link.key(), link.value());
 }
@@ -550,23 +562,33 @@ QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const Q
     return name;
 }
 
+bool LinkFolder::isTaken(const QString &link, const QString &file) const
+{
+    const QString name = nameInList(link, ShownSign), last = QFileInfo(file).fileName();
+    const QStringList all = m_names ? m_names() : QStringList();
+    return std::any_of(all.begin(), all.end(), [&](const QString &other) {
+        const bool isLike = other.contains(last) || other.contains(QLatin1Char('%')); // there may be thousands
+        return isLike && nameInList(other, ShownSign) == name && !isChosen(other, file);
+    });
+}
+
 QString LinkFolder::nameForOwn(const QString &link)
 {
+    const QString file = wholePathOfLink(link, path());
     moveLink(link, {});
-    if (!tellsPlace(link))
-        return link;
-    const QString name = nameFor(link, *this, link);
-    allowLink(name, wholePathOfLink(link, path()));
+    const QString name = tellsPlace(link) || isTaken(link, file) ? nameFor(link, *this, link) : link;
+    if (isFileLink(link))
+        allowLink(name, file);
     return name;
 }
 
-QString LinkFolder::nameForShown(const QString &link, const QString &file)
+QString LinkFolder::nameForShown(const QString &link, const QString &file, bool isItsOwn)
 {
     const QString folder = path();
     // In a form that people keep in a folder of their team, colleagues have what lies there, too, and the way from the one to the other tells no place.
     const QString beside = leadsToPlace(link) && !isOfStrangers() && cameAlong(file, folder) ? QDir(folder).relativeFilePath(file) : QString();
     const QString wanted = beside.isEmpty() || hasMoved(beside) ? link : beside;
-    const bool isNamed = leadsToPlace(wanted);
+    const bool isNamed = leadsToPlace(wanted) || (!isItsOwn && isTaken(wanted, file));
     if (!isNamed)
         moveLink(wanted, {});
     const QString name = isNamed ? nameFor(wanted, *this, wanted, Elsewhere::IsFoundBeside) : wanted;
@@ -613,12 +635,14 @@ QString LinkFolder::meaningOf(const QString &link) const
     return m_movedLinks.isEmpty() ? link : m_movedLinks.value(linkOfTarget(link), link);
 }
 
-bool LinkFolder::isPeoples(const QString &link) const
+bool LinkFolder::isLetIn(const QString &link, const QString &real) const
 {
+    if (!isAllowed(real))
+        return false;
     const bool saysSo = !isForm() && !isGuessedLink(link) && !hasMoved(link);
-    const QString mark = saysSo ? QString() : nameInList(link, ShownSign);
+    const QString mark = markOfLink(link, real);
     const std::lock_guard lock(m_mutex);
-    return saysSo || m_allowed.contains(mark);
+    return (m_lacksMarks && saysSo) || m_allowed.contains(mark);
 }
 
 bool LinkFolder::isChosen(const QString &link, const QString &file) const
@@ -629,8 +653,9 @@ bool LinkFolder::isChosen(const QString &link, const QString &file) const
 bool LinkFolder::mayShow(const QString &link, const QString &real) const
 {
     const auto wasShown = [&] {
+        const QString mark = markOfLink(link, real);
         const std::lock_guard lock(m_mutex);
-        return m_shown.contains(real);
+        return m_shown.contains(real) || m_shown.contains(mark);
     };
     return isLetIn(link, real) || wasShown();
 }
@@ -802,9 +827,15 @@ void PictureStore::dropUnused()
 
 }
 
+static QString s_given;
+
+void useSecret(const QString &secret) { s_given = secret; }
+
 const QString &ownSecret()
 {
     static const QString secret = [] {
+        if (!s_given.isEmpty())
+            return s_given;
         const QString group = QStringLiteral("Links"), name = QStringLiteral("Mark");
         const QString known = KSettingsStore::user().value(group, name).toString(), own = known.isEmpty() ? QUuid::createUuid().toString(QUuid::Id128) : known;
         if (known.isEmpty())

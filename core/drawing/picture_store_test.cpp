@@ -190,7 +190,7 @@ TEST(PictureStore, whatIsWrittenForOthersShowsOnlyLinksThatPeopleChose)
             const WrittenForOthers file;
             EXPECT_EQ(!isChosen, link->image().isNull());
         }
-        linkFolderOf(store).allow(folder.filePath("scan.png"));
+        linkFolderOf(store).allowLink("scan.png", folder.filePath("scan.png"));
     }
 }
 

@@ -297,8 +297,15 @@ static Gate::Answers answersOfFormerName(const QString &path, QByteArray content
             continue;
         if (contents.isEmpty())
             contents = zrt::gpcrypt::digestOfFile(path);
-        if (contents == known)
-            return only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink, Wish::OwnPages, Wish::OwnMacro }, storedIn(group));
+        if (contents != known)
+            continue;
+        const Gate::Answers stored = storedIn(group);
+        Gate::Answers answers = only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink, Wish::OwnPages, Wish::OwnMacro }, stored);
+        for (const QString &file : only({ Wish::ReadFile }, stored)) {
+            if (drawing::isMarkOfLink(file)) // that picture alone
+                answers.insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
+        }
+        return answers;
     }
     return {};
 }
@@ -421,13 +428,15 @@ static QString nameOfMadeHere() { return nameOf(Asker::people(), Wish::OwnPages,
 
 static QString nameOfMayGoBack() { return nameOf(Asker::people(), Wish::OwnPages, QStringLiteral("may go back")); }
 
-/// Of links that may show the files: these are known already.
-static void noteMarks(const QStringList &allowed, Gate::Answers *answers)
+static QString nameOfMarked() { return nameOf(Asker::people(), Wish::OwnPages, QStringLiteral("marked")); }
+
+static void noteAllowed(const drawing::KnownLinks &links, Gate::Answers *answers)
 {
-    for (const QString &link : allowed) {
-        if (drawing::isMarkOfLink(link))
-            answers->insert(nameOf(Asker::people(), Wish::ReadFile, link), link);
-    }
+    for (const QString &one : links.allowed)
+        answers->insert(nameOf(Asker::people(), Wish::ReadFile, one), one);
+    const auto keys = answers->keys();
+    if (!links.lacksMarks && std::any_of(keys.begin(), keys.end(), [](const QString &name) { return wishOf(name) == Wish::ReadFile; }))
+        answers->insert(nameOfMarked(), {});
 }
 
 void Gate::noteLinks(const QString &path, const drawing::KnownLinks &links, Answers *answers)
@@ -446,7 +455,7 @@ void Gate::noteLinks(const QString &path, const drawing::KnownLinks &links, Answ
     }
     for (const QString &file : links.shown)
         answers->insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
-    noteMarks(links.allowed, answers);
+    noteAllowed(links, answers);
     answers->remove(nameOfMeanings());
     QByteArray meanings;
     QDataStream stream(&meanings, QIODevice::WriteOnly);
@@ -492,6 +501,7 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
         else if (wish == Wish::ShowFile)
             known.shown.append(answer.value());
     }
+    known.lacksMarks = !known.allowed.isEmpty() && !answers.contains(nameOfMarked()) && std::none_of(known.allowed.begin(), known.allowed.end(), drawing::isMarkOfLink);
     const QStringList documents = asker.m_inside.isEmpty() ? s_documents.value(asker.m_life) : QStringList();
     if (!documents.isEmpty() && !known.allowed.isEmpty() && hasAnswers(asker.m_path)) // earlier versions didn't note it
         KSettingsStore::user().setValue(asker.group(), kDocument, documents.last());
@@ -501,7 +511,9 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
 
 void Gate::takeBack(const Allowed &one)
 {
-    const auto isMeant = [&one](const QString &name, const QString &target) { return wishOf(name) == one.wish && target == one.target; };
+    const auto isMeant = [&one](const QString &name, const QString &target) {
+        return wishOf(name) == one.wish && (target == one.target || (one.wish == Wish::ReadFile && drawing::isMarkFor(target, one.target)));
+    };
     KVPresentations *open = KVApplication::getInstance()->presentations();
     for (uint32_t i = 0; KVPresentation *presentation = open->presentationAt(i); ++i) {
         if (placeOf(presentation->fullPath()) != one.file)
@@ -544,7 +556,7 @@ void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
         answers.insert(nameOf(asker, wish, subject), wish == Wish::RunMacros ? QString() : subject);
     }
     if (const drawing::LinkFolder *places = wish == Wish::ReadFile ? asker.places() : nullptr)
-        noteMarks(places->known().allowed, &answers);
+        noteAllowed(places->known(), &answers);
     if (answers != before)
         keep(own, answers);
 }

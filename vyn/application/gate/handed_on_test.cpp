@@ -142,7 +142,7 @@ TEST_F(HandedOnTest, filesForOthersHoldLinkedPicturesWhenPeopleAgreeOrChoseThem)
     Gate::takeBack({ program.file("own/deck.pptx"), Wish::HandOnFile, scan });
     EXPECT_EQ(1, answered(AnswerNo, [this] { EXPECT_EQ(S_OK, save(program.file("made/a.pdf"), FormatPdf)); }));
     EXPECT_FALSE(holdsScan());
-    placesOf(presentation)->allow(scan);
+    placesOf(presentation)->allowLink(QStringLiteral("scan.png"), scan);
     tryAll(AnswerNo, 0, true);
     Gate::takeBack({ program.file("own/deck.pptx"), Wish::ReadFile, scan });
     EXPECT_EQ(1, answered(AnswerNo, [this] { EXPECT_EQ(S_OK, save(program.file("made/a.pdf"), FormatPdf)); }));
@@ -187,7 +187,7 @@ TEST_F(HandedOnTest, otherProgramsSeeLinkedPicturesThatPeopleChoseOrHandedOn)
     look("handed on", true);
     Gate::takeBack({ program.file("own/deck.pptx"), Wish::HandOnFile, scan });
     look("taken back", false);
-    placesOf(presentation)->allow(scan);
+    placesOf(presentation)->allowLink(QStringLiteral("scan.png"), scan);
     look("chosen", true);
 }
 

@@ -81,16 +81,17 @@ QByteArray told(const OutputRequest &request, const CopiedPresentation &original
 {
     QByteArray bytes;
     QDataStream data(&bytes, QIODevice::WriteOnly);
-    data << original.path << original.password << original.links.allowed << original.links.shown << original.links.moved << original.links.mayGoBack << original.isForOthers << original.handedOn << request.path << request.maker << request.details << request.folder << apiWatermark();
+    data << original.path << original.password << original.links.allowed << original.links.shown << original.links.moved << original.links.mayGoBack << original.links.lacksMarks << original.isForOthers << original.handedOn << request.path << request.maker << request.details << request.folder << apiWatermark() << ownSecret();
     return bytes.toBase64() + '\n';
 }
 
 bool understand(const QByteArray &line, OutputRequest *request, CopiedPresentation *original)
 {
     QDataStream data(QByteArray::fromBase64(line));
-    QString watermark;
-    data >> original->path >> original->password >> original->links.allowed >> original->links.shown >> original->links.moved >> original->links.mayGoBack >> original->isForOthers >> original->handedOn >> request->path >> request->maker >> request->details >> request->folder >> watermark;
+    QString watermark, secret;
+    data >> original->path >> original->password >> original->links.allowed >> original->links.shown >> original->links.moved >> original->links.mayGoBack >> original->links.lacksMarks >> original->isForOthers >> original->handedOn >> request->path >> request->maker >> request->details >> request->folder >> watermark >> secret;
     SetAPIWatermarkInfo(watermark);
+    useSecret(secret);
     return data.status() == QDataStream::Ok;
 }
 

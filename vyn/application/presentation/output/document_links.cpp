@@ -318,7 +318,7 @@ QString MovedLinks::source(const QString &address)
             places->moveLink(address, there);
         if (!isOwn && !isChosen && isPlaceOfStrangers(m_from) && !places->isMadeHere())
             places->noteGuest(address);
-        if (const QString real = keepsName ? QString() : placeWithoutLinks(file); !real.isEmpty()) // else a guess would show it, too
+        if (const QString real = isChosen ? QString() : placeWithoutLinks(file); !real.isEmpty()) // else a guess would show it, too
             m_shown.insert(real);
     }
     return m_sources.value(address, address);

@@ -100,7 +100,7 @@ bool belongsTo(KVPresentation *presentation, const QString &link, const QString 
     const bool isChosen = Gate::isAllowed(asker, Wish::OwnLink, QUrl::fromLocalFile(real).toString(QUrl::FullyEncoded));
     const bool isOurs = isPlayed || isChosen || (!places.hasMoved(nameOfClick(address)) && isWayTo(file, address, folder));
     const bool isFilm = isPlayed && isPlayableFile(real) && (!places.isOfStranger(link, folder) || places.isChosen(link, file));
-    const bool isRead = Gate::isAllowed(asker, Wish::ReadFile, real) && (!places.mayGoBack() || places.isChosen(link, file)); // by objects, perhaps
+    const bool isRead = Gate::isAllowed(asker, Wish::ReadFile, real) && places.isChosen(link, file);
     const bool isAllowed = isPlayed && (isRead || (!hasParts(real) && Gate::isAllowed(asker, Wish::ShowFile, real)));
     // Where people keep everything, the films that they linked go along, but nothing that others may have guessed.
     const auto came = isPlayed ? cameAlong : cameWithTalk;

@@ -450,7 +450,7 @@ TEST_F(PackageTest, whatComesAlongFromWherePeopleKeepEverything)
         const QVector<LinkedFile> all = linkedFiles(presentation);
         ASSERT_EQ(1, int(all.size()));
         EXPECT_EQ(isChosen, all[0].belongs) << "a stranger may have guessed its name";
-        placesOf(presentation)->allow(film);
+        placesOf(presentation)->allowLink(QFileInfo(film).fileName(), film);
         isChosen = true;
         EXPECT_TRUE(linkedFiles(presentation)[0].belongs) << beginning.toHex().toStdString();
     }
@@ -962,6 +962,8 @@ TEST_F(PackageTest, copiedPicturesShowWhatTheyShowed)
     const auto isShown = [&] { return !drawing::pictureOf(added[0]).blip().blipAtom()->image().isNull(); };
     for (const QString &link : { seen, QStringLiteral("seen.png"), QStringLiteral("secret.png"), QStringLiteral("../two/secret.png"), program.file("one/secret.png"), secret }) {
         drawing::pictureOf(picture).blip().blipAtom()->setFileName(link);
+        if (!link.contains("secret"))
+            placesOf(presentation)->allowLink(link, seen);
         const auto copied = vynMimeData::copyOfShapes({ picture });
         added.clear();
         ASSERT_EQ(pasteOntoPage(copied.get(), receiver->coreDocument()->slides()->item(0)->getShapeTree(), {}, &added), S_OK);
@@ -1008,7 +1010,7 @@ TEST_F(PackageTest, whatIsKeptAsItCameGoesOnLeadingToTheSameFile)
     write("one/own.wav", "sound");
     write("two/own.wav", "another");
     ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("one/talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
-    placesOf(presentation)->allow(program.file("one/own.wav"));
+    placesOf(presentation)->allowLink("own.wav", program.file("one/own.wav"));
     tv_stdptr<vynoldapi::Shapes> shapes;
     tv_stdptr<vynoldapi::Shape> made;
     slide(presentation)->get_Shapes(shapes.put());
@@ -1190,7 +1192,7 @@ TEST_F(PackageTest, filesShowNothingThatPeopleHaveByChance)
         ASSERT_TRUE(package);
         const QStringList parts = package->partNames();
         EXPECT_EQ(isChosen, std::any_of(parts.begin(), parts.end(), [](const QString &part) { return part.contains("/media/"); })) << parts.join(' ').toStdString();
-        placesOf(presentation)->allow(program.file("own.png"));
+        placesOf(presentation)->allowLink("own.png", program.file("own.png"));
     }
 }
 
@@ -1486,7 +1488,7 @@ TEST_F(PackageTest, formsOfOthersLearnNoFolderOfPeoplesFiles)
     {
         const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
         presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fillWithLink(presentation, photo));
-        placesOf(presentation)->allow(photo);
+        placesOf(presentation)->allowLink("photo.png", photo);
     }
     const QString arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), path = arrivals + QStringLiteral("/form.pptx");
     ASSERT_TRUE(QDir().mkpath(arrivals));
@@ -1652,15 +1654,19 @@ TEST_F(PackageTest, whatPeopleLinkInFormsIsShownByNoLinkOfOthers)
 {
     const HomeOfPeople people;
     const QString home = QDir::homePath(), photo = home + QStringLiteral("/Documents/id.png"), sound = home + QStringLiteral("/Documents/own.wav");
-    const QString arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), kept = home + QStringLiteral("/Forms/kept");
+    const QString arrivals = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation), kept = home + QStringLiteral("/Forms/kept"), desktop = home + QStringLiteral("/Desktop");
     QImage red(10, 10, QImage::Format_RGB32);
     red.fill(Qt::red);
-    ASSERT_TRUE(QDir().mkpath(arrivals) && QDir().mkpath(home + QStringLiteral("/Documents")) && QDir().mkpath(home + QStringLiteral("/Forms")) && red.save(photo));
+    ASSERT_TRUE(QDir().mkpath(arrivals) && QDir().mkpath(home + QStringLiteral("/Documents")) && QDir().mkpath(home + QStringLiteral("/Forms")) && QDir().mkpath(desktop) && red.save(photo));
     QFile file(sound);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0 && file.flush());
-    const std::pair<const char *, const char *> cases[] = { { "../Documents/id.png", ".pptx" }, { "", ".pptx" }, { "../Documents/id.png", ".ppt" } };
-    for (const auto &[guess, kind] : cases) {
-        const QString path = arrivals + QStringLiteral("/form") + QLatin1String(kind);
+    const struct {
+        const char *guess, *kind;
+        QString folder;
+    } cases[] = { { "../Documents/id.png", ".pptx", arrivals }, { "", ".pptx", arrivals }, { "../Documents/id.png", ".ppt", arrivals }, { "../Documents/id.png", ".pptx", desktop },
+        { "", ".pptx", desktop } };
+    for (const auto &[guess, kind, folder] : cases) {
+        const QString path = folder + QStringLiteral("/form") + QLatin1String(kind);
         for (const char *way : { "picture", "taken back", "icon" }) {
             KVPresentation *sent = program.addPresentation();
             placesOf(sent)->setMadeHere(false);
@@ -1991,7 +1997,7 @@ TEST_F(PackageTest, linksToGuessedFilesChangeAlike)
     for (const char *address : { "www.example.org", "example.org/a", "mailto:a@b", "#3", "" })
         EXPECT_EQ(address, moved(address, target).toStdString());
     EXPECT_TRUE(isGuessedLink(movedSource(QStringLiteral("later.wav"), {}, everything, target, Moving::Pages))) << "people may make one beside their own presentation";
-    known.allow(own.fileName());
+    known.allowLink("vyn-passport.jpg", own.fileName());
     EXPECT_EQ(own.fileName(), moved("vyn-passport.jpg", target));
     own.remove();
 }

@@ -153,7 +153,11 @@ bool isLost(const AbstractShape *shape)
 static QString letShow(AbstractShape *shape, const QString &source)
 {
     const QString file = pathOfFile(fileOf(documentOf(shape), source));
-    const QString name = placesOfPictures(shape).nameForShown(source, file);
+    LinkFolder &places = placesOfPictures(shape);
+    const bool isItsOwn = pathOfFile(fileOf(shape)) == file;
+    if (isItsOwn) // as it is called now: nobody may save the other name
+        places.allowLink(storedLinkOf(shape), file);
+    const QString name = places.nameForShown(source, file, isItsOwn);
     Gate::allow(Asker::of(documentOf(shape)), Wish::ReadFile, file);
     return name;
 }

@@ -185,6 +185,7 @@ TEST_F(WebPictures, thatPeopleLoadedInAFormStayLoaded)
     } cases[] = { { 1, AnswerNo, 1 }, { 1, AnswerYes, 0 }, { 0, AnswerNo, 0 } };
     for (const bool isLinkedByPeople : { false, true }) { // as an icon
         const QString form = arrivals + (isLinkedByPeople ? QStringLiteral("/linked.pptx") : QStringLiteral("/form.pptx"));
+        ASSERT_EQ(S_OK, added->put_Left(isLinkedByPeople)); // not the same form once more
         ASSERT_EQ(S_OK, presentation->writeCopy(form, FormatPptx));
         for (const auto &c : cases) {
             KVPresentation *opened = program.open(form);
@@ -204,12 +205,15 @@ TEST_F(WebPictures, ofOtherFoldersAreShownToWhoAgreed)
 {
     for (const char *folder : { "pictures", "talks", "mail" })
         ASSERT_TRUE(QDir(program.folder.path()).mkdir(QLatin1String(folder)));
-    const QString linked = program.file("pictures/a.png"), own = program.file("talks/own.pptx"), strange = program.file("mail/own.pptx");
+    const QString linked = program.file("pictures/a.png"), own = program.file("talks/own.pptx"), strange = program.file("mail/own.pptx"), renamed = program.file("mail/talk.pptx");
     ASSERT_TRUE(QFile::copy(picture(), linked));
     ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(linked).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, -1, -1, zbase::tv_stdptr<vynoldapi::Shape>().put()));
     ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(own).get(), KVariant(), ScriptTypeByName, oldapi::zavTriStateMixed));
     presentation->Close(VARIANT_FALSE);
-    ASSERT_TRUE(QFile::copy(own, strange));
+    ASSERT_TRUE(QFile::copy(own, renamed) && QFile::copy(own, strange));
+    QFile other(strange);
+    ASSERT_TRUE(other.open(QIODevice::Append) && other.write("another") > 0);
+    other.close();
     const auto hidden = [this](const QString &path, bool agrees = false) {
         KVPresentation *opened = program.open(path);
         prepareTestAnswers({ AnswerYes });
@@ -221,6 +225,7 @@ TEST_F(WebPictures, ofOtherFoldersAreShownToWhoAgreed)
         return count;
     };
     EXPECT_EQ(0u, hidden(own)) << "who linked it has agreed";
+    EXPECT_EQ(0u, hidden(renamed)) << "the same, in another place";
     EXPECT_EQ(1u, hidden(strange)) << "anybody could have named that file";
     EXPECT_EQ(0u, hidden(strange, true));
     EXPECT_EQ(0u, hidden(strange)) << "once is enough";
