@@ -874,3 +874,44 @@ TEST(Files, areNotMadeAmongSettingsThroughALink)
     EXPECT_EQ(QStringList(QStringLiteral("own.desktop")), QDir(settings + "/autostart").entryList(QDir::Files));
     usual.isEmpty() ? qunsetenv("XDG_CONFIG_HOME") : qputenv("XDG_CONFIG_HOME", usual);
 }
+
+TEST(Files, behindLinksOfPackedFoldersAreTold)
+{
+    const QTemporaryDir folder;
+    const QByteArray usual = qgetenv("HOME"), temporary = qgetenv("TMPDIR");
+    const QDir home(QFileInfo(folder.path()).canonicalFilePath() + "/home");
+    qputenv("HOME", QFile::encodeName(home.path()));
+    qputenv("TMPDIR", "/var/tmp"); // the folder was unpacked on the desktop
+    for (const char *made : { "Desktop/offer/old", "Documents", ".ssh", ".cloud", ".programs", "settings/.programs" })
+        ASSERT_TRUE(home.mkpath(made));
+    for (const char *made : { "Documents/talk.txt", "Desktop/offer/old/talk.txt", ".cloud/open.txt" })
+        fill(home.filePath(made), "own");
+    const struct {
+        const char *link, *target;
+        bool isWritten;
+        const char *told;
+    } cases[] = {
+        { "Desktop/offer/back", "../../Documents", true, "Documents/talk.txt" },
+        { "Desktop/offer/latest", "old", true, "" },
+        { "Desktop/offer/booth", "../../.ssh", false, "" },
+        { "Cloud", ".cloud", true, "" }, // people's own
+        { "Work", "Documents", true, "" },
+        { ".programs/vyn", "../settings/.programs", true, "" },
+    };
+    for (const auto &one : cases) {
+        ASSERT_TRUE(QFile::link(one.target, home.filePath(one.link)));
+        const QString there = home.filePath(one.link) + QLatin1Char('/');
+        EXPECT_EQ(*one.told ? home.filePath(one.told) : QString(), replacedElsewhere(there + "talk.txt")) << one.link;
+        EXPECT_EQ(one.isWritten, SUCCEEDED(writeWholeFile(there + "new", "x"))) << one.link;
+    }
+    // What people have open goes on where it lies.
+    ASSERT_TRUE(QFile::link("../.cloud", home.filePath("Documents/cloud")));
+    const QString open = home.filePath("Documents/cloud/open.txt");
+    const FileLock lock = _XFileLockWrite(wstr(open));
+    NewFile file(open);
+    EXPECT_EQ(S_OK, file.begin());
+    _XFileUnlockWrite(lock);
+    EXPECT_NE(S_OK, NewFile(open).begin());
+    qputenv("HOME", usual);
+    temporary.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", temporary);
+}

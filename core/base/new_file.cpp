@@ -269,30 +269,51 @@ static QString replacedFile(const QFileInfo &wanted)
     return (isNobodys || leadsIntoHiding(wanted.filePath()) || isStrangersLink(link, wanted.path(), behind)) && !isHeldHere(behind) ? wanted.filePath() : behind;
 }
 
-/// Whoever may write in a shared folder may also put a link in the place of one that people use there, and packed folders bring such links.
-static bool isBehindFolderOfOthers(const QString &path)
+/// Second disks and clouds are reached by links directly in home, and by those of the system above it. All others may have come with a packed folder,
+/// wherever people unpacked it.
+static bool isForOwnLinks(const QString &folder)
+{
+    const QString real = placeWithoutLinks(folder);
+    return (placeWithoutLinks(QDir::homePath()) + QLatin1Char('/')).startsWith(real.endsWith(QLatin1Char('/')) ? real : real + QLatin1Char('/'));
+}
+
+/// Any folder on the way. Whoever may write in a shared one may also put a link in the place of what people use there.
+static bool isBehindLink(const QString &path)
 {
     for (QString place = QFileInfo(path).path(); place.size() > 1; place = QFileInfo(place).path()) {
         const LinkAtName link = linkAt(place);
-        if (link.isOfOthers || (!link.target.isEmpty() && isStrangersLink(link, QFileInfo(place).path(), placeWithoutLinks(link.target))))
+        const QString folder = QFileInfo(place).path();
+        if (link.isOfOthers || (!link.target.isEmpty() && !isForOwnLinks(folder) && !liesBeside(place, folder)))
             return true;
     }
     return false;
 }
 
+static bool isForSettings(const QString &place)
+{
+    const auto liesIn = [&place](QStandardPaths::StandardLocation kind) {
+        const QString folder = placeWithoutLinks(QStandardPaths::writableLocation(kind));
+        return !folder.isEmpty() && (place + QLatin1Char('/')).startsWith(folder + QLatin1Char('/'));
+    };
+    return liesIn(QStandardPaths::GenericConfigLocation) || liesIn(QStandardPaths::GenericDataLocation);
+}
+
 bool leadsIntoSettings(const QString &folder)
 {
-    const QString named = QDir::cleanPath(folder), real = placeWithoutLinks(folder);
-    const auto isIn = [](const QString &place, const QString &settings) { return (place + QLatin1Char('/')).startsWith(settings + QLatin1Char('/')); };
-    const auto leadsTo = [&](const QString &settings) { return isIn(real, placeWithoutLinks(settings)) && !isIn(named, settings) && named != real; };
-    const bool isMeant = named.contains(QLatin1String("/.")); // people say so
-    return !real.isEmpty() && !isMeant && (leadsTo(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation)) || leadsTo(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation)));
+    for (QString place = QDir::cleanPath(folder); place.size() > 1; place = QFileInfo(place).path()) {
+        const QString from = placeWithoutLinks(QFileInfo(place).path()), to = linkAt(place).target.isEmpty() ? QString() : placeWithoutLinks(place);
+        const bool isOpen = !to.isEmpty() && ownerOf(from) == FileOwner::People && !isForSettings(from);
+        // Other hidden folders hold keys and what shells run, but people's own links lead to hidden clouds.
+        if (isOpen && (isForSettings(to) || (ownerOf(to) == FileOwner::Programs && !isForOwnLinks(from))))
+            return true;
+    }
+    return false;
 }
 
 QString replacedElsewhere(const QString &path)
 {
     const QFileInfo wanted(stdPath(path));
-    const bool isElsewhere = isBehindFolderOfOthers(wanted.filePath());
+    const bool isElsewhere = isBehindLink(wanted.filePath());
     const QString file = wanted.isSymLink() || isElsewhere ? replacedFile(wanted) : wanted.filePath();
     return file == wanted.filePath() || !QFileInfo::exists(file) || (!isElsewhere && liesBeside(file, wanted.path())) ? QString() : file;
 }
@@ -332,7 +353,7 @@ struct NewFile::Held {
         const QFileInfo wanted(stdPath(target));
         if (target.isEmpty() || (wanted.exists() && !wanted.isFile()))
             return E_INVALIDARG;
-        if (leadsIntoSettings(wanted.path()))
+        if (leadsIntoSettings(wanted.path()) && !isHeldHere(realPath(wanted.filePath())))
             return STG_E_PATHNOTFOUND;
         path = QFile::encodeName(replacedFile(wanted));
         // Whatever else is open keeps every program that we start waiting while its server is silent.
