@@ -345,8 +345,9 @@ void backup::keepOriginal(const QString &folder, const QString &document)
     // Who may read the document needn't be allowed to read what it was.
     QFile::setPermissions(place, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
 
-    // Strangers make theirs as long as they like. For a long one go only its own earlier versions, and of other long ones those that aren't the latest; then also
-    // the latest of such as are about that long: what people work on now would have none once all room is taken.
+    // Strangers make theirs as long as they like, and as many: for those, the latest version of nothing that is people's own goes. For a long one go only its own
+    // earlier versions, and of other long ones those that aren't the latest; then also the latest of such as are about that long: what people work on now would
+    // have none once all room is taken.
     const qint64 size = QFileInfo(document).size(), most = QStorageInfo(place).bytesAvailable() / Share, Long = std::min<qint64>(32 << 20, most / 8);
     const bool isOfStrangers = isForArrivals(QFileInfo(document).absolutePath());
     qint64 all = size;
@@ -361,7 +362,8 @@ void backup::keepOriginal(const QString &folder, const QString &document)
         _zav_DecodeBackupFileName(wstr(file.absoluteFilePath()), &other);
         const bool isOwn = other == document, isLatest = !known.contains(other);
         known.insert(other);
-        if (isOwn || size <= Long || (!isOfStrangers && file.size() > Long && (!isLatest || file.size() >= size / 2)))
+        const bool isSafe = isOfStrangers && isLatest && !isForArrivals(QFileInfo(other).path());
+        if (isOwn || (size <= Long && !isSafe) || (!isOfStrangers && file.size() > Long && (!isLatest || file.size() >= size / 2)))
             givingWay.push_back({ file, isOwn, size > Long && !isOwn && isLatest });
         else
             all += file.size();
@@ -371,9 +373,10 @@ void backup::keepOriginal(const QString &folder, const QString &document)
     std::stable_partition(givingWay.begin(), givingWay.end(), [](const GivingWay &one) { return one.isLast; });
     int ofDocument = 1;
     for (const auto &[file, isOwn, isLast] : givingWay) {
-        all += file.size();
-        if (all > most || (isOwn && ++ofDocument > MostOfOne))
+        if (all + file.size() > most || (isOwn && ++ofDocument > MostOfOne))
             removeWithLinks(file.absoluteFilePath());
+        else
+            all += file.size(); // shorter ones may still have room
     }
     const QDateTime saved = std::min(QFileInfo(document).lastModified(), QDateTime::currentDateTime()); // archives bring any time
     if (FAILED(copyWholeFile(document, copy, FileRights::OwnerOnly)))

@@ -458,7 +458,7 @@ TEST(Backups, longFilesPushOutOtherVersionsFirst)
     if (!disk.mounted)
         GTEST_SKIP() << "no right to make a small disk";
     const HomeOfPeople people;
-    const QString own = program.file("own.pptx"), mail = people.temporaryFiles.filePath("mail.pptx"), film = program.file("film.pptx"), kit = program.file("kit.pptx"), show = program.file("show.pptx");
+    const QString own = program.file("own.pptx"), mail = people.temporaryFiles.filePath("mail.pptx"), form = people.temporaryFiles.filePath("form.pptx"), film = program.file("film.pptx"), kit = program.file("kit.pptx"), show = program.file("show.pptx");
     const struct {
         QString document;
         int size; ///< megabytes
@@ -472,6 +472,8 @@ TEST(Backups, longFilesPushOutOtherVersionsFirst)
         { kit, 40, { own, own, film, kit } },
         { kit, 90, { own, own, film, kit } },
         { show, 40, { own, own, kit, show } },
+        { mail, 12, { own, own, kit, show, mail } },
+        { form, 12, { own, own, kit, show, form } },
     };
     for (const auto &step : steps) {
         ASSERT_TRUE(QFile(step.document).open(QFile::WriteOnly) && QFile::resize(step.document, step.size << 20));
