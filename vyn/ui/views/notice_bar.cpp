@@ -138,17 +138,15 @@ void loadWebPictures(KVPresentation *presentation)
 {
     const QVector<Pass> servers = KImgDownLoadMgr::askForServers(presentation, presentation->notices().all().at(KPresentationNotices::WebPictures));
     KVynOleLinks(presentation).Update(Asker::of(presentation), KImgDownLoadMgr::hiddenPictures(presentation));
-    const std::vector<drawing::AbstractShape *> pictures = KImgDownLoadMgr::waitingPictures(presentation);
     presentation->notices().remove(KPresentationNotices::WebPictures);
-    if (pictures.empty() || !std::any_of(servers.begin(), servers.end(), [](const Pass &server) { return bool(server); }))
+    if (!std::any_of(servers.begin(), servers.end(), [](const Pass &server) { return bool(server); }))
         return;
     auto *loading = new KImgDownLoadMgr(presentation, NetworkPermit::forTheWeb(servers));
     QObject::connect(loading, &KImgDownLoadMgr::finished, &presentation->notices(), [presentation](const QString &failure) {
         if (!failure.isEmpty())
             presentation->application()->showMessageBox(failure, BoxWarning);
     });
-    for (drawing::AbstractShape *shape : pictures)
-        loading->requestImage(shape);
+    loading->requestAll();
 }
 
 /// Texts in them show other ones here.

@@ -23,6 +23,8 @@ public:
     /// People have decided about it, or don't want to hear of it again while the presentation is open.
     void settle(Kind kind);
     bool isSettled(Kind kind) const { return m_settled.count(kind); }
+    /// Of what shapes show or showed: undo keeps it when it is gone from them.
+    std::set<QString> &addressesOnShapes() { return m_addressesOnShapes; }
 
 Q_SIGNALS:
     void changed();
@@ -31,4 +33,5 @@ private:
     std::map<Kind, QString> m_all;
     std::set<Kind> m_settled;
     std::vector<drawing::BlipAtomPtr> m_largePictures;
+    std::set<QString> m_addressesOnShapes;
 };

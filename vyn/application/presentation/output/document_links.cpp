@@ -185,18 +185,23 @@ void eachShownAddress(KVPresentation *presentation, const LinkChange &change, Li
     eachKeptAddress(presentation, change);
 }
 
-static void showChanged(KVPresentation *presentation, const QStringList &files)
+void showPicturesAnew(KVPresentation *presentation)
 {
-    // Whoever holds a closed one keeps it here without its document.
-    if (files.isEmpty() || !presentation->coreDocument())
-        return;
-    placesOf(presentation)->follow(files);
     const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
     visitAllShapes(presentation->model(), [](drawing::AbstractShape *shape) { shape->notifyModelChanged(ChangeHint::Fill); });
     for (ISlideBase *page : allPages(presentation->model())) {
         page->getSlideLayer()->notifyModelChanged(ChangeHint::Theme); // its background
         presentation->slideChanged(page);
     }
+}
+
+static void showChanged(KVPresentation *presentation, const QStringList &files)
+{
+    // Whoever holds a closed one keeps it here without its document.
+    if (files.isEmpty() || !presentation->coreDocument())
+        return;
+    placesOf(presentation)->follow(files);
+    showPicturesAnew(presentation);
 }
 
 void followPictures(KVPresentation *presentation)

@@ -32,6 +32,8 @@ void eachClickedAddress(KVPresentation *presentation, const LinkChange &change);
 /// Only those of files that it shows or plays, whoever holds them: shapes, backgrounds, bullets, layouts, themes, charts.
 void eachShownAddress(KVPresentation *presentation, const LinkChange &change, LinkedPictures which = LinkedPictures::All);
 
+/// Others are in their places than before: all that shows any is painted anew.
+void showPicturesAnew(KVPresentation *presentation);
 /// Linked pictures show their files as these are now.
 void followPictures(KVPresentation *presentation);
 /// The same, but nobody waits for a slow server.

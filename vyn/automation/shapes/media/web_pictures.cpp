@@ -1,12 +1,15 @@
 #include "vyn/automation/shapes/media/web_pictures.h"
 
+#include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/known_places.h"
 #include "core/base/playable_medium.h"
+#include "core/base/real_path.h"
 #include "core/base/units.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/picture_store.h"
 #include "core/drawing/shape.h"
 #include "core/layer/document_rights.h"
@@ -15,6 +18,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
+#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/formats/picture_format.h"
 #include "vyn/automation/shapes/media/cloud_media.h"
@@ -36,11 +40,13 @@
 using namespace drawing;
 using zbase::tv_stdptr;
 
+static bool isOfWeb(const QString &address) { return QUrl(address).scheme().startsWith(QLatin1String("http")); }
+
 QString KImgDownLoadMgr::addressOf(const AbstractShape *shape)
 {
     const IKBlipAtom *picture = pictureOf(shape).blip().blipAtom();
     const QString address = shape->media() ? shape->media()->text(MediaLink) : isLinkedBlip(picture) ? picture->fileName() : QString();
-    return QUrl(address).scheme().startsWith(QLatin1String("http")) ? address : QString();
+    return isOfWeb(address) ? address : QString();
 }
 
 static void collect(const GroupShape *group, std::vector<AbstractShape *> *found)
@@ -60,6 +66,27 @@ std::vector<AbstractShape *> KImgDownLoadMgr::waitingPictures(KVPresentation *pr
     for (ISlideBase *page : allPages(presentation->coreDocument()))
         collect(page->getShapeTree(), &found);
     return found;
+}
+
+static std::vector<BlipAtomPtr> linksOf(KVPresentation *presentation)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    return presentation->coreDocument() && SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put())) ? linkedPictures(data->pictureStore()) : std::vector<BlipAtomPtr>();
+}
+
+QStringList KImgDownLoadMgr::waitingAddresses(KVPresentation *presentation)
+{
+    QStringList all;
+    for (const AbstractShape *shape : waitingPictures(presentation))
+        all.append(addressOf(shape));
+    std::set<QString> &onShapes = presentation->notices().addressesOnShapes();
+    onShapes.insert(all.begin(), all.end());
+    for (const BlipAtomPtr &picture : linksOf(presentation)) {
+        if (isOfWeb(picture->fileName()) && !onShapes.count(picture->fileName()))
+            all.append(picture->fileName());
+    }
+    all.removeDuplicates();
+    return all;
 }
 
 std::vector<AbstractShape *> KImgDownLoadMgr::hiddenPictures(KVPresentation *presentation)
@@ -84,8 +111,8 @@ std::vector<AbstractShape *> KImgDownLoadMgr::hiddenPictures(KVPresentation *pre
 QStringList KImgDownLoadMgr::waitingPlaces(KVPresentation *presentation)
 {
     QStringList hosts;
-    for (const AbstractShape *shape : waitingPictures(presentation))
-        hosts.append(QUrl(addressOf(shape)).host(QUrl::FullyEncoded));
+    for (const QString &address : waitingAddresses(presentation))
+        hosts.append(QUrl(address).host(QUrl::FullyEncoded));
     for (const AbstractShape *shape : hiddenPictures(presentation))
         hosts.append(QDir::toNativeSeparators(QFileInfo(links::pathOfFile(links::fileOf(shape))).path()));
     hosts.removeDuplicates();
@@ -102,8 +129,8 @@ QVector<Pass> KImgDownLoadMgr::askForServers(KVPresentation *presentation, const
 {
     const bool isAllTold = told == waitingPlaces(presentation).join(QLatin1String(", "));
     QStringList servers;
-    for (const AbstractShape *shape : waitingPictures(presentation))
-        servers.append(QUrl(addressOf(shape)).toString(QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment | QUrl::FullyEncoded));
+    for (const QString &address : waitingAddresses(presentation))
+        servers.append(QUrl(address).toString(QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment | QUrl::FullyEncoded));
     servers.removeDuplicates();
     return Gate::ask(isAllTold ? Asker::people() : Asker::of(presentation), Wish::LoadFromWeb, servers);
 }
@@ -168,13 +195,23 @@ void KImgDownLoadMgr::requestImage(AbstractShape *shape)
     load(address);
 }
 
+void KImgDownLoadMgr::requestAll()
+{
+    for (AbstractShape *shape : waitingPictures(m_presentation))
+        requestImage(shape);
+    for (const QString &address : waitingAddresses(m_presentation)) {
+        if (!m_downloads.count(address))
+            load(address);
+    }
+}
+
 void KImgDownLoadMgr::load(const QString &address)
 {
     KImgDownLoad &download = m_downloads[address];
     QUrl url(address);
     url.setUserInfo({}); // nobody signs in by a picture
     ZDownloadParams wanted { m_permit, url };
-    const AbstractShape *shape = download.shapes.front().get();
+    const AbstractShape *shape = download.shapes.empty() ? nullptr : download.shapes.front().get();
     if (shape && shape->media()) {
         constexpr qint64 Longest = qint64(2) << 30;
         if (download.path.isEmpty())
@@ -250,15 +287,42 @@ static bool store(AbstractShape *shape, const zbase::ByteSourcePtr &bytes, IKDra
     return true;
 }
 
+/// In whatever it fills, which showed nothing before: there is nothing to undo. For a moment it is a link to the file that came.
+static bool storeInPlace(IKBlipAtom *picture, const QString &file)
+{
+    const QString address = picture->fileName();
+    const WrittenForOthers given({ placeWithoutLinks(file) });
+    picture->setFileName(file);
+    keepCopyOfLink(picture);
+    picture->setFileName(picture->source() ? QString() : address);
+    return bool(picture->source());
+}
+
+bool KImgDownLoadMgr::storeElsewhere(const QString &address, const KImgDownLoad &download)
+{
+    std::set<const IKBlipAtom *> onShapes; // undo brings these back
+    for (const ObjectRef<AbstractShape> &shape : download.shapes)
+        onShapes.insert(shape.get() ? pictureOf(shape.get()).blip().blipAtom() : nullptr);
+    std::vector<BlipAtomPtr> links = linksOf(m_presentation);
+    const auto isOther = [&](const BlipAtomPtr &link) { return link->fileName() != address || onShapes.count(link.get()); };
+    links.erase(std::remove_if(links.begin(), links.end(), isOther), links.end());
+    const QString file = m_media.filePath(QStringLiteral("picture%1").arg(quintptr(&download))); // what a file showed is known by its name
+    if (links.empty() || FAILED(writeWholeFile(file, download.bytes->read())))
+        return false;
+    return std::count_if(links.begin(), links.end(), [&file](const BlipAtomPtr &link) { return storeInPlace(link.get(), file); });
+}
+
 void KImgDownLoadMgr::apply()
 {
     tellShow(false);
     const KVynCloudSvrCenterHelper cloud(m_presentation);
     std::vector<AbstractShape *> arrived;
+    bool isElsewhere = false;
     tv_stdptr<IKDrawingDataMgr> data;
     if (m_presentation->coreDocument() && mayDo(m_presentation, RightEdit) && SUCCEEDED(m_presentation->coreDocument()->getDrawingDataManager(data.put()))) {
         KTransToolGuard step(m_presentation->GetTextTransactionTool(), QCoreApplication::translate("KxVynDrTipWidget", "Load from the Web"));
         for (const auto &[address, download] : m_downloads) {
+            isElsewhere |= download.bytes && download.path.isEmpty() && storeElsewhere(address, download);
             for (const ObjectRef<AbstractShape> &each : download.shapes) {
                 AbstractShape *shape = each.get();
                 if (!download.bytes || !shape || !getSlideBase(shape) || addressOf(shape) != address) // changed meanwhile
@@ -274,6 +338,10 @@ void KImgDownLoadMgr::apply()
     }
     for (const AbstractShape *shape : arrived)
         cloud.NotifyResourceDownloaded(shape);
+    if (isElsewhere) {
+        m_presentation->setSaved(false);
+        showPicturesAnew(m_presentation);
+    }
     Q_EMIT finished(m_failure);
     deleteLater();
 }

@@ -24,8 +24,10 @@ class AbstractShape;
 class KImgDownLoadMgr : public QObject {
     Q_OBJECT
 public:
-    /// All that aren't stored yet.
+    /// Shapes that show what isn't stored yet.
     static std::vector<drawing::AbstractShape *> waitingPictures(KVPresentation *presentation);
+    /// All that isn't stored yet, whatever it fills: backgrounds, cells, letters, and what somebody drew into a chart.
+    static QStringList waitingAddresses(KVPresentation *presentation);
     static QString addressOf(const drawing::AbstractShape *shape);
     /// Those that other files hold, and nobody has agreed to show.
     static std::vector<drawing::AbstractShape *> hiddenPictures(KVPresentation *presentation);
@@ -44,6 +46,8 @@ public:
     ~KImgDownLoadMgr() override;
     /// Each address is asked once, however many shapes show it.
     void requestImage(drawing::AbstractShape *shape);
+    /// All of that notice.
+    void requestAll();
 
 Q_SIGNALS:
     /// failure: the first one, for people; empty when all came.
@@ -57,6 +61,8 @@ private:
         std::vector<std::unique_ptr<FilmOnItsWay>> signs;
     };
     void load(const QString &address);
+    /// On what isn't a shape. Whether any was there.
+    bool storeElsewhere(const QString &address, const KImgDownLoad &download);
     void end(const QString &address, const zbase::ByteSourcePtr &bytes, const QString &failure);
     void askForNear();
     void apply();

@@ -16,6 +16,7 @@
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
+#include "vyn/model/shapes/individual_shape.h"
 
 #include <QBuffer>
 #include <QCoreApplication>
@@ -71,6 +72,47 @@ TEST_F(WebPictures, areStoredInOneStepWhenSomebodyAgrees)
     EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 1);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(KImgDownLoadMgr::waitingPictures(presentation).size(), 4u);
+}
+
+TEST_F(WebPictures, areToldAndLoadedWhateverTheyFill)
+{
+    ServerForTests server;
+    QFile file(picture());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    server.answers = { { "GET /ground.png", { 200, file.readAll() } } };
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    ASSERT_EQ(S_OK, presentation->coreDocument()->getDrawingDataManager(data.put()));
+    const auto fill = [&](const char *name) {
+        zbase::tv_stdptr<IKBlipAtom> link;
+        data->pictureStore()->createLink(server.url(name).toString(), link.put());
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setBlip(drawing::Blip(link.get()));
+        return fill;
+    };
+    VynBackground *ground = presentation->coreDocument()->slides()->item(0)->getBackground(1);
+    zbase::tv_stdptr<vynoldapi::Shape> added;
+    ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, added.put()));
+    {
+        KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
+        ground->setFill(fill("ground.png"));
+        setPictureOf(getCoreShapeOfApiShape(added.get()), fill("shape.png"));
+        step.done = 1;
+    }
+    const QStringList both { server.url("shape.png").toString(), server.url("ground.png").toString() };
+    EXPECT_EQ(both, KImgDownLoadMgr::waitingAddresses(presentation));
+    added->Delete();
+    EXPECT_EQ(both.mid(1), KImgDownLoadMgr::waitingAddresses(presentation)) << "undo has the other one";
+    presentation->setSaved(true);
+    QEventLoop loop;
+    auto *loading = new KImgDownLoadMgr(presentation, server.permit());
+    QObject::connect(loading, &KImgDownLoadMgr::finished, &loop, &QEventLoop::quit);
+    loading->requestAll();
+    QTimer::singleShot(5000, &loop, &QEventLoop::quit);
+    loop.exec();
+    EXPECT_FALSE(isLinkedBlip(ground->fill().blip().blipAtom()));
+    EXPECT_FALSE(ground->fill().blip().blipAtom()->image().isNull());
+    EXPECT_TRUE(KImgDownLoadMgr::waitingAddresses(presentation).isEmpty());
+    EXPECT_FALSE(presentation->isSaved());
 }
 
 TEST_F(WebPictures, soundsComeIntoThePresentationToo)
