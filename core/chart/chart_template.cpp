@@ -138,10 +138,11 @@ HRESULT applyTemplate(KCTChartLayer &chart, const QString &path)
     const drawing::AbstractShape *frame = chart.frame();
     if (!model || !frame || !frame->shapeTree())
         return E_FAIL;
+    package->leaveOutUnseen([](const zbase::ByteSourcePtr &) { return nullptr; });
     eachPicture(*model, [&](Node &blip) {
         drawing::BlipAtomPtr picture;
         const opc::Relationship *way = package->relationships(where).find(blip.attribute("r:embed"));
-        const auto bytes = way && !way->external ? zbase::byteSource(package->read(way->target), way->target) : nullptr;
+        const auto bytes = way && !way->external ? package->source(way->target) : nullptr;
         if (bytes)
             frame->shapeTree()->drawingDataMgr()->pictureStore()->create(BlipUnknown, bytes, picture.put());
         blip.setAttribute("r:embed", picture ? chart.relate(picture.get()) : QString());

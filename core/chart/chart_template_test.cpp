@@ -2,10 +2,13 @@
 
 #include "core/chart/chart_edit.h"
 #include "core/chart/chart_filter.h"
+#include "core/drawing/document_for_tests.h"
+#include "core/drawing/picture_store.h"
 #include "core/markup/package.h"
 
 #include <gtest/gtest.h>
 
+#include <QImage>
 #include <QTemporaryDir>
 
 using namespace chart;
@@ -46,4 +49,34 @@ TEST(ChartTemplate, keepsTheLookAndNothingThatTheChartTells)
     ASSERT_EQ(2u, seriesOf(*look).size());
     EXPECT_TRUE(seriesOf(*look)[1]->toFragment().contains("123456"));
     EXPECT_TRUE(axisOf(*look, ValueAxis, false)->find("c:title/c:tx")) << "which tells its look";
+}
+
+TEST(ChartTemplate, bringsPhotosWithoutTheirPlaces)
+{
+    auto &document = *new drawing::TestDocument;
+    const auto newLayer = [&document] {
+        auto *chart = adopt<KCTChartLayer>(document.add(drawing::ShapeRect, { 0, 0, 4000000, 2000000 }), new KCTChartLayer);
+        Workbook book;
+        chart->setMarkup(newChart(ColumnClustered, book)->toMarkup());
+        return chart;
+    };
+    KCTChartLayer *own = newLayer(), *ofForm = newLayer();
+    QImage image(8, 8, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    const QByteArray note("http://ns.adobe.com/xap/1.0/\0<x drone:GpsLatitude='at home'/>", 63);
+    const QByteArray photo = drawing::packedPicture(BlipJpeg, image).insert(2, QByteArray::fromHex("FFE1") + char(0) + char(note.size() + 2) + note);
+    const QString id = own->relate(drawing::createBlipAtom(BlipJpeg, zbase::byteSource(photo, QStringLiteral("photo.jpeg"))).get());
+    own->edit([&id](Node &root) { return setFill(*seriesOf(root)[0], "<a:blipFill><a:blip r:embed=\"" + id.toUtf8() + "\"/></a:blipFill>"), S_OK; });
+    const QTemporaryDir folder;
+    ASSERT_EQ(S_OK, saveTemplate(*own, folder.filePath("look.crtx")));
+    ASSERT_EQ(S_OK, applyTemplate(*ofForm, folder.filePath("look.crtx")));
+    const auto photosOf = [](const KCTChartLayer *chart) {
+        QByteArray photos;
+        for (const zav::RawParts::Part &part : chart->parts().parts())
+            photos += part.contentType.startsWith("image/") ? part.bytes->read() : QByteArray();
+        return photos;
+    };
+    EXPECT_TRUE(photosOf(own).contains("at home"));
+    EXPECT_FALSE(photosOf(ofForm).isEmpty() || photosOf(ofForm).contains("at home"));
+    document.decRef();
 }

@@ -430,6 +430,7 @@ auto readFromFile(const QString &file, IKDrawingDataMgr *pictures, const char *e
     QByteArray markup;
     QString part;
     if (package) {
+        package->leaveOutUnseen([](const zbase::ByteSourcePtr &) { return nullptr; });
         for (const QString &name : package->partNames()) {
             if (package->contentType(name).endsWith(QLatin1String(".theme+xml"))) {
                 part = name;

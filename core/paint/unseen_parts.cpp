@@ -22,18 +22,35 @@ static qint64 endOfPng(const QByteArray &png)
     return at + Frame + r.u32(at);
 }
 
-static qint64 endOfGif(const QByteArray &gif)
+/// Drones and photo programs note the place beside what cameras do, each in words of its own; programs for small pictures and layouts note in which
+/// folders people have the large ones.
+static bool tellsPlace(const QByteArray &notes)
+{
+    const QByteArray words = notes.toLower();
+    return words.contains("gpsl") || words.contains("filepath") || words.contains("file:/");
+}
+
+/// Up to its end.
+static QByteArray seenPartsOfGif(const QByteArray &gif)
 {
     const ByteReader r(gif, false);
     const auto colors = [&r](qint64 flags) { return r.u8(flags) & 0x80 ? 6 << (r.u8(flags) & 7) : 0; };
-    qint64 at = 13 + colors(10);
+    QByteArray seen;
+    qint64 done = 0, at = 13 + colors(10);
     while (r.has(at, ",") || r.has(at, "!")) {
-        at += r.has(at, ",") ? 11 + colors(at + 9) : 2;
+        const qint64 start = at;
+        const bool isNote = r.has(at, "!");
+        at += isNote ? 2 : 11 + colors(at + 9);
         while (r.u8(at))
             at += 1 + r.u8(at);
         ++at;
+        if (isNote && tellsPlace(gif.mid(int(start), int(at - start)))) {
+            seen += gif.mid(int(done), int(start - done));
+            done = at;
+        }
     }
-    return r.has(at, ";") ? at + 1 : r.size();
+    const qint64 end = r.has(at, ";") ? at + 1 : r.size();
+    return done || end < r.size() ? seen + gif.mid(int(done), int(end - done)) : gif;
 }
 
 namespace {
@@ -192,9 +209,6 @@ private:
 
 }
 
-/// Drones and photo programs note the place beside what cameras do, each in words of its own.
-static bool tellsPlace(const QByteArray &notes) { return notes.toLower().contains("gpsl"); }
-
 /// Photo programs note a small version of what they opened, and leave it there when people cut something off.
 static QByteArray withoutSmallVersion(const QByteArray &notes)
 {
@@ -296,8 +310,8 @@ static QByteArray seenPartsOfPng(const QByteArray &png)
 /// Drawing programs note where people keep their files, and put all pages of a plan beside the one that is seen.
 static QByteArray withoutNotes(const QByteArray &svg)
 {
-    static const QString note = QStringLiteral("\\s(?:(?:inkscape:export-filename|sodipodi:(?:absref|docbase))\\s*=\\s*(?:\"[^\"]*\"|'[^']*')|(?:xlink:)?href\\s*=\\s*(?:\"%1[^\"]*\"|'%1[^']*')|content\\s*=\\s*\"&lt;mxfile[^\"]*\")"
-                                               "|<!-- payload-start -->[^<]*<!-- payload-end -->")
+    static const QString note = QStringLiteral("\\s(?:(?:inkscape:export-filename|sodipodi:(?:absref|docbase)|stRef:filePath)\\s*=\\s*(?:\"[^\"]*\"|'[^']*')|(?:xlink:)?href\\s*=\\s*(?:\"%1[^\"]*\"|'%1[^']*')|content\\s*=\\s*\"&lt;mxfile[^\"]*\")"
+                                               "|<!-- payload-start -->[^<]*<!-- payload-end -->|<stRef:filePath>[^<]*</stRef:filePath>")
                                     .arg(QLatin1String("(?!\\s*(?:[#&]|data:|https?:))")); // nobody sees the files that it names
     // Lessons show markup as their words.
     static const QString others = QStringLiteral("|(?:<!--.*?(?:-->|\\z)|<!\\[CDATA\\[.*?(?:\\]\\]>|\\z)|\"[^\"]*\"|'[^']*'|>[^<]*)(*SKIP)(*FAIL)");
@@ -358,8 +372,7 @@ QByteArray withoutUnseenParts(const QByteArray &picture)
         return withoutNotes(withSeenPhotos(picture));
     if (format == "emf" || format == "wmf")
         return withEmptyNotes(picture);
-    const qint64 end = format == "gif" ? endOfGif(picture) : picture.size();
-    return end < picture.size() ? picture.left(int(end)) : picture;
+    return format == "gif" ? seenPartsOfGif(picture) : picture;
 }
 
 }

@@ -855,6 +855,31 @@ TEST(VariantImage, photosDoNotTellWhereTheyWereTaken)
     EXPECT_EQ(lesson, withoutUnseenParts(lesson)) << "people read that";
 }
 
+TEST(VariantImage, smallPicturesDoNotTellWherePeopleHaveTheLargeOnes)
+{
+    QImage image(8, 8, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    const auto png = [](const QByteArray &note) {
+        QByteArray checksum(4, 0);
+        qToBigEndian(zbase::checksumOf(note), checksum.data());
+        return QByteArray(3, 0) + char(note.size() - 4) + note + checksum;
+    };
+    const QByteArray list = "<stRef:filePath>/home/anna/divorce/a.psd</stRef:filePath>", jpeg = QByteArray("http://ns.adobe.com/xap/1.0/\0", 29) + list;
+    const QByteArray gif("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF,\0\0\0\0\1\0\1\0\0\2\2D\1\0;", 35);
+    const struct {
+        QByteArray plain;
+        int place;
+        QByteArray note;
+    } cases[] = {
+        { encoded(image, "PNG"), 33, png(QByteArray("tEXtThumb::URI\0file:///home/anna/divorce/a.png", 46)) },
+        { encoded(image, "JPEG"), 2, QByteArray::fromHex("FFE1") + char(0) + char(jpeg.size() + 2) + jpeg },
+        { gif, 19, "!\xFF\x0BXMP DataXMP" + QByteArray(1, char(list.size())) + list + QByteArray(1, 0) },
+        { "<svg xmlns='http://www.w3.org/2000/svg'><metadata></metadata></svg>", 50, list },
+    };
+    for (const auto &one : cases)
+        EXPECT_EQ(one.plain, withoutUnseenParts(QByteArray(one.plain).insert(one.place, one.note))) << one.note.constData();
+}
+
 // A few kilobytes of them unpack to gigabytes.
 TEST(VariantImage, textsPackedBesideAPictureAreNotUnpacked)
 {
