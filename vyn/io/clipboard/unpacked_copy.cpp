@@ -5,9 +5,17 @@
 #include "core/drawing/data_mgr.h"
 #include "core/markup/filter_service.h"
 #include "core/store/data_layer.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/io/filters/filter_service.h"
+#include "vyn/io/filters/outside_converter.h"
 #include "vyn/io/filters/presentation_module.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/slides/slide.h"
+
+#include <QScopedValueRollback>
+
+#include <algorithm>
 
 using zbase::tv_stdptr;
 
@@ -27,12 +35,12 @@ UnpackedCopy::UnpackedCopy(const QByteArray &package, const CopiedLinks &links)
     places().learn(links.known);
 }
 
-UnpackedCopy::UnpackedCopy(const QByteArray &package, const WholeLinks::Source &from)
+UnpackedCopy::UnpackedCopy(const PreparedFile &file, const WholeLinks::Source &from)
     : UnpackedCopy()
 {
     places().setOfStrangers(true);
     const WholeLinks links(m_presentation.get(), from);
-    read(package);
+    m_isRead = SUCCEEDED(file.fill(static_cast<IPresentation *>(m_presentation.get()), nullptr));
     links.apply();
 }
 
@@ -56,9 +64,21 @@ UnpackedCopy::~UnpackedCopy() { m_presentation->terminate(); }
 
 ISlide *UnpackedCopy::slide() const { return m_isRead ? m_presentation->slides()->item(0) : nullptr; }
 
-QByteArray slidesForOthers(const QByteArray &package, const WholeLinks::Source &from)
+/// By what the bytes are. Only what can be written as it was read: of all else, a new presentation would be made.
+static PreparedFile readPresentation(const QByteArray &bytes)
 {
-    const UnpackedCopy copy(package, from);
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumStream;
+    createStreamOnBytes(bytes, &medium.stream);
+    const KFilterMediumGuardian guardian(medium);
+    std::vector<FilterReader> readers = KVynFilterService::readersFor(&medium);
+    readers.erase(std::remove_if(readers.begin(), readers.end(), [](const FilterReader &reader) { return isExportFormat(reader.type->format); }), readers.end());
+    return KVynFilterService::prepare(readers, &medium, nullptr, nullptr);
+}
+
+static QByteArray slidesForOthers(const PreparedFile &file, const WholeLinks::Source &from)
+{
+    const UnpackedCopy copy(file, from);
     PageList slides;
     while (ISlide *slide = copy.get()->slides()->item(int(slides.size()))) {
         slide->setNotesPage(nullptr);
@@ -67,4 +87,34 @@ QByteArray slidesForOthers(const QByteArray &package, const WholeLinks::Source &
     tv_stdptr<IStream> stream;
     const bool isWritten = copy.slide() && SUCCEEDED(_XCreateFastStreamSpecial(stream.put())) && SUCCEEDED(exportPages(stream.get(), copy.get(), slides));
     return isWritten ? readWholeStream(stream.get()) : QByteArray();
+}
+
+QByteArray slidesForOthers(const QByteArray &package, const WholeLinks::Source &from) { return slidesForOthers(readPresentation(package), from); }
+
+/// As a file of that format.
+static QByteArray converted(const QByteArray &package, int format)
+{
+    const UnpackedCopy copy(package);
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumStream;
+    const KFilterMediumGuardian guardian(medium);
+    const bool isWritten = copy.slide() && SUCCEEDED(_XCreateFastStreamSpecial(&medium.stream))
+        && SUCCEEDED(KVynFilterService::save(&medium, format, nullptr, static_cast<IPresentation *>(copy.get())));
+    return isWritten ? readWholeStream(medium.stream) : QByteArray();
+}
+
+std::optional<QByteArray> presentationForOthers(const EmbeddedFile &file)
+{
+    constexpr int Deepest = 3; // a file may hold itself
+    static thread_local int depth = 0;
+    const QScopedValueRollback<int> deeper(depth, depth + 1);
+    if (isForeignPresentation(file.name, file.bytes)) // another program would have to convert it
+        return QByteArray();
+    const PreparedFile read = readPresentation(file.bytes);
+    const FileType *type = fileTypeById(read.filterId), *named = fileType(formatOfPath(file.name));
+    if (!type || read.result == IoPasswordNeeded)
+        return std::nullopt;
+    const QByteArray slides = depth < Deepest ? slidesForOthers(read, { true }) : QByteArray();
+    const int format = named && !qstrcmp(named->module, type->module) ? named->format : type->format;
+    return slides.isEmpty() || format == FormatPptx ? slides : converted(slides, format);
 }

@@ -6,6 +6,11 @@
 
 #include <QByteArray>
 
+#include <optional>
+
+struct EmbeddedFile;
+struct PreparedFile;
+
 /// What their linked pictures may show other programs.
 struct CopiedLinks {
     QString folder; ///< from which they lead
@@ -17,7 +22,7 @@ class UnpackedCopy {
 public:
     explicit UnpackedCopy(const QByteArray &package, const CopiedLinks &links = {});
     /// As it would come into a presentation that may go back to others.
-    UnpackedCopy(const QByteArray &package, const WholeLinks::Source &from);
+    UnpackedCopy(const PreparedFile &file, const WholeLinks::Source &from);
     ~UnpackedCopy();
     UnpackedCopy(const UnpackedCopy &) = delete;
     UnpackedCopy &operator=(const UnpackedCopy &) = delete;
@@ -37,3 +42,5 @@ private:
 
 /// The slides of a package for others who see no more of it: without speaker's notes, places of photos and people's folders. Empty when it can't be read.
 QByteArray slidesForOthers(const QByteArray &package, const WholeLinks::Source &from);
+/// The same for an object, as a file of its kind. Nothing: it is no presentation, or one that only its password opens. Empty: nobody here can write it anew.
+std::optional<QByteArray> presentationForOthers(const EmbeddedFile &file);

@@ -100,13 +100,17 @@ HRESULT runOdfConverter(const QString &file, const char *kind, const QString &fo
     return SUCCEEDED(hr) && !isMade ? E_FAIL : hr;
 }
 
-/// By its name, or by what the beginning of its archive tells.
+constexpr int kBeginning = 100;
+
+bool isForeignPresentation(const QString &name, const QByteArray &beginning)
+{
+    return isConverted(formatOfPath(name)) || beginning.left(kBeginning).contains("mimetypeapplication/vnd.oasis.opendocument.presentation");
+}
+
 static bool isForeign(const QString &path)
 {
-    constexpr int Beginning = 100;
     QFile file(path);
-    return isConverted(formatOfPath(path))
-        || (openToRead(file) && file.read(Beginning).contains("mimetypeapplication/vnd.oasis.opendocument.presentation"));
+    return isForeignPresentation(path, openToRead(file) ? file.read(kBeginning) : QByteArray());
 }
 
 /// The suites fetch whatever a file names, also from this computer.

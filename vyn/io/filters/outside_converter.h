@@ -6,6 +6,9 @@
 /// Any thread; cancelling ends it. E_NOTIMPL: there is no such program.
 HRESULT runOdfConverter(const QString &file, const char *kind, const QString &folder, IBreakIO *work, QString *made);
 
+/// By its name, or by what the beginning of its archive tells.
+bool isForeignPresentation(const QString &name, const QByteArray &beginning);
+
 /// Where the suites listened for their other copies. In a closed room they can't take it away when they end.
 void removeSocketsOfSuites();
 

@@ -402,7 +402,7 @@ void WholeLinks::apply(IPresentation *receiver) const
         trustLinksTo(receiver ? receiver : m_document, trusted);
     if (changesPrograms(places))
         applyToPrograms(places);
-    if (places.mayGoBack() && !m_source.isSame && (m_source.isOfStranger || !m_known.isOfStrangers()))
+    if (places.mayGoBack() && !m_source.isSame)
         applyToObjects();
 }
 
@@ -424,18 +424,14 @@ void WholeLinks::applyToPrograms(drawing::LinkFolder &places) const
 /// People see a slide, and not what its file holds beside that.
 void WholeLinks::applyToObjects() const
 {
-    constexpr int Deepest = 2; // a file may hold itself
-    static thread_local int depth = 0;
-    if (depth >= Deepest)
-        return;
-    ++depth;
     for (drawing::AbstractShape *shape : objectsIn(m_document) - m_objects) {
         KVynOleCoreObject object(shape);
-        const EmbeddedFile file = object.isLinked() || !object.fileName().endsWith(QLatin1String(".pptx"), Qt::CaseInsensitive) ? EmbeddedFile() : object.file();
-        if (const QByteArray seen = file.bytes.isEmpty() ? QByteArray() : slidesForOthers(file.bytes, { true }); !seen.isEmpty())
-            object.replace(seen);
+        const std::optional<QByteArray> seen = object.isLinked() ? std::nullopt : presentationForOthers(object.file());
+        if (seen && seen->isEmpty())
+            object.becomePicture();
+        else if (seen)
+            object.replace(*seen);
     }
-    --depth;
 }
 
 void WholeLinks::dropGuests(IPresentation *document)

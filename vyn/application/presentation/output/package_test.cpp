@@ -38,6 +38,7 @@
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
+#include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/opened_objects.h"
@@ -1831,6 +1832,73 @@ TEST_F(PackageTest, objectsOnCopiedSlidesTakeNoNotesIntoForms)
             });
             EXPECT_EQ(1, objects) << (each == pasted);
         }
+    }
+}
+
+/// What is noted for the speaker in the objects on its pages, and in those of these. A page without a note counts as well.
+static QStringList notesInObjects(IPresentation *document, const QTemporaryDir &folder)
+{
+    QStringList notes;
+    visitAllShapes(document, [&](drawing::AbstractShape *shape) {
+        const EmbeddedFile file = KVynOleCoreObject::isObject(shape) ? KVynOleCoreObject(shape).file() : EmbeddedFile();
+        QFile held(folder.filePath(QStringLiteral("held.") + QFileInfo(file.name).suffix()));
+        OpenFreePresentationFileHelper inner;
+        if (file.name.isEmpty() || !held.open(QIODevice::WriteOnly) || !(held.write(file.bytes) && held.flush()) || FAILED(inner.read(held.fileName(), nullptr)))
+            return;
+        AbstractTextStream *text = notesText(inner.document()->slides()->item(0));
+        notes += text ? text->text().trimmed() : QString();
+        notes += notesInObjects(inner.document(), folder);
+    });
+    return notes;
+}
+
+// Other programs call a slide that is an object otherwise, or nothing at all, and people embed whatever kind of talk they have.
+TEST_F(PackageTest, presentationsOfAnyKindTakeNoNotesIntoForms)
+{
+    const auto embed = [this](KVPresentation *holder, const QString &path) {
+        return shapesOf(holder)->AddOLEObject(0, 0, 50, 50, nullptr, tv_bstr(path).get(), oldapi::zavTrue, nullptr, 0, nullptr, oldapi::zavFalse, nullptr);
+    };
+    const auto copied = [this](KVPresentation *own, bool isMadeHere) {
+        placesOf(own)->setMadeHere(isMadeHere); // or it came back from a colleague
+        KVPresentation *form = program.addPresentation();
+        placesOf(form)->setMayGoBack(true);
+        EXPECT_EQ(S_OK, pasteSlidesFromPackage(vynMimeData::copyOfPages({ own->coreDocument()->slides()->item(0) }).get(), form->coreDocument(), 0, PastedDesign::Own, nullptr));
+        return form;
+    };
+    notesText(presentation->coreDocument()->slides()->item(0), true)->InsertText(0, 0, u"secret", 6, nullptr, 0);
+    for (const char *ending : { "pptx", "sldx", "pptm", "ppsx", "potx", "ppt", "pps", "vyd", "bin" }) {
+        const QString talk = program.file("talk.") + ending;
+        presentation->writeCopy(talk, qstrcmp(ending, "bin") ? formatOfPath(talk) : FormatPptx);
+        KVPresentation *own = program.addPresentation();
+        ASSERT_EQ(S_OK, embed(own, talk));
+        ASSERT_EQ(QStringList("secret"), notesInObjects(own->coreDocument(), program.folder)) << ending;
+        ASSERT_EQ(S_OK, own->SaveAs(tv_bstr(program.file("own-") + ending + QStringLiteral(".pptx")).get(), KVariant::missing(), 11, {}));
+        for (const bool isMadeHere : { true, false })
+            EXPECT_EQ(QStringList(QString()), notesInObjects(copied(own, isMadeHere)->coreDocument(), program.folder)) << ending << isMadeHere;
+    }
+    // Objects in objects.
+    QString talk = program.file("talk.pptx");
+    for (int depth = 1; depth < 6; ++depth) {
+        KVPresentation *own = program.addPresentation();
+        ASSERT_EQ(S_OK, embed(own, talk));
+        notesText(own->coreDocument()->slides()->item(0), true)->InsertText(0, 0, u"secret", 6, nullptr, 0);
+        const QStringList notes = notesInObjects(copied(own, true)->coreDocument(), program.folder);
+        EXPECT_TRUE(notes.size() && notes.join(QString()).isEmpty()) << depth;
+        own->writeCopy(talk = program.file("outer%1.pptx").arg(depth), FormatPptx);
+    }
+    // What nobody here can write without its notes is only seen; all that is no presentation stays what it is.
+    write("talk.odp", "PK\3\4 mimetypeapplication/vnd.oasis.opendocument.presentation secret");
+    write("budget.txt", "secret");
+    for (const auto &[file, isKept] : { std::make_pair("talk.odp", false), std::make_pair("budget.txt", true) }) {
+        KVPresentation *own = program.addPresentation();
+        ASSERT_EQ(S_OK, embed(own, program.file(file)));
+        int pictures = 0, objects = 0;
+        visitAllShapes(copied(own, true)->coreDocument(), [&](drawing::AbstractShape *shape) {
+            pictures += !shape->picture().isNull();
+            objects += KVynOleCoreObject::isObject(shape) && KVynOleCoreObject(shape).file().bytes == "secret";
+        });
+        EXPECT_EQ(1, pictures) << file;
+        EXPECT_EQ(isKept, objects) << file;
     }
 }
 
