@@ -41,6 +41,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QMimeDatabase>
+#include <QUuid>
 
 #include <algorithm>
 
@@ -188,9 +189,29 @@ static QString groupOf(const QString &path)
     return KAxVynServer::isServedFile(path) ? groupOfContents(digestOfEmbedded(path)) : kGroup + QLatin1Char('/') + digest(Gate::placeOf(path).toUtf8());
 }
 
-QString Asker::group() const { return groupOf(m_path) + (m_kind == AddIn ? QLatin1String("-AddIn") : QLatin1String()); }
+/// By the paths of embedded files, which may outlive the presentation around them.
+static QHash<QString, QString> s_keysInside;
 
-bool Gate::hasAnswers(const QString &path) { return KSettingsStore::user().hasGroup(kGroup + QLatin1Char('/') + digest(placeOf(path).toUtf8())); }
+static QString keyInside(const Asker &holder) { return Gate::answersAbout(Wish::ReadInside, holder).values().value(0); }
+
+/// What embedded files with these contents were allowed in the presentation of that key.
+static QString groupInside(const QString &key, const QByteArray &contents) { return groupOfContents(contents) + QLatin1Char('.') + key; }
+
+void Gate::lendEmbedded(const QString &path, const Asker &holder) { s_keysInside[path] = keyInside(holder); }
+
+QString Asker::group() const
+{
+    if (!KAxVynServer::isServedFile(m_path))
+        return groupOf(m_path) + (m_kind == AddIn ? QLatin1String("-AddIn") : QLatin1String());
+    if (KVPresentation *holder = KAxVynServer::containerOf(m_path))
+        Gate::lendEmbedded(m_path, Asker::of(holder));
+    return groupInside(s_keysInside.value(m_path), digestOfEmbedded(m_path));
+}
+
+bool Gate::hasAnswers(const QString &path)
+{
+    return KAxVynServer::isServedFile(path) || KSettingsStore::user().hasGroup(kGroup + QLatin1Char('/') + digest(placeOf(path).toUtf8()));
+}
 
 void Gate::opened(IKDocument *document, const ReadContents::Digest &contents)
 {
@@ -231,7 +252,7 @@ static const QString &nameOfMeanings()
 }
 
 /// They may be as long as the presentation: each start reads the settings, but these only who opens it.
-static QString fileOfMeanings(const QString &group) { return zrt::dirs::userData() + QLatin1String("/links/") + group.section(QLatin1Char('/'), -1); }
+static QString fileOfMeanings(const QString &group) { return zrt::dirs::userData() + QLatin1String("/links/") + group.section(QLatin1Char('/'), -1).section(QLatin1Char('.'), 0, 0); }
 
 static void keepMeanings(const QString &group, const QString &meanings)
 {
@@ -340,10 +361,19 @@ Gate::Answers Gate::answersOf(const Asker &asker)
 {
     if (!asker.m_hasFile || (!asker.m_life.isEmpty() && s_ofLife.contains(asker.m_life)))
         return s_ofLife.value(asker.m_life);
-    const Answers answers = answersWith(asker.group(), asker.m_path, asker.m_contents.valid() ? asker.m_contents : s_opened.value(asker.m_life));
+    Answers answers = answersWith(asker.group(), asker.m_path, asker.m_contents.valid() ? asker.m_contents : s_opened.value(asker.m_life));
+    if (KAxVynServer::isServedFile(asker.m_path)) // people's own is that wherever it lies
+        answers.insert(only({ Wish::OwnPages }, storedIn(groupOf(asker.m_path))));
     if (!asker.m_life.isEmpty())
         s_ofLife[asker.m_life] = answers;
     return answers;
+}
+
+/// Presentations get their key with the first answer to what they hold.
+static void ensureKeyInside(const Asker &holder)
+{
+    if (keyInside(holder).isEmpty())
+        Gate::allow(holder, Wish::ReadInside, QUuid::createUuid().toString(QUuid::Id128));
 }
 
 void Gate::keep(const Asker &asker, const Answers &answers, const QString &written, const ReadContents::Digest &contents)
@@ -353,19 +383,25 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     if (!asker.m_hasFile)
         return;
     KSettingsStore &store = KSettingsStore::user();
+    if (KVPresentation *holder = answers.isEmpty() ? nullptr : KAxVynServer::containerOf(asker.m_path))
+        ensureKeyInside(Asker::of(holder));
     const QString group = asker.group();
     store.removeGroup(group);
     keepMeanings(group, answers.value(nameOfMeanings()));
-    if (answers.isEmpty())
+    if (answers.isEmpty() || group.endsWith(QLatin1Char('.'))) // embedded nowhere
         return;
     store.setValue(group, kFile, placeOf(asker.m_path));
-    store.setValue(group, kSize, QFileInfo(written).size());
     if (const QStringList documents = s_documents.value(asker.m_life); asker.m_inside.isEmpty() && !documents.isEmpty())
         store.setValue(group, kDocument, documents.last());
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         if (answer.key() != nameOfMeanings())
             store.setValue(group, answer.key(), answer.value());
     }
+    if (KAxVynServer::isServedFile(asker.m_path)) {
+        store.setValue(group, kContents, digestOfEmbedded(asker.m_path));
+        return;
+    }
+    store.setValue(group, kSize, QFileInfo(written).size());
     // Nobody waits for a long film. But most people save by closing the program: the window's loop has ended when this is known.
     if (const ReadContents::Digest opened = contents.valid() ? contents : s_opened.value(asker.m_life); opened.valid()) {
         const auto note = [opened, group] {
@@ -388,7 +424,7 @@ static void addAllowed(const QString &file, const Gate::Answers &answers, QVecto
 {
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Allowed one { file, wishOf(answer.key()), answer.value() };
-        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && one.wish != Wish::OwnPages && one.wish != Wish::PrintSheets && one.wish != Wish::OwnMacro
+        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && one.wish != Wish::OwnPages && one.wish != Wish::PrintSheets && one.wish != Wish::OwnMacro && one.wish != Wish::ReadInside
             && !(one.wish == Wish::ReadFile && drawing::isMarkOfLink(one.target)) && !all->contains(one)) // each text of its macros has an answer
             all->append(one);
     }
@@ -411,7 +447,7 @@ QVector<Allowed> Gate::allowed()
 /// An embedded presentation may have come from elsewhere, and guess what the one that holds it may read.
 static Asker whoAnswers(const Asker &asker, Wish wish)
 {
-    const bool isAboutFiles = wish == Wish::ReadFile || wish == Wish::ShowFile || wish == Wish::HandOnFile || wish == Wish::MovedLink || wish == Wish::ShowSlide;
+    const bool isAboutFiles = wish == Wish::ReadFile || wish == Wish::ShowFile || wish == Wish::HandOnFile || wish == Wish::MovedLink || wish == Wish::ShowSlide || wish == Wish::ReadInside;
     return isAboutFiles ? asker.alone() : asker;
 }
 
@@ -420,7 +456,7 @@ Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
     return only({ wish }, answersOf(whoAnswers(asker, wish)));
 }
 
-Gate::Answers Gate::answersOfCopy(const Asker &asker) { return only({ Wish::ReadFile, Wish::OwnLink }, answersOf(asker.alone())); }
+Gate::Answers Gate::answersOfCopy(const Asker &asker) { return only({ Wish::ReadFile, Wish::OwnLink, Wish::ReadInside }, answersOf(asker.alone())); }
 
 void Gate::inherit(const Asker &version, const Asker &document) { s_ofLife[version.m_life] = answersOf(document); }
 
@@ -561,15 +597,35 @@ void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
         keep(own, answers);
 }
 
-void Gate::allowEmbedded(const QString &name, const QByteArray &contents, const QStringList &files)
+static void keepInside(const Asker &holder, const QString &name, const QByteArray &contents, const Gate::Answers &answers)
 {
+    if (answers.isEmpty())
+        return;
+    ensureKeyInside(holder);
     KSettingsStore &store = KSettingsStore::user();
-    const QString known = digest(contents), group = groupOfContents(known.toLatin1());
-    for (const QString &file : files) {
-        store.setValue(group, kFile, name);
-        store.setValue(group, kContents, known.toLatin1());
-        store.setValue(group, nameOf(Asker::people(), Wish::ReadFile, file), file);
-    }
+    const QByteArray known = digest(contents).toLatin1();
+    const QString group = groupInside(keyInside(holder), known);
+    store.setValue(group, kFile, name);
+    store.setValue(group, kContents, known);
+    for (auto answer = answers.begin(); answer != answers.end(); ++answer)
+        store.setValue(group, answer.key(), answer.value());
+}
+
+void Gate::allowEmbedded(const Asker &holder, const QString &name, const QByteArray &contents, const QStringList &files)
+{
+    Answers answers;
+    for (const QString &file : files)
+        answers.insert(nameOf(Asker::people(), Wish::ReadFile, file), file);
+    keepInside(holder, name, contents, answers);
+}
+
+void Gate::allowEmbeddedOf(const Asker &other, const QString &name, const QByteArray &contents, const Asker &holder)
+{
+    if (keyInside(other) == keyInside(holder))
+        return;
+    Answers answers = storedIn(groupInside(keyInside(other), digest(contents).toLatin1()));
+    answers.remove(nameOfMeanings()); // which hold wherever it lies
+    keepInside(holder, name, contents, answers);
 }
 
 static void noteOwnObject(const QString &name, const QByteArray &contents)
@@ -586,11 +642,11 @@ void Gate::objectChanged(const QString &name, const QByteArray &before, const QB
         noteOwnObject(name, now);
 }
 
-void Gate::allowEmbedded(const QString &path, const QByteArray &contents)
+void Gate::allowEmbedded(const Asker &holder, const QString &path, const QByteArray &contents)
 {
     const QFileInfo file(path);
     const Asker embedded = Asker::ofFile(path, ReadContents::of(contents));
-    allowEmbedded(file.fileName(), contents, filesToRead(embedded));
+    keepInside(holder, file.fileName(), contents, only({ Wish::ReadFile, Wish::ReadInside }, answersOf(embedded)));
     // Links that came into it from elsewhere are known where it lies, and not in what is embedded.
     if (isForArrivals(file.path()) || mayComeFromOthers(path) || !linksOf(embedded).moved.isEmpty())
         return;
@@ -689,6 +745,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::OwnPages:
     case Wish::PrintSheets:
     case Wish::OwnMacro:
+    case Wish::ReadInside:
     case Wish::MovedLink: break;
     }
     return {};

@@ -89,6 +89,8 @@ enum class Wish {
     PrintSheets, ///< into files for others, such as notes pages; target: their IPrintOption::OutputType, or InPureBlack. Never asked for
     OpenToVisitors, ///< documents, as OpenDocuments: who allows it allows that
     OwnMacro, ///< that people wrote into a presentation of others, whose buttons may have guessed its name; targets: the names. It allows nothing; never asked for
+    ReadInside, ///< embedded files, what people allowed them there: whoever gets it back may send them again in another one. Target: the key of these
+                ///< answers, which no file tells. Never asked for
 };
 
 /// On paper, letters are seen then that hide on their ground.
@@ -139,10 +141,14 @@ public:
     /// The same for those of these addresses that people made in the other one, whose pages they copy.
     static void allowLinksOf(const Asker &other, const QStringList &addresses, const Asker &asker);
 
-    /// People embed this: there it goes on showing what it may read now.
-    static void allowEmbedded(const QString &name, const QByteArray &contents, const QStringList &files);
+    /// People embed this: there, and in no other presentation, it goes on showing what it may read now.
+    static void allowEmbedded(const Asker &holder, const QString &name, const QByteArray &contents, const QStringList &files);
     /// The same with a file of this computer.
-    static void allowEmbedded(const QString &path, const QByteArray &contents);
+    static void allowEmbedded(const Asker &holder, const QString &path, const QByteArray &contents);
+    /// They copy what is embedded to another presentation.
+    static void allowEmbeddedOf(const Asker &other, const QString &name, const QByteArray &contents, const Asker &holder);
+    /// A copy of what is embedded lies there for a moment, and may read the same.
+    static void lendEmbedded(const QString &path, const Asker &holder);
     /// People wrote into what is embedded: their own stays that.
     static void objectChanged(const QString &name, const QByteArray &before, const QByteArray &now);
 

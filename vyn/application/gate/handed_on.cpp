@@ -10,6 +10,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
@@ -47,11 +48,29 @@ void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::S
     source->handedOn = agreedFiles(owner, pages ? WholeLinks::unaskedPictures(*pages, *source) : QStringList());
 }
 
+Asker ownerOfCopy(const QMimeData *data)
+{
+    const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data);
+    KVPresentation *origin = originOf(data);
+    return origin ? Asker::of(origin) : Asker::ofFile(own ? own->file : QString());
+}
+
+void handOnObjects(const Asker &owner, const std::vector<drawing::AbstractShape *> &shapes, KVPresentation *receiver)
+{
+    if (!receiver || Gate::answersAbout(Wish::ReadInside, owner).isEmpty()) // files may be as long as a film
+        return;
+    for (drawing::AbstractShape *shape : vynMimeData::objectsIn(shapes)) {
+        const EmbeddedFile file = KVynOleCoreObject::isObject(shape) ? KVynOleCoreObject(shape).file() : EmbeddedFile();
+        if (!file.bytes.isEmpty())
+            Gate::allowEmbeddedOf(owner, file.name, file.bytes, Asker::of(receiver));
+    }
+}
+
 WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, const QByteArray &pages)
 {
     WholeLinks::Source source = vynMimeData::sourceOfLinks(data, target);
-    KVPresentation *origin = originOf(data), *receiver = KVApplication::getInstance()->presentations()->findByIdentity(static_cast<KPresentation *>(target)->identity());
-    const Asker owner = origin ? Asker::of(origin) : Asker::ofFile(source.file);
+    KVPresentation *receiver = KVApplication::getInstance()->presentations()->findByIdentity(static_cast<KPresentation *>(target)->identity());
+    const Asker owner = ownerOfCopy(data);
     const auto package = opc::Package::fromBytes(pages);
     askForPictures(owner, package.get(), &source);
     QStringList clicked;

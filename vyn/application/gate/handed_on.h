@@ -22,6 +22,11 @@ void askForPictures(const Asker &owner, const opc::Package *pages, WholeLinks::S
 /// The same for a copy. pages: what of it comes in.
 WholeLinks::Source sourceOfCopy(const QMimeData *data, IPresentation *target, const QByteArray &pages);
 
+/// Whose things were copied there.
+Asker ownerOfCopy(const QMimeData *data);
+/// Presentations among the objects on these pages or shapes came from there: they go on showing what people let them read.
+void handOnObjects(const Asker &owner, const std::vector<drawing::AbstractShape *> &shapes, KVPresentation *receiver);
+
 /// What a file for others holds of linked ones.
 enum class HandedOn { Nothing, Pictures, PicturesAndMedia };
 /// People agree to those that it would hold though nobody chose them: others may have guessed their names, and shown them where nobody sees them.

@@ -24,6 +24,7 @@
 #include "vyn/io/filters/long_work.h"
 #include "vyn/io/import/load_callbacks.h"
 #include "vyn/io/import/whole_links.h"
+#include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -145,6 +146,10 @@ HRESULT OpenFreePresentationFileHelper::read(const QString &path, KVPresentation
         hr = E_ACCESSDENIED;
     if (SUCCEEDED(hr))
         links.apply(receiver ? receiver->coreDocument() : nullptr);
+    std::vector<drawing::AbstractShape *> pages;
+    for (ISlideBase *page : SUCCEEDED(hr) && receiver ? allPages(document) : std::vector<ISlideBase *>())
+        pages.push_back(page->getShapeTree());
+    handOnObjects(Asker::ofFile(path, prepared.contents), pages, receiver);
     if (isFileOfStrangers(path, prepared.contents))
         drawing::linkFolderOf(data->pictureStore()).setOfStrangers(true);
     return hr;

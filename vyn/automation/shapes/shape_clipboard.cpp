@@ -217,7 +217,7 @@ public:
             Gate::allow(Asker::of(documentOf(m_added.last())), Wish::ReadFile, file.name);
             links::follow(m_added.last());
         } else if (const auto *own = dynamic_cast<const vynMimeData::VynMimeData *>(data); SUCCEEDED(hr) && own) {
-            Gate::allowEmbedded(file.name, file.bytes, own->copied.links.known.allowed);
+            Gate::allowEmbedded(Asker::of(documentOf(m_added.last())), file.name, file.bytes, own->copied.links.known.allowed);
         }
         return hr;
     }
@@ -841,7 +841,9 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     const TxComingTogether words(data->text());
     const int first = added->size();
     const HRESULT hr = paste(data, tree, wish, added);
-    OpenedObjects::get().follow(vynMimeData::copiedObjects(data), { added->begin() + first, added->end() });
+    const ShapePointers copies(added->begin() + first, added->end());
+    handOnObjects(ownerOfCopy(data), copies, dynamic_cast<KVPresentation *>(documentOf(tree)));
+    OpenedObjects::get().follow(vynMimeData::copiedObjects(data), copies);
     // What somebody puts on a master stays when another design comes.
     const int page = getSlideBase(tree)->getSlideLayer()->getLayerType();
     for (int i = first; i < added->size(); ++i)

@@ -185,8 +185,10 @@ HRESULT pasteSlidesFromPackage(const QMimeData *data, IPresentation *presentatio
     for (ISlide *slide : slides)
         pages.push_back(slide->getShapeTree());
     OpenedObjects::get().follow(vynMimeData::copiedObjects(data), pages);
-    if (auto *receiver = pages.empty() ? nullptr : dynamic_cast<KVPresentation *>(documentOf(pages.front())))
+    if (auto *receiver = pages.empty() ? nullptr : dynamic_cast<KVPresentation *>(documentOf(pages.front()))) {
+        handOnObjects(ownerOfCopy(data), pages, receiver);
         KImgDownLoadMgr::noteWaitingPictures(receiver);
+    }
     if (FAILED(hr) || !how.design)
         return hr;
     if (design != PastedDesign::Wished)

@@ -136,7 +136,10 @@ static QString copyInstead(KVApplication *application, const QString &path)
 
 bool isFileOfStrangers(const QString &path, const ReadContents::Digest &contents)
 {
-    return isPlaceOfStrangers(QFileInfo(path).absolutePath()) && !Gate::linksOf(Asker::ofFile(path, contents)).isMadeHere;
+    if (!isPlaceOfStrangers(QFileInfo(path).absolutePath()))
+        return false;
+    const drawing::KnownLinks known = Gate::linksOf(Asker::ofFile(path, contents));
+    return !known.isMadeHere && !(known.knowsGuests && KAxVynServer::isServedFile(path)); // people embedded it themselves
 }
 
 /// Where a stranger's file wants pure black and white, which shows white digits behind people's prices: they choose that themselves.
@@ -195,6 +198,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         m_model->getDrawingDataManager(data.put());
         drawing::LinkFolder &places = drawing::linkFolderOf(data->pictureStore());
         const drawing::KnownLinks known = Gate::linksOf(args.untitled ? Asker::ofFile(path, args.contents) : Asker::of(this));
+        if (args.untitled)
+            Gate::allow(Asker::of(this), Wish::ReadInside, Gate::answersAbout(Wish::ReadInside, Asker::ofFile(path, args.contents)).values());
         places.setMayGoBack(hasFile()); // until it is known: the first pages are painted already
         places.learn(known);
         places.learn({ kept.allowed, {}, kept.moved });

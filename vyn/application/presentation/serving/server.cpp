@@ -46,14 +46,13 @@ bool KAxVynServer::hasPlace()
 
 void KAxVynServer::setFinder(std::function<KVPresentation *(const QString &path)> find) { s_find = std::move(find); }
 
-KVPresentation *KAxVynServer::containerOf(KVPresentation *presentation)
-{
-    return s_find && isServedFile(presentation->fullPath()) ? s_find(presentation->fullPath()) : nullptr;
-}
+KVPresentation *KAxVynServer::containerOf(KVPresentation *presentation) { return containerOf(presentation->fullPath()); }
+
+KVPresentation *KAxVynServer::containerOf(const QString &path) { return s_find && isServedFile(path) ? s_find(path) : nullptr; }
 
 static KVPresentation *outermostAround(const QString &path)
 {
-    KVPresentation *outer = s_find && KAxVynServer::isServedFile(path) ? s_find(path) : nullptr;
+    KVPresentation *outer = KAxVynServer::containerOf(path);
     while (KVPresentation *next = outer ? KAxVynServer::containerOf(outer) : nullptr)
         outer = next;
     return outer;

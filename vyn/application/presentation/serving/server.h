@@ -20,6 +20,8 @@ public:
 
     /// Null for all that isn't embedded anywhere, or not any more. Also of those that only play in a show.
     static KVPresentation *containerOf(KVPresentation *presentation);
+    /// The same by its file, opened or not.
+    static KVPresentation *containerOf(const QString &path);
     /// Files of those that were opened from it or from one of them, also when they are closed again.
     static QStringList filesIn(KVPresentation *container);
     /// The passwords of the file around it; null where everybody can open that.

@@ -693,7 +693,7 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
                 Gate::allow(Asker::of(document()), Wish::ReadFile, file.absoluteFilePath());
                 links::follow(shape);
             } else {
-                Gate::allowEmbedded(path, object.bytes);
+                Gate::allowEmbedded(Asker::of(document()), path, object.bytes);
             }
             // A click in the show opens it.
             if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))

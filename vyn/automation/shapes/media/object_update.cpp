@@ -11,12 +11,14 @@
 #include "core/runtime/name_list.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/api/framework/call_journal.h"
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
 #include "vyn/application/presentation/serving/linked_slide.h"
+#include "vyn/application/presentation/serving/server.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/io_scheduler.h"
@@ -79,6 +81,12 @@ struct Request {
     {
         if (file.isLinked && isPaintedHere(file.name))
             return KVynOleItemObject(file.name, file.item).GetData(picture);
+        if (isPaintedHere(file.name)) {
+            const QTemporaryDir place(KAxVynServer::folderTemplate()); // as where it is opened: there, it shows what people let it read
+            const QString path = place.isValid() ? pathIn(place) : QString();
+            Gate::lendEmbedded(path, Asker::of(documentOf(shape.get())));
+            return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfSlide(path, file.item.toInt(), picture);
+        }
         const TemporaryFolder folder;
         const QString path = folder.isValid() ? pathIn(folder) : QString();
         return path.isEmpty() ? STG_E_WRITEFAULT : pictureOfFile(path, work, picture, { file.item, size });

@@ -800,6 +800,57 @@ TEST_F(ObjectUpdate, presentationsInsideReadOnlyWhatPeopleLinkedInThem)
     EXPECT_EQ("strange own ", all);
 }
 
+// Whoever gets a form back has the talk that people embedded there, and may send it again: their newer photo would be in it.
+TEST_F(ObjectUpdate, embeddedPresentationsShowPeoplesFilesOnlyWhereThesePutThem)
+{
+    const HomeOfPeople home;
+    const QString photo = picture();
+    const auto save = [](KVPresentation *one, const QString &path) { return one->SaveAs(zbase::tv_bstr(path).get(), KVariant::missing(), 11, {}); };
+    KVPresentation *own = program.addPresentation();
+    ASSERT_EQ(S_OK, shapesOf(own)->AddPicture(zbase::tv_bstr(photo).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 2000, 2000, nullptr));
+    const auto objectIn = [](KVPresentation *holder) {
+        drawing::AbstractShape *object = nullptr;
+        visitAllShapes(holder->coreDocument(), [&](drawing::AbstractShape *shape) { object = KVynOleCoreObject::isObject(shape) ? shape : object; });
+        return object;
+    };
+    /// What people see on the slide once they have written in it.
+    const auto afterWork = [&](KVPresentation *holder) {
+        zbase::tv_stdptr<KVPresentation> inner;
+        EXPECT_EQ(S_OK, OpenedObjects::get().openUnseen(holder, objectIn(holder), inner.put()));
+        addSlide(inner.get(), 2);
+        EXPECT_EQ(S_OK, inner->Save());
+        inner->Close(VARIANT_FALSE);
+        return centre(objectIn(holder));
+    };
+    constexpr QRgb Red = 0xFF0000;
+    for (const char *name : { "talk.pptx", "talk.ppt" }) {
+        const QString talk = program.file(name), form = talk + "-form.pptx", renamed = talk + "-offer.pptx", second = talk + "-second.pptx";
+        ASSERT_EQ(S_OK, save(own, talk));
+        presentation = program.addPresentation();
+        createShapes(presentation, slide()->getShapeTree(), shapes.put());
+        ASSERT_EQ(Red, centre(add(talk, false)));
+        ASSERT_EQ(S_OK, save(presentation, form));
+        ASSERT_EQ(S_OK, presentation->writeCopy(second, FormatPptx)); // with the very same file inside
+        KVPresentation *pasted = program.addPresentation(), *inserted = program.addPresentation();
+        ASSERT_EQ(S_OK, pasteSlidesFromPackage(vynMimeData::copyOfPages({ slide() }).get(), pasted->coreDocument(), 0, PastedDesign::Own, nullptr));
+        zbase::tv_stdptr<vynoldapi::Slides> slides;
+        forScripts(inserted)->get_Slides(slides.put());
+        ASSERT_EQ(S_OK, slides->InsertFromFile(zbase::tv_bstr(form).get(), 1, 1, -1, nullptr));
+        for (KVPresentation *other : { pasted, inserted })
+            EXPECT_EQ(Red, afterWork(other)) << "a copy in another one of theirs " << (other == pasted);
+        EXPECT_EQ(Red, afterWork(presentation));
+        EXPECT_EQ(Red, afterWork(presentation)) << "again";
+        ASSERT_EQ(S_OK, save(presentation, renamed));
+        presentation->Close(VARIANT_FALSE);
+        EXPECT_EQ(Red, afterWork(program.open(renamed)));
+        EXPECT_EQ(Red, afterWork(program.open(form))) << "people open it once more";
+        VynOpenArgs asNew;
+        asNew.untitled = true;
+        EXPECT_EQ(Red, afterWork(program.open(form, asNew)));
+        EXPECT_NE(Red, afterWork(program.open(second))) << name;
+    }
+}
+
 TEST_F(ObjectUpdate, linksInPresentationsOfPeoplesOwnFoldersAreTheirs)
 {
     const QTemporaryDir elsewhere;
