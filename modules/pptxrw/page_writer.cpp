@@ -360,7 +360,8 @@ static QByteArray digestOf(KPresentation *presentation, ISlideBase *page, const 
     writer.write(c);
     writer.writeThemeOverride(c);
     QCryptographicHash hash(QCryptographicHash::Md5);
-    hash.addData(withoutGuestMarks(without(leftOut, out.finish())));
+    const QByteArray markup = without(leftOut, out.finish());
+    hash.addData(names.isForAnySlides ? withoutGuestMarks(markup) : markup);
     hash.addData(markOfMacros(page));
     // The page itself names links by numbers only.
     for (const opc::Relationship &way : c.relationships) {

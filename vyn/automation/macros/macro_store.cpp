@@ -5,14 +5,12 @@
 #include "core/base/files.h"
 #include "core/base/module_loader.h"
 #include "core/base/strings.h"
-#include "core/drawing/link_folder.h"
 #include "core/layer/document_rights.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/name_list.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/application/application.h"
-#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/presentation_saving.h"
@@ -265,30 +263,13 @@ const QString &KMacroStore::lastProblem()
     return s_problem;
 }
 
-static bool isForm(KVPresentation *presentation)
-{
-    const drawing::LinkFolder *places = presentation ? placesOf(presentation) : nullptr;
-    return places && places->mayGoBack();
-}
-
-/// Whether a button and the macro that it finds belong together: what came along with one page, or with the whole file. What people bring or write into
-/// a form is theirs, and its buttons may have guessed the name. isOfPage: the button names the page of the macro.
-static bool belongTogether(GuestMacro button, const MacroSource &source, const QString &macro, bool isOfPage, KVPresentation *presentation)
-{
-    const bool cameAlong = button == GuestMacro::None ? !(cameWithPage(source.arrival) && isForm(presentation)) : button == GuestMacro::WithPage && isOfPage && !source.arrival.isEmpty();
-    return cameAlong && !Gate::wasAllowed(source.owner, Wish::OwnMacro, macro);
-}
-
 HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEARRAY *arguments, VARIANT *result)
 {
     s_problem.clear();
     QString name = wanted;
     const GuestMacro guest = takeGuestMark(&name);
-    const int behindFile = name.indexOf(QLatin1Char('!')) + 1;
-    const QString file = name.left(qMax(0, behindFile - 1));
-    const QString inside = name.mid(behindFile);
-    const QString module = inside.contains(QLatin1Char('.')) ? inside.section(QLatin1Char('.'), 0, 0) : QString();
-    const QString macro = module.isEmpty() ? inside : inside.section(QLatin1Char('.'), 1);
+    const MacroName called(name);
+    const QString &file = called.file, &module = called.module, &macro = called.macro;
     const auto isSame = [](const QString &name, const QString &wanted) { return name.compare(wanted, Qt::CaseInsensitive) == 0; };
     const auto isOfFile = [&](const MacroSource &source) { return file.isEmpty() || isSame(source.name, file) || isSame(source.fileModule(), file); };
     const auto isOfModule = [&](const MacroSource &source) { return module.isEmpty() || isSame(source.name, module) || isSame(source.module(), module); };
@@ -316,8 +297,8 @@ HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEAR
         s_problem = QStringLiteral("finds no macro “%1”").arg(name);
         return E_FAIL;
     }
-    const bool isForGuest = (guest != GuestMacro::None || isOwn(*found))
-        && !belongTogether(guest, *found, macro, isOfPage(*found), m_application->presentations()->findByIdentity(found->presentation));
+    const bool cameWithIt = guest == GuestMacro::WithPage && isOfPage(*found) && !found->arrival.isEmpty();
+    const bool isForGuest = guest != GuestMacro::None && !cameWithIt;
     const Wish wish = isForGuest ? Wish::RunMacroForGuest : Wish::RunMacroOfOthers;
     if ((isForGuest || !isOwn(*found)) && !Gate::ask(asker, wish, found->title() + QLatin1String(": ") + macro))
         return E_ACCESSDENIED;
@@ -348,10 +329,15 @@ static KVPresentation *presentationOf(const MacroSource &source, KVPresentations
 /// page: its module, empty for the whole presentation. Within the caller's step.
 static HRESULT putMacros(KPresentation *presentation, const QString &page, const QString &text)
 {
-    if (page.isEmpty())
-        return setMacros(presentation, text);
-    ISlideBase *found = pageOf(presentation, page);
-    return found ? setMacros(found, text) : E_FAIL; // deleted meanwhile
+    ISlideBase *found = page.isEmpty() ? nullptr : pageOf(presentation, page);
+    if (!found && !page.isEmpty())
+        return E_FAIL; // deleted meanwhile
+    const QString before = found ? macrosOf(found) : macrosOf(presentation);
+    const HRESULT hr = found ? setMacros(found, text) : setMacros(presentation, text);
+    const auto setOf = [](const QStringList &names) { return QSet<QString>(names.begin(), names.end()); };
+    if (SUCCEEDED(hr))
+        markGuesses(presentation, found ? std::vector<ISlideBase *> { found } : std::vector<ISlideBase *>(), setOf(macroNames(text)) - setOf(macroNames(before) + mistypedMacroNames(before)));
+    return hr;
 }
 
 HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
@@ -373,12 +359,6 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
     step.done = SUCCEEDED(hr);
     if (step.done)
         presentation->saving().areLossesAccepted = false; // the file may hold no macros
-    if (step.done && isForm(presentation)) {
-        QStringList added = macroNames(text);
-        for (const QString &known : macroNames(source.text))
-            added.removeAll(known);
-        Gate::allow(asker, Wish::OwnMacro, added);
-    }
     if (step.done && isTrusted)
         Gate::allow(asker, Wish::RunMacros, source.arrival.isEmpty() ? text : textToTrust(asker, written));
     return hr;

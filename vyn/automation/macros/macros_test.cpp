@@ -32,6 +32,7 @@
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_versions.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/ui/dialogs/macros/add_ins_dialog.h"
 #include "vyn/ui/dialogs/macros/macro_editor.h"
@@ -92,6 +93,25 @@ struct Macros : testing::Test {
         addSlide(presentation);
         tags->Item(tv_bstr(u"HEARD").get(), heard.put());
         return !heard.toQString().isEmpty();
+    }
+    static tv_stdptr<vynoldapi::ActionSetting> addButton(KVPresentation *to, int slide, const char *macro)
+    {
+        tv_stdptr<vynoldapi::Shape> button;
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        shapesOf(to, slide)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, button.put());
+        EXPECT_TRUE(button->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK);
+        EXPECT_TRUE(click->put_Action(RunMacro) == S_OK && click->put_Run(tv_bstr(macro).get()) == S_OK);
+        return click;
+    }
+    /// What clicks on the buttons of a slide run, from the first one on.
+    static std::vector<QString> clicksOn(KVPresentation *of, int slide)
+    {
+        SlideImgGenerator generator(of->coreDocument()->documentLayer());
+        std::vector<QString> found;
+        for (const SlideAction &action : slideActions(of->coreDocument()->slides()->item(slide - 1), &generator))
+            found.insert(found.begin(), action.address);
+        return found;
     }
     void giveMacros(const QString &text)
     {
@@ -790,9 +810,10 @@ TEST_F(Macros, needAWordForButtonsThatOnlySayTheyCameAlong)
     EXPECT_EQ("*!" + macroModuleOf(page) + ".Next", found.front().address) << "it lies on another page";
 }
 
-TEST_F(Macros, thatPeopleBringIntoAFormAskForItsButtons)
+/// Whoever made the others, perhaps a stranger, guessed its name.
+TEST_F(Macros, runUnaskedOnlyForButtonsThatGotThemLater)
 {
-    const QString text = QStringLiteral("function Next() { return 1 }\n");
+    const QString text = QStringLiteral("function Next() { }\n");
     KVPresentation *own = program.addPresentation();
     ISlide *from = own->coreDocument()->slides()->item(0);
     {
@@ -800,48 +821,85 @@ TEST_F(Macros, thatPeopleBringIntoAFormAskForItsButtons)
         step.done = SUCCEEDED(setMacros(from, text));
     }
     KMacroStore &store = KMacroStore::instance();
-    const std::pair<const char *, std::function<HRESULT(KVPresentation *)>> ways[] = {
-        { "written", [&](KVPresentation *to) {
-            MacroSource place;
-            place.kind = MacroSource::OfPresentation;
-            place.presentation = to->coreDocument()->identity();
-            return store.write(place, text);
-        } },
-        { "on a slide", [&](KVPresentation *to) { return pasteSlidesFromPackage(vynMimeData::copyOfPages({ from }).get(), to->coreDocument(), 0, PastedDesign::Usual, nullptr); } },
+    const auto write = [&](KVPresentation *to, const QString &page) {
+        MacroSource place;
+        place.kind = MacroSource::OfPresentation;
+        place.presentation = to->coreDocument()->identity();
+        place.page = page;
+        return store.write(place, text);
     };
-    for (const bool isOfPeople : { false, true }) {
-        std::optional<HomeOfPeople> home;
-        if (isOfPeople)
-            home.emplace();
-        for (const auto &[way, bring] : ways) {
-            const QString form = program.file(qPrintable(QStringLiteral("%1 %2.pptm").arg(QLatin1String(way)).arg(isOfPeople)));
-            ASSERT_EQ(S_OK, presentation->writeCopy(form, FormatPptm));
-            KVPresentation *deck = program.open(form);
-            ASSERT_TRUE(deck && bring(deck) == S_OK) << way;
+    const struct {
+        const char *way;
+        std::function<HRESULT(KVPresentation *)> bring;
+        const char *module; ///< of what it brought
+    } cases[] = {
+        { "written", [&](KVPresentation *to) { return write(to, {}); }, "" },
+        { "written for the slide", [&](KVPresentation *to) { return write(to, QStringLiteral("Slide1")); }, "Slide1." },
+        { "with a slide", [&](KVPresentation *to) {
+            KTransToolGuard step(&to->undo(), QStringLiteral("Paste"));
+            const HRESULT hr = pasteSlidesFromPackage(vynMimeData::copyOfPages({ from }).get(), to->coreDocument(), 1, PastedDesign::Usual, nullptr);
+            step.done = SUCCEEDED(hr);
+            return hr;
+        }, "Slide2." },
+    };
+    for (const auto &c : cases) {
+        const QString form = program.file("form.pptm"), whole = QString::fromLatin1(c.module) + QLatin1String("Next");
+        KVPresentation *deck = program.addPresentation();
+        addButton(deck, 1, "Next");
+        addButton(deck, 1, whole.toUtf8().constData());
+        addButton(deck, 1, "Other");
+        ASSERT_EQ(S_OK, deck->writeCopy(form, FormatPptm));
+        deck->Close(VARIANT_FALSE);
+        ASSERT_TRUE(deck = program.open(form));
+        const std::vector<QString> before = clicksOn(deck, 1);
+        ASSERT_EQ(S_OK, c.bring(deck)) << c.way;
+        deck->Undo(1);
+        EXPECT_EQ(before, clicksOn(deck, 1)) << c.way;
+        deck->Redo(1);
+        const QString path = program.file(qPrintable(QLatin1String(c.way) + QLatin1String(".pptm")));
+        const auto openCopy = [&] { return deck->writeCopy(path, FormatPptm) == S_OK ? program.open(path) : nullptr; };
+        KVPresentation *again = openCopy();
+        ASSERT_TRUE(again);
+        EXPECT_EQ(clicksOn(deck, 1), clicksOn(again, 1)) << c.way << ": nothing else has changed on that slide";
+        again->Close(VARIANT_FALSE);
+        addButton(deck, 1, whole.toUtf8().constData());
+        ASSERT_TRUE(again = openCopy());
+        for (KVPresentation *each : { deck, again }) {
             for (const MacroSource &source : store.sources()) {
                 prepareTestAnswers({ AnswerYes });
-                EXPECT_TRUE(source.presentation != deck->coreDocument()->identity() || store.runForPeople(source, QStringLiteral("Next")) == S_OK) << way;
+                EXPECT_TRUE(source.presentation != each->coreDocument()->identity() || store.runForPeople(source, QStringLiteral("Next")) == S_OK) << c.way;
             }
-            prepareTestAnswers({ AnswerNo });
-            const QString ofPage = macroOfPage(deck->coreDocument()->slides()->item(0), QStringLiteral("Next")); // when people copy a button of the form there
-            EXPECT_EQ(isOfPeople ? S_OK : E_ACCESSDENIED, store.run(ofPage.isEmpty() ? QStringLiteral("Next") : ofPage, Asker::of(deck), nullptr, nullptr)) << way << (isOfPeople ? ", people's own" : "");
+            const std::vector<QString> clicks = clicksOn(each, 1);
+            ASSERT_EQ(4u, clicks.size());
+            EXPECT_EQ("Other", clicks[2].toStdString());
+            prepareTestAnswers({ AnswerNo, AnswerNo });
+            EXPECT_EQ(E_ACCESSDENIED, store.run(clicks[0], Asker::of(each), nullptr, nullptr)) << c.way;
+            EXPECT_EQ(E_ACCESSDENIED, store.run(clicks[1], Asker::of(each), nullptr, nullptr)) << c.way;
             prepareTestAnswers({});
-            const bool isWritten = way == std::string("written");
-            EXPECT_TRUE(!isWritten || deck->Save() == S_OK);
-            deck->Close(VARIANT_FALSE);
-            if (isOfPeople || !isWritten)
-                continue;
-            const QString renamed = form + ".filled.pptm"; // in the file manager
-            ASSERT_TRUE(QFile::rename(form, renamed));
-            deck = program.open(renamed);
-            ASSERT_TRUE(deck);
-            Gate::allow(Asker::of(deck), Wish::RunMacros, macrosOf(deck->coreDocument()));
-            prepareTestAnswers({ AnswerNo });
-            EXPECT_EQ(E_ACCESSDENIED, store.run(QStringLiteral("Next"), Asker::of(deck), nullptr, nullptr)) << "renamed";
-            prepareTestAnswers({});
-            deck->Close(VARIANT_FALSE);
+            EXPECT_EQ(S_OK, store.run(clicks[3], Asker::of(each), nullptr, nullptr)) << c.way;
         }
+        again->Close(VARIANT_FALSE);
+        deck->Close(VARIANT_FALSE);
     }
+
+    // Those that go on running what they did are no guesses.
+    ASSERT_EQ(S_OK, write(presentation, {}));
+    addButton(presentation, 1, "Next");
+    ASSERT_EQ(S_OK, cases[2].bring(presentation));
+    MacroSource changed = store.sources().first();
+    for (const char *now : { "functoin Next() { }\n", "function Next() { }\n" }) {
+        ASSERT_EQ(S_OK, store.write(changed, QString::fromLatin1(now)));
+        changed.text = QString::fromLatin1(now);
+    }
+    addButton(presentation, 1, "Slide2.Next");
+    ISlide *moved = presentation->coreDocument()->slides()->item(1);
+    const auto cut = vynMimeData::copyOfPages({ moved });
+    KTransToolGuard step(&presentation->undo(), QStringLiteral("Move"));
+    ASSERT_EQ(S_OK, deleteSlide(moved, true));
+    ASSERT_EQ(S_OK, pasteSlidesFromPackage(cut.get(), presentation->coreDocument(), 0, PastedDesign::Usual, nullptr));
+    step.done = 1;
+    EXPECT_EQ("Slide2", macroModuleOf(presentation->coreDocument()->slides()->item(0)));
+    EXPECT_EQ(std::vector<QString>({ QStringLiteral("Next"), QStringLiteral("Slide2.Next") }), clicksOn(presentation, 2));
 }
 
 TEST_F(Macros, addInsStayAndComeBack)
