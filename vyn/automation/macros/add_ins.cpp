@@ -182,7 +182,8 @@ HRESULT KVynAddIn::load()
     m_trust = text ? Trusted : Refused;
     if (!text)
         return E_ACCESSDENIED;
-    m_trustedText = now;
+    if (macroSecurityLevel() == AskAboutMacros) // at others nobody is asked, and people may go back to that
+        m_trustedText = now;
     store();
     QString problem;
     hr = m_macros->engine()->load(text, m_source.owner, m_source.name, mayMacrosRun, m_project.put(), &problem);

@@ -1107,35 +1107,45 @@ TEST_F(Macros, refusedAddInsStandForNoOtherOfTheirName)
 
 TEST_F(Macros, registeredAddInsAreThereAtTheNextStart)
 {
-    setMacroSecurityLevel(RunAllMacros);
     const QString note = program.file("closed.pptx");
     const QByteArray text = "function Auto_Close() { const p = Application.Presentations.Add(0); p.SaveAs('" + note.toUtf8() + "'); p.Close() }";
-    const QString path = write(program.file("Stamp.js"), text);
-    for (int start = 0; start < 3; ++start) {
-        const bool isStrange = start == 2; // somebody has written another one there
+    const QString path = program.file("Stamp.js");
+    const struct {
+        const char *start;
+        int level;
+        QByteArray text;
+        QVariant answer; ///< invalid: nobody asks
+        bool isLoaded;
+    } cases[] = {
+        { "set up where nobody is asked", RunAllMacros, text, {}, true },
+        { "asked for the first time", AskAboutMacros, text, AnswerYes, true },
+        { "known", AskAboutMacros, text, {}, true },
+        { "somebody has written another one there", AskAboutMacros, text + "// update", AnswerNo, false },
+    };
+    for (const auto &c : cases) {
         tv_stdptr<vynoldapi::AddIns> all;
         tv_stdptr<vynoldapi::AddIn> addIn;
+        const bool isFirst = &c == cases;
+        write(path, c.text);
+        setMacroSecurityLevel(c.level);
+        if (c.answer.isValid())
+            prepareTestAnswers({ c.answer });
         ASSERT_EQ(S_OK, forScripts(KVApplication::getInstance())->get_AddIns(all.put()));
-        if (start) {
-            write(path, isStrange ? text + "// update" : text);
-            setMacroSecurityLevel(AskAboutMacros);
-            prepareTestAnswers({ AnswerNo });
-            ASSERT_EQ(S_OK, all->LoadRegistered());
-        } else {
-            ASSERT_EQ(S_OK, all->Add(tv_bstr(path).get(), addIn.put()));
-        }
+        ASSERT_EQ(S_OK, isFirst ? all->Add(tv_bstr(path).get(), addIn.put()) : all->LoadRegistered());
         int32_t loaded = 0;
-        ASSERT_EQ(S_OK, all->Item(KVariant(QStringLiteral("Stamp")), addIn.put())) << "start " << start;
-        if (!start)
+        ASSERT_EQ(S_OK, all->Item(KVariant(QStringLiteral("Stamp")), addIn.put())) << c.start;
+        if (isFirst)
             addIn->put_AutoLoad(1), addIn->put_Loaded(1);
         EXPECT_EQ(S_OK, addIn->get_Loaded(&loaded));
-        EXPECT_EQ(isStrange ? 0 : 1, loaded) << "start " << start;
+        EXPECT_EQ(c.isLoaded, loaded != 0) << c.start;
+        EXPECT_FALSE(takeTestAnswer({}).isValid()) << c.start << ": nobody was asked";
+        prepareTestAnswers({});
         addIn.reset();
         all.reset();
         TVGetCoreGlobalEntry()->Terminate();
-        EXPECT_EQ(!isStrange, QFile::remove(note)) << "it heard of the end";
+        EXPECT_EQ(c.isLoaded, QFile::remove(note)) << "it heard of the end";
         TVGetCoreGlobalEntry()->Initialize();
+        program.application = KVApplication::getInstance();
+        program.application->setShellApplication(&program.shell);
     }
-    program.application = KVApplication::getInstance();
-    program.application->setShellApplication(&program.shell);
 }
