@@ -208,19 +208,24 @@ HRESULT KMacroStore::run(
     const std::vector<tv_stdptr<KVPresentation>> before = openOnes(m_application->presentations());
     const KVApplication::MacroStep step(m_application, tr("Run Macro %1").arg(macro));
     tv_stdptr<IKMacroProject> project = source.project;
-    const auto known = std::find_if(m_listening.begin(), m_listening.end(), [&](const MacroSource &other) { return other.isSamePlace(source); });
-    if (known != m_listening.end() && known->text == source.text && known->project->isListening())
-        project = known->project;
-    else if (known != m_listening.end())
-        m_listening.erase(known);
+    const auto isOver = [&](const Listening &other) { return other.source.isSamePlace(source) && !(other.source.project->isListening() && mayListen(other.source, *other.macros)); };
+    m_listening.erase(std::remove_if(m_listening.begin(), m_listening.end(), isOver), m_listening.end());
+    const auto known = std::find_if(m_listening.begin(), m_listening.end(), [&](const Listening &other) {
+        return other.source.isSamePlace(source) && areMacrosSame({ macro }, other.source.text, source.text);
+    });
+    if (known != m_listening.end())
+        project = known->source.project;
+    const auto macros = known != m_listening.end() ? known->macros : std::make_shared<QStringList>();
+    if (!macros->contains(macro))
+        macros->append(macro);
     const bool isNew = !project;
     if (isNew)
-        hr = engine()->load(text, source.owner, source.title(), [this, source] { return mayListen(source); }, project.put(), problem);
+        hr = engine()->load(text, source.owner, source.title(), [this, source, macros] { return mayListen(source, *macros); }, project.put(), problem);
     if (SUCCEEDED(hr))
         hr = project->run(macro, arguments, result, problem);
     if (isNew && project && project->isListening()) {
-        m_listening.append(source);
-        m_listening.last().project = project;
+        m_listening.append({ source, macros });
+        m_listening.last().source.project = project;
     }
     if (!problem->isEmpty())
         closeUnseen(m_application->presentations(), before);
@@ -234,10 +239,11 @@ static ISlideBase *pageOf(KPresentation *presentation, const QString &module)
     return found == pages.end() ? nullptr : *found;
 }
 
-bool KMacroStore::mayListen(const MacroSource &source) const
+bool KMacroStore::mayListen(const MacroSource &source, const QStringList &macros) const
 {
+    // A stranger's may hide what they call.
     if (source.kind == MacroSource::OfUser)
-        return textOfFile(source.path) == source.text;
+        return areMacrosSame(macros, source.text, textOfFile(source.path));
     KVPresentation *presentation = m_application->presentations()->findByIdentity(source.presentation);
     if (!presentation) // what people have open now is no matter of its own
         return false;
@@ -249,10 +255,7 @@ bool KMacroStore::mayListen(const MacroSource &source) const
 
 void KMacroStore::endListening(bool all)
 {
-    const auto isOver = [&](const MacroSource &own) {
-        const bool isClosed = own.kind == MacroSource::OfPresentation && !m_application->presentations()->findByIdentity(own.presentation);
-        return all || isClosed || !mayListen(own);
-    };
+    const auto isOver = [&](const Listening &own) { return all || !mayListen(own.source, *own.macros); };
     m_listening.erase(std::remove_if(m_listening.begin(), m_listening.end(), isOver), m_listening.end());
 }
 

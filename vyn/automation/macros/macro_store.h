@@ -7,6 +7,8 @@
 #include <QStringList>
 #include <QVector>
 
+#include <memory>
+
 class KVApplication;
 
 /// A text with macros.
@@ -80,12 +82,16 @@ public:
     IKMacroEngine *knownEngine() const { return m_engine; }
 
 private:
+    /// Macros that wait for events stay loaded until their text changes.
+    struct Listening {
+        MacroSource source;
+        std::shared_ptr<QStringList> macros; ///< that ran there
+    };
     /// Asked whenever something happens: people may have deleted or forbidden them since, in many ways.
-    bool mayListen(const MacroSource &source) const;
+    bool mayListen(const MacroSource &source, const QStringList &macros) const;
 
     KVApplication *const m_application;
     IKMacroEngine *m_engine = nullptr;
-    /// Those that wait for events stay loaded until their text changes.
-    QVector<MacroSource> m_listening;
+    QVector<Listening> m_listening;
     bool m_wasLoaded = false;
 };

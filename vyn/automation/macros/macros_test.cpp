@@ -683,6 +683,36 @@ TEST_F(Macros, thatListenStayUntilTheirTextChanges)
     QFile::remove(KMacroStore::userFolder() + "/More.js");
 }
 
+TEST_F(Macros, thatListenStayWhateverBecomesOfOthersInTheirFile)
+{
+    const QByteArray start = "function Start()\n{\n    listen(Application.Presentations(1).Slides, () => tell());\n}\n",
+                     tell = "function tell()\n{\n    Application.Presentations(1).Tags.Add('HEARD', '1');\n}\n", other = "function Other()\n{\n}\n";
+    const struct {
+        const char *change;
+        QByteArray text;
+        bool listens;
+    } cases[] = {
+        { "none", other + start + tell, true },
+        { "another one is deleted", start + tell, true },
+        { "another one is written and changed", "function New() { }\nfunction Other() { New() }\n" + tell + start, true },
+        { "itself is deleted", other + tell, false },
+        { "itself is changed", other + "function Start() { }\n" + tell, false },
+        { "what it calls is deleted", other + start, false },
+        { "variables may be for all of them", "let n = 0;\n" + other + start + tell, false },
+    };
+    const QString path = KMacroStore::userFolder() + QStringLiteral("/Heard.js");
+    for (const auto &c : cases) {
+        write(path, other + start + tell);
+        ASSERT_EQ(S_OK, run("Start"));
+        write(path, c.text);
+        EXPECT_EQ(c.listens, hearsOfSlides()) << c.change;
+        run("Other");
+        EXPECT_EQ(c.listens, hearsOfSlides()) << c.change << ", and another one ran since";
+        KMacroStore::instance().endListening(true);
+    }
+    QFile::remove(path);
+}
+
 TEST_F(Macros, thatPeopleDeleteGoAsAWhole)
 {
     const QByteArray rest = "function Next()\n{\n    const deck = Application.ActivePresentation;\n}\n";

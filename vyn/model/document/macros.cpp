@@ -151,11 +151,46 @@ static QStringList namesIn(const QString &text, const QRegularExpression &headin
     return names;
 }
 
-QStringList macroNames(const QString &text)
+static const QRegularExpression &headingOfMacro()
 {
     static const QRegularExpression function(QStringLiteral("^function\\s+([\\p{L}_$][\\p{L}\\p{N}_$]*)\\s*\\("),
         QRegularExpression::MultilineOption | QRegularExpression::UseUnicodePropertiesOption);
-    return namesIn(text, function);
+    return function;
+}
+
+QStringList macroNames(const QString &text) { return namesIn(text, headingOfMacro()); }
+
+/// By name, each up to the next one.
+static QHash<QString, QString> macrosByName(const QString &text)
+{
+    QHash<QString, QString> all;
+    QRegularExpressionMatch next = headingOfMacro().match(text);
+    while (next.hasMatch()) {
+        const QRegularExpressionMatch macro = next;
+        next = headingOfMacro().match(text, macro.capturedEnd());
+        all[macro.captured(1)] += text.mid(macro.capturedStart(), next.hasMatch() ? next.capturedStart() - macro.capturedStart() : -1).trimmed();
+    }
+    return all;
+}
+
+bool areMacrosSame(const QStringList &macros, const QString &before, const QString &now)
+{
+    // Variables that they share make them one.
+    static const QRegularExpression shared(QStringLiteral("^(?!function\\b)[^\\s{}/*]"), QRegularExpression::MultilineOption);
+    if (before == now || before.contains(shared) || now.contains(shared))
+        return before == now;
+    const QHash<QString, QString> old = macrosByName(before), changed = macrosByName(now);
+    QStringList used = macros;
+    for (int i = 0; i < used.size(); ++i) {
+        const QString text = old.value(used[i]);
+        if (text.isEmpty() || text != changed.value(used[i]))
+            return false;
+        for (auto other = old.begin(); other != old.end(); ++other) {
+            if (text.contains(other.key()) && !used.contains(other.key()))
+                used.append(other.key());
+        }
+    }
+    return true;
 }
 
 QStringList mistypedMacroNames(const QString &text)

@@ -39,6 +39,8 @@ QStringList macroNames(const QString &text);
 QStringList macroNames(ISlideBase *page);
 /// Those whose first line has a typing mistake: "functoin Report() {". They can't run, but must not seem lost.
 QStringList mistypedMacroNames(const QString &text);
+/// Whether these macros do the same in both texts, whatever became of others there. No, if in doubt.
+bool areMacrosSame(const QStringList &macros, const QString &before, const QString &now);
 /// What an action calls: "file!module.macro". File and module may be left out.
 struct MacroName {
     explicit MacroName(const QString &whole);
