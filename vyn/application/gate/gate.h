@@ -88,7 +88,6 @@ enum class Wish {
               ///< where files of others arrive: links that aren't known as theirs are people's own. No target; never asked for
     PrintSheets, ///< into files for others, such as notes pages; target: their IPrintOption::OutputType, or InPureBlack. Never asked for
     OpenToVisitors, ///< documents, as OpenDocuments: who allows it allows that
-    OwnMacro, ///< that people wrote into a presentation of others, whose buttons may have guessed its name; targets: the names. It allows nothing; never asked for
     ReadInside, ///< embedded files, what people allowed them there: whoever gets it back may send them again in another one. Target: the key of these
                 ///< answers, which no file tells. Never asked for
 };
