@@ -175,6 +175,30 @@ TEST(Process, opensOnlyWhatNothingExecutes)
         EXPECT_EQ(c.safe, zrt::zsafe::KProcess::checkLocalFileSafe(c.path)) << c.path;
 }
 
+// Office programs open their own drawings under any name, and call the servers that these show pictures of.
+TEST(Process, opensUnaskedOnlyWhatBeginsAsItsNameSays)
+{
+    const QString drawing = QStringLiteral("<?xml version=\"1.0\" encoding=\"UTF-16\"?><document/>");
+    const QByteArray unmarked(reinterpret_cast<const char *>(drawing.utf16()), drawing.size() * 2);
+    const QByteArray photo = QByteArray::fromHex("89504e470d0a1a0a0000000d49484452"), sketch = QByteArray::fromHex("ffd8ffe000104a4649460001");
+    const struct {
+        const char *name;
+        QByteArray bytes;
+        bool isSafe;
+    } cases[] = {
+        { "photo.png", photo, true }, { "photo.jpg", photo, true }, { "photo.tiff", sketch, true }, { "notes.txt", "Our plan", true },
+        { "plan.emf", unmarked, false }, { "plan.png", unmarked, false }, { "plan.docx", unmarked, false }, { "plan.emf", drawing.toUtf8(), false },
+        { "plan.emf", "\xA0 <document/>", false },
+    };
+    const QTemporaryDir folder;
+    for (const auto &c : cases) {
+        QFile file(folder.filePath(c.name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(c.bytes) == c.bytes.size());
+        file.close();
+        EXPECT_EQ(c.isSafe, zrt::zsafe::KProcess::checkLocalFileSafe(file.fileName())) << c.name << ' ' << c.bytes.left(12).toHex().constData();
+    }
+}
+
 /// Desktops look into files, and would run this one.
 TEST(Process, opensFilesByWhatTheirNamesSay)
 {

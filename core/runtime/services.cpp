@@ -281,12 +281,14 @@ static bool beginsAsText(const QString &path)
     return !start.isEmpty() && std::all_of(start.begin(), start.end(), [](char c) { return (c >= ' ' && c <= '~') || (c >= '\t' && c <= '\r'); });
 }
 
-/// Whether it is what its name says: players call the servers that anything else names.
-static bool holdsItself(const QString &type, const QString &path)
+/// Whether it begins as what its name says. Players call the servers that anything else names, and office programs open their own drawings under any name:
+/// what nobody recognises may be one.
+static bool holdsItself(const QMimeType &named, const QMimeType &held, const QString &path)
 {
-    if (type.startsWith(QLatin1String("audio/")) || type.startsWith(QLatin1String("video/")))
+    if (named.name().startsWith(QLatin1String("audio/")) || named.name().startsWith(QLatin1String("video/")))
         return isPlayableFile(path);
-    return !type.startsWith(QLatin1String("image/")) || !beginsAsText(path);
+    const bool isText = held.inherits(QStringLiteral("text/plain")) || beginsAsText(path);
+    return !held.isDefault() && !(isText && named.name().startsWith(QLatin1String("image/")));
 }
 
 bool KProcess::checkLocalFileSafe(const QString &path)
@@ -299,8 +301,7 @@ bool KProcess::checkLocalFileSafe(const QString &path)
     const QMimeDatabase types;
     const QMimeType named = types.mimeTypeForFile(file), held = types.mimeTypeForFile(file, QMimeDatabase::MatchContent);
     // Programs look at the contents, which may tell less than the name, but nothing else.
-    return shownTypes().contains(named.name()) && (held.isDefault() || shownTypes().contains(held.name()) || named.inherits(held.name()))
-        && holdsItself(named.name(), path);
+    return shownTypes().contains(named.name()) && (held.isDefault() || shownTypes().contains(held.name()) || named.inherits(held.name())) && holdsItself(named, held, path);
 }
 
 bool KProcess::StartDetach(const QString &program, const QStringList &arguments, const QString &folder, qint64 *pid)
