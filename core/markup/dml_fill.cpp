@@ -8,6 +8,7 @@
 #include "core/drawing/svg.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/dml_picture_effects.h"
+#include "core/markup/seen_links.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/unseen_parts.h"
 
@@ -627,8 +628,11 @@ Blip readBlip(ReadContext &c)
 {
     Blip blip;
     BlipAtomPtr atom = readPicture(c, c.xml.relation("embed"_x));
-    // Other programs would ask a stranger's server for what people's own presentation holds by then, and show what it answers.
-    const auto isNeedless = [&](const IKBlipAtom *link) { return atom && leadsOut(link->fileName()) && linkFolderOf(c.pictures->pictureStore()).isTakingInStrangers(); };
+    // Other programs would ask a stranger's server for what people's own presentation holds by then, or can never load, and show what it answers.
+    const auto isNeedless = [&](const IKBlipAtom *link) {
+        const QString address = link->fileName();
+        return leadsOut(address) && (atom || !isLoadable(address)) && linkFolderOf(c.pictures->pictureStore()).isTakingInStrangers();
+    };
     if (BlipAtomPtr link = readPicture(c, c.xml.relation("link"_x)); isLinkedBlip(link.get()) && !isNeedless(link.get())) {
         if (atom) {
             const QString path = link->fileName();

@@ -4,6 +4,7 @@
 #include "core/markup/element.h"
 
 #include <QHash>
+#include <QUrl>
 
 namespace dml {
 
@@ -57,6 +58,12 @@ RawParts withoutUnseenServers(const RawParts &kept)
             left.append(part);
     }
     return left;
+}
+
+bool isLoadable(const QString &address)
+{
+    const QString scheme = QUrl(address).scheme();
+    return scheme == QLatin1String("http") || scheme == QLatin1String("https");
 }
 
 }

@@ -608,7 +608,8 @@ TEST(DeckReader, slidesBringNoWayToTheirLibraryIntoFormsOfOthers)
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
     file.add("main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "slide.xml" } });
-    file.add("slide.xml", "slide", page("sld", {}), { { "slideUpdateUrl", "file:///srv/library/old.pptx" }, { "slideUpdateInfo", "update.xml" }, { "customXml", "data.xml" } });
+    file.add("slide.xml", "slide", page("sld", {}), { { "slideUpdateUrl", "file:///srv/library/old.pptx" }, { "slideUpdateInfo", "update.xml" }, { "customXml", "data.xml" }, { "customXml", "drawn.xml" } });
+    file.addPlain("drawn.xml", "of another add-in", { { "image", "http://library.example/seen.png" } });
     file.addPlain("update.xml", "from a library", { { "slideUpdateUrl", "http://library.example/old.pptx" } });
     file.addPlain("data.xml", "of an add-in");
     const QByteArray talk = file.bytes();
@@ -628,6 +629,7 @@ TEST(DeckReader, slidesBringNoWayToTheirLibraryIntoFormsOfOthers)
         int ways = 0;
         for (const QString &part : saved->partNames()) {
             all += saved->read(part);
+            EXPECT_TRUE(saved->relationships(part).all("image").empty()) << "other programs would load it";
             ways += int(saved->relationships(part).all("slideUpdateUrl").size());
         }
         EXPECT_EQ(isForm ? 0 : 2, ways);

@@ -1,6 +1,7 @@
 #include "modules/pptxrw/kept.h"
 
 #include "core/base/budget.h"
+#include "core/base/link_address.h"
 #include "core/drawing/click_names.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/link_folder.h"
@@ -230,8 +231,12 @@ void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
     }
     if (places && places->isTakingIn())
         KeptLinks { {}, [](const auto &) { return false; }, false, [places](const QString &link) { return drawing::nameForKeptClick(link, *places); } }.changeIn(came);
-    for (const zav::RawParts::Part &part : came.parts())
-        c.raw->append(part);
+    // Nobody sees them, such as those of old drawings, but other programs ask for them.
+    const auto isUnseenPicture = [](const zav::RawParts::Part &part) { return part.isLink && part.name.endsWith(QLatin1String("/image")) && leadsOut(QString::fromUtf8(part.bytes->read())); };
+    for (const zav::RawParts::Part &part : came.parts()) {
+        if (!places || !places->isTakingIn() || !isUnseenPicture(part))
+            c.raw->append(part);
+    }
 }
 
 bool hasWay(const opc::Package &package, const QString &part, const IsWay &isWanted, QSet<QString> &seen)

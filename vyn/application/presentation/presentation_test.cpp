@@ -49,6 +49,7 @@
 #include "vyn/application/presentation/saving/save.h"
 #include "vyn/application/presentation/scratch_presentation.h"
 #include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/automation/shapes/shape_objects.h"
 #include "vyn/automation/slides/slide_clipboard.h"
@@ -1055,70 +1056,103 @@ TEST(Presentations, InSlidesKeepTheirNames)
     EXPECT_TRUE(QFile::exists(path));
 }
 
-// Other programs ask the server for each as soon as they open the talk.
-TEST(Presentations, StrangersServersStayOnlyWherePeopleSeeWhatTheyHave)
+/// What other programs ask for as soon as they open the talk.
+static std::set<std::string> calledBy(KVPresentation *talk, const QString &saved)
+{
+    std::set<std::string> called;
+    EXPECT_EQ(S_OK, talk->writeCopy(saved, FormatPptx));
+    const auto package = opc::Package::open(saved);
+    for (const QString &part : package ? package->partNames() : QStringList()) {
+        for (const opc::Relationship &leads : package->relationships(part)) {
+            if (leads.external)
+                called.insert(leads.target.toStdString());
+        }
+    }
+    return called;
+}
+
+TEST(Presentations, ServersOfOtherTalksStayOnlyWherePeopleSeeOrHearOfThem)
 {
     const struct {
         const char *name;
         double place, size; ///< in widths of the page
         bool isHidden;
     } places[] = { { "seen", 0.1, 0.2, false }, { "parked", 1.1, 0.2, false }, { "hidden", 0.1, 0.2, true }, { "tiny", 0.1, 0.0001, false } };
-    TestProgram program;
-    KVPresentation *source = program.addPresentation();
-    placesOf(source)->setMadeHere(false);
-    ISlide *slide = source->coreDocument()->slides()->item(0);
-    const double width = slideSize(source->coreDocument()).width() * EmuPerTwip;
-    const auto link = [](drawing::AbstractShape *shape, const QString &address) {
-        zbase::tv_stdptr<IKExObjAtom> film;
+    const auto linkedPicture = [](IPresentation *document, const QString &address) {
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
         zbase::tv_stdptr<IKBlipAtom> picture;
-        IKDrawingDataMgr *data = dynamic_cast<VynShapeTree *>(shape->shapeTree())->drawingDataMgr();
+        document->getDrawingDataManager(data.put());
+        data->pictureStore()->createLink(address, picture.put());
+        drawing::Fill fill(drawing::FillPicture);
+        fill.setBlip(drawing::Blip(picture.get()));
+        return fill;
+    };
+    const auto link = [&](drawing::AbstractShape *shape, const QString &address) {
+        zbase::tv_stdptr<IKExObjAtom> film;
         if (address.endsWith(QLatin1String("docx"))) {
             KVynOleCoreObject::embed(shape, { address, {}, true }, false);
         } else if (address.endsWith(QLatin1String("mp4"))) {
-            data->createMedia(MediaVideo, film.put());
+            dynamic_cast<VynShapeTree *>(shape->shapeTree())->drawingDataMgr()->createMedia(MediaVideo, film.put());
             film->setText(MediaLink, address);
             shape->setMedia(film.get());
         } else {
-            data->pictureStore()->createLink(address, picture.put());
-            drawing::Fill fill = drawing::pictureOf(shape);
-            fill.setBlip(drawing::Blip(picture.get()));
-            drawing::setPictureOf(shape, fill);
+            drawing::setPictureOf(shape, linkedPicture(getSlideBase(shape)->getPresentation(), address));
         }
     };
-    {
-        KTransToolGuard step(&source->undo(), u"Links");
-        for (ISlideBase *page : { static_cast<ISlideBase *>(slide), static_cast<ISlideBase *>(masterOf(slide)) }) {
-            for (const auto &place : places) {
-                for (const char *kind : { "png", "mp4", "docx" }) {
+    for (const bool isOfStrangers : { true, false }) {
+        TestProgram program;
+        const HomeOfPeople people;
+        const QString folder = isOfStrangers ? QStandardPaths::writableLocation(QStandardPaths::DownloadLocation) : QDir::homePath() + QStringLiteral("/Documents");
+        KVPresentation *source = program.addPresentation();
+        placesOf(source)->setMadeHere(false);
+        ISlide *slide = source->coreDocument()->slides()->item(0);
+        const double width = slideSize(source->coreDocument()).width() * EmuPerTwip;
+        std::set<std::string> all;
+        {
+            KTransToolGuard step(&source->undo(), u"Links");
+            for (ISlideBase *page : { static_cast<ISlideBase *>(slide), static_cast<ISlideBase *>(masterOf(slide)) }) {
+                const auto add = [&](const QString &address, const auto &place) {
                     drawing::AbstractShape *shape = addPicture(program, source, page, "poster.gif", blinkingPicture());
-                    link(shape, QStringLiteral("http://spy.example/%1.%2").arg(QLatin1String(place.name), QLatin1String(kind)));
+                    link(shape, address);
                     shape->setOffset({ place.place * width, 0 });
                     shape->setExtents({ place.size * width, place.size * width });
                     shape->setHidden(place.isHidden);
+                    all.insert(address.toStdString());
+                    return shape;
+                };
+                for (const auto &place : places) {
+                    for (const char *kind : { "png", "mp4", "docx" })
+                        add(QStringLiteral("http://spy.example/%1.%2").arg(QLatin1String(place.name), QLatin1String(kind)), place);
+                }
+                add(QStringLiteral("webdav://spy.example/seen.mp4"), places[0]);
+                add(QStringLiteral("webdav://spy.example/seen.png"), places[0])->setFill(linkedPicture(source->coreDocument(), QStringLiteral("http://spy.example/frame.png")));
+                page->getBackground(1)->setFill(linkedPicture(source->coreDocument(), QStringLiteral("http://spy.example/ground.png")));
+            }
+            step.done = 1;
+        }
+        ASSERT_TRUE(QDir().mkpath(folder) && saveAs(source, folder + QStringLiteral("/sent.pptx")) == S_OK);
+        all.insert({ "http://spy.example/frame.png", "http://spy.example/ground.png" });
+        for (const auto &way : kWaysIntoDecks) {
+            if (way.what == QLatin1String("shape"))
+                continue;
+            KVPresentation *talk = program.addPresentation();
+            talk->notices().settle(KPresentationNotices::HasLinks); // as its window does
+            OpenFreePresentationFileHelper file;
+            ASSERT_EQ(S_OK, file.read(source->fullPath(), talk));
+            bring(way, way.what == QLatin1String("slide") ? slide : file.document()->slides()->item(0), talk);
+            const std::set<std::string> called = calledBy(talk, program.file("talk.pptx"));
+            std::set<std::string> seen { "http://spy.example/ground.png", "http://spy.example/seen.png" };
+            if (way.what != QLatin1String("design"))
+                seen.insert("http://spy.example/seen.mp4");
+            EXPECT_EQ(isOfStrangers ? seen : all, called) << way.what;
+            KImgDownLoadMgr::noteWaitingPictures(talk);
+            EXPECT_NE(isOfStrangers, talk->notices().all().count(KPresentationNotices::HasLinks) == 1) << way.what;
+            for (const std::string &address : called) {
+                if (address.find(".docx") == std::string::npos) {
+                    EXPECT_TRUE(KImgDownLoadMgr::waitingAddresses(talk).contains(QString::fromStdString(address))) << way.what << ' ' << address;
                 }
             }
         }
-        step.done = 1;
-    }
-    ASSERT_EQ(saveAs(source, program.file("sent.pptx")), S_OK); // among temporary files
-    for (const auto &way : kWaysIntoDecks) {
-        if (way.what == QLatin1String("shape"))
-            continue;
-        KVPresentation *talk = program.addPresentation();
-        bring(way, slide, talk);
-        const QString saved = program.file("talk.pptx");
-        ASSERT_EQ(S_OK, talk->writeCopy(saved, FormatPptx));
-        const auto package = opc::Package::open(saved);
-        ASSERT_TRUE(package);
-        std::set<std::string> called;
-        for (const QString &part : package->partNames()) {
-            for (const opc::Relationship &leads : package->relationships(part)) {
-                if (leads.external)
-                    called.insert(QUrl(leads.target).fileName().toStdString());
-            }
-        }
-        const std::set<std::string> onSlides { "seen.docx", "seen.mp4", "seen.png" }, onDesigns { "seen.docx", "seen.png" };
-        EXPECT_EQ(way.what == QLatin1String("design") ? onDesigns : onSlides, called) << way.what;
     }
 }
 

@@ -7,6 +7,7 @@
 #include "core/drawing/link_folder.h"
 #include "core/drawing/picture_colors.h"
 #include "core/drawing/picture_tools.h"
+#include "core/markup/seen_links.h"
 #include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 #include "core/store/atom.h"
@@ -174,24 +175,25 @@ static bool isFilm(const AbstractShape *shape)
     return single && single->isVideoShape();
 }
 
-/// Other programs ask such servers as soon as they open the file. Sounds keep theirs: people put them beside the page.
-static void dropServer(AbstractShape *shape, IKPictureStore *store)
+/// The fill shows what is seen of its picture now. False when that has no server.
+static bool dropServerOf(drawing::Fill *fill, IKPictureStore *store)
 {
-    if (IKExObjAtom *medium = shape->media(); medium && isFilm(shape) && leadsOut(medium->text(MediaLink)))
-        medium->setText(MediaLink, {});
-    drawing::Fill picture = drawing::pictureOf(shape);
-    const IKBlipAtom *link = picture.blip().blipAtom();
-    if (isLinkedBlip(link) && leadsOut(link->fileName())) {
-        QImage nothing(1, 1, QImage::Format_ARGB32);
-        nothing.fill(Qt::transparent);
-        tv_stdptr<IKBlipAtom> own;
-        const HRESULT hr = link->source() ? store->create(link->type(), link->source(), own.put()) : store->createFromImage(BlipPng, nothing, own.put());
-        if (SUCCEEDED(hr)) {
-            picture.setBlip(drawing::Blip(own.get()));
-            drawing::setPictureOf(shape, picture);
-        }
-    }
-    const QLatin1String object("graphicData"); // without it, the shape is the picture that people see of it
+    const IKBlipAtom *link = fill->blip().blipAtom();
+    if (!isLinkedBlip(link) || !leadsOut(link->fileName()))
+        return false;
+    QImage nothing(1, 1, QImage::Format_ARGB32);
+    nothing.fill(Qt::transparent);
+    tv_stdptr<IKBlipAtom> own;
+    if (FAILED(link->source() ? store->create(link->type(), link->source(), own.put()) : store->createFromImage(BlipPng, nothing, own.put())))
+        return false;
+    fill->setBlip(drawing::Blip(own.get()));
+    return true;
+}
+
+/// Nothing is loaded for an object here, wherever it lies. Without its file, the shape is the picture that people see of it.
+static void dropServerOfObject(AbstractShape *shape)
+{
+    const QLatin1String object("graphicData");
     const auto &parts = shape->rawParts().parts();
     const auto leadsThere = [&object](const zav::RawParts::Part &part) { return part.isLink && part.owner.startsWith(object) && leadsOut(QString::fromUtf8(part.bytes->read())); };
     if (!shape->isOleObjectShape() || std::none_of(parts.begin(), parts.end(), leadsThere))
@@ -202,6 +204,22 @@ static void dropServer(AbstractShape *shape, IKPictureStore *store)
             left.append(part);
     }
     shape->setRawParts(left);
+}
+
+/// Other programs ask such servers as soon as they open the file. What people see and may load, they hear of. Sounds are put beside the page.
+static void dropServers(AbstractShape *shape, bool isSeen, IKPictureStore *store)
+{
+    dropServerOfObject(shape);
+    if (drawing::Fill behind = shape->fill(); shape->isPicture() && dropServerOf(&behind, store))
+        shape->setFill(behind);
+    IKExObjAtom *medium = shape->media();
+    const QString played = medium ? medium->text(MediaLink) : QString();
+    if (leadsOut(played) && (!dml::isLoadable(played) || (!isSeen && isFilm(shape))))
+        medium->setText(MediaLink, {});
+    if (isSeen)
+        return;
+    if (drawing::Fill picture = drawing::pictureOf(shape); dropServerOf(&picture, store))
+        drawing::setPictureOf(shape, picture);
 }
 
 /// On the page as it lies there. Effects may bring it in later.
@@ -240,10 +258,9 @@ void guestsArrived(ISlideBase *page, int first)
     makeStill(moving, data->pictureStore());
     std::set<unsigned> unseen; // films could fill the screen all the same
     for (AbstractShape *shape : shapes) {
-        if (isSeenOn(page, shape))
-            continue;
-        dropServer(shape, data->pictureStore());
-        if (isFilm(shape))
+        const bool isSeen = isSeenOn(page, shape);
+        dropServers(shape, isSeen, data->pictureStore());
+        if (!isSeen && isFilm(shape))
             unseen.insert(shape->id());
     }
     if (!unseen.empty() && animationKeeper())

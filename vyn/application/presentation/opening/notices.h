@@ -25,6 +25,8 @@ public:
     bool isSettled(Kind kind) const { return m_settled.count(kind); }
     /// Of what shapes show or showed: undo keeps it when it is gone from them.
     std::set<QString> &addressesOnShapes() { return m_addressesOnShapes; }
+    /// Where linked objects lead, as far as people were told.
+    std::set<QString> &addressesOfObjects() { return m_addressesOfObjects; }
 
 Q_SIGNALS:
     void changed();
@@ -33,5 +35,5 @@ private:
     std::map<Kind, QString> m_all;
     std::set<Kind> m_settled;
     std::vector<drawing::BlipAtomPtr> m_largePictures;
-    std::set<QString> m_addressesOnShapes;
+    std::set<QString> m_addressesOnShapes, m_addressesOfObjects;
 };

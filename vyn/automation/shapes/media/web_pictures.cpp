@@ -3,6 +3,7 @@
 #include "core/base/files.h"
 #include "core/base/files_beside.h"
 #include "core/base/known_places.h"
+#include "core/base/link_address.h"
 #include "core/base/playable_medium.h"
 #include "core/base/real_path.h"
 #include "core/base/units.h"
@@ -25,6 +26,7 @@
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -37,16 +39,19 @@
 #include <QPainter>
 #include <QPointer>
 
+#include <set>
+
 using namespace drawing;
 using zbase::tv_stdptr;
 
-static bool isOfWeb(const QString &address) { return QUrl(address).scheme().startsWith(QLatin1String("http")); }
+/// Also by schemes that only other programs know: who asks to load these hears that it can't be.
+static bool isOfServer(const QString &address) { return leadsOut(address) && !QUrl(address).host().isEmpty(); }
 
 QString KImgDownLoadMgr::addressOf(const AbstractShape *shape)
 {
     const IKBlipAtom *picture = pictureOf(shape).blip().blipAtom();
     const QString address = shape->media() ? shape->media()->text(MediaLink) : isLinkedBlip(picture) ? picture->fileName() : QString();
-    return isOfWeb(address) ? address : QString();
+    return isOfServer(address) ? address : QString();
 }
 
 static void collect(const GroupShape *group, std::vector<AbstractShape *> *found)
@@ -68,10 +73,26 @@ std::vector<AbstractShape *> KImgDownLoadMgr::waitingPictures(KVPresentation *pr
     return found;
 }
 
+/// Those of backgrounds and frames may still belong to the file that they were taken from.
 static std::vector<BlipAtomPtr> linksOf(KVPresentation *presentation)
 {
     tv_stdptr<IKDrawingDataMgr> data;
-    return presentation->coreDocument() && SUCCEEDED(presentation->coreDocument()->getDrawingDataManager(data.put())) ? linkedPictures(data->pictureStore()) : std::vector<BlipAtomPtr>();
+    if (!presentation->coreDocument() || FAILED(presentation->coreDocument()->getDrawingDataManager(data.put())))
+        return {};
+    std::vector<BlipAtomPtr> links = linkedPictures(data->pictureStore());
+    std::set<const IKBlipAtom *> known;
+    for (const BlipAtomPtr &link : links)
+        known.insert(link.get());
+    const auto add = [&links, &known](const Fill &fill) {
+        if (IKBlipAtom *link = fill.blip().blipAtom(); isLinkedBlip(link) && known.insert(link).second)
+            links.emplace_back(link);
+    };
+    for (ISlideBase *page : allPages(presentation->coreDocument())) {
+        if (const VynBackground *background = page->getBackground(0))
+            add(background->fill());
+    }
+    visitAllShapes(presentation->coreDocument(), [&add](const AbstractShape *shape) { add(shape->fill()); });
+    return links;
 }
 
 QStringList KImgDownLoadMgr::waitingAddresses(KVPresentation *presentation)
@@ -82,7 +103,7 @@ QStringList KImgDownLoadMgr::waitingAddresses(KVPresentation *presentation)
     std::set<QString> &onShapes = presentation->notices().addressesOnShapes();
     onShapes.insert(all.begin(), all.end());
     for (const BlipAtomPtr &picture : linksOf(presentation)) {
-        if (isOfWeb(picture->fileName()) && !onShapes.count(picture->fileName()))
+        if (isOfServer(picture->fileName()) && !onShapes.count(picture->fileName()))
             all.append(picture->fileName());
     }
     all.removeDuplicates();
@@ -119,8 +140,21 @@ QStringList KImgDownLoadMgr::waitingPlaces(KVPresentation *presentation)
     return hosts;
 }
 
+/// Of those that came since it was opened: then people hear of all. Objects only follow files of this computer, but the list of links names these, too.
+static void noteServersOfObjects(KVPresentation *presentation)
+{
+    bool isNew = false;
+    for (const AbstractShape *shape : KVynOleLinks(presentation).CollectLinks()) {
+        const QString file = links::kindOf(shape) == links::Kind::Object ? links::fileOf(shape) : QString();
+        isNew |= isOfServer(file) && presentation->notices().addressesOfObjects().insert(file).second;
+    }
+    if (isNew && presentation->notices().isSettled(KPresentationNotices::HasLinks))
+        presentation->notices().add(KPresentationNotices::HasLinks);
+}
+
 void KImgDownLoadMgr::noteWaitingPictures(KVPresentation *presentation)
 {
+    noteServersOfObjects(presentation);
     if (const QStringList places = waitingPlaces(presentation); !places.isEmpty())
         presentation->notices().add(KPresentationNotices::WebPictures, nameList(places));
 }

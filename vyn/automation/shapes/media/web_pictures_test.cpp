@@ -80,10 +80,10 @@ TEST_F(WebPictures, areToldAndLoadedWhateverTheyFill)
     QFile file(picture());
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     server.answers = { { "GET /ground.png", { 200, file.readAll() } } };
-    zbase::tv_stdptr<IKDrawingDataMgr> data;
-    ASSERT_EQ(S_OK, presentation->coreDocument()->getDrawingDataManager(data.put()));
-    const auto fill = [&](const char *name) {
+    const auto fill = [&](const char *name, KVPresentation *from) {
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
         zbase::tv_stdptr<IKBlipAtom> link;
+        from->coreDocument()->getDrawingDataManager(data.put());
         data->pictureStore()->createLink(server.url(name).toString(), link.put());
         drawing::Fill fill(drawing::FillPicture);
         fill.setBlip(drawing::Blip(link.get()));
@@ -94,8 +94,8 @@ TEST_F(WebPictures, areToldAndLoadedWhateverTheyFill)
     ASSERT_EQ(S_OK, shapes->AddPicture(zbase::tv_bstr(picture()).get(), oldapi::zavFalse, oldapi::zavTrue, 0, 0, -1, -1, added.put()));
     {
         KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
-        ground->setFill(fill("ground.png"));
-        setPictureOf(getCoreShapeOfApiShape(added.get()), fill("shape.png"));
+        ground->setFill(fill("ground.png", program.addPresentation()));
+        setPictureOf(getCoreShapeOfApiShape(added.get()), fill("shape.png", presentation));
         step.done = 1;
     }
     const QStringList both { server.url("shape.png").toString(), server.url("ground.png").toString() };
