@@ -45,6 +45,7 @@
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/notes_text.h"
 #include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/placeholder_matching.h"
 #include "vyn/model/slides/slide.h"
@@ -815,10 +816,12 @@ static void clearShapes(ISlideBase *page)
         tree->removeChild(tree->childAt(tree->childCount() - 1));
 }
 
+bool DeckReader::leavesNotes() const { return !guest().isNull() || (isTakingIn() && takesOnlySeenNotes(m_presentation)); }
+
 void DeckReader::readNotes(const QString &part, ISlide *slide)
 {
     INotesPage *notes = slide->getNotesPage();
-    if (part.isEmpty() || !notes || !guest().isNull()) // see copyNotesText
+    if (part.isEmpty() || !notes || leavesNotes())
         return;
     // The page may have been made with placeholders, which the file brings itself.
     clearShapes(notes);

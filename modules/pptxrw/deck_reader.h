@@ -62,6 +62,8 @@ public:
     /// The pages come from a stranger's presentation of that origin.
     void setGuest(const QString &origin) { m_host.guest = origin; }
     const QString &guest() const { return m_host.guest; }
+    /// Slides come without their notes pages: see copyNotesText.
+    bool leavesNotes() const;
     /// The whole slide with its notes and comments, in place of what is on it.
     void readSlideInto(const QString &part, ISlide *slide);
     /// A master with its theme, but without layouts.

@@ -358,10 +358,10 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
         }
         if (!m_origin.isEmpty())
             setCopied(slide, guestOf(part), !m_reader.guest().isNull());
-        if (!m_reader.guest().isNull()) {
+        if (m_reader.leavesNotes())
             copyNotesText(scratch().presentation->slides()->item(m_contents.slides.indexOf(part)), slide); // some aren't among the pages, as their links have other names
+        if (!m_reader.guest().isNull())
             guestsArrived(slide);
-        }
         const int there = m_idsThere.value(part) & int(SlideNumberMask);
         if (origin && slideOfNumber(origin, there))
             numbersInOrigin.insert(there, numberOf(slide));

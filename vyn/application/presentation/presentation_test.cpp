@@ -1233,6 +1233,41 @@ TEST(Presentations, StrangersSlidesLeadToTheirOwnAndBringOnlyWordsOfNotes)
     }
 }
 
+// On notes pages lie scans and sums for the speaker alone, and nobody sees them in the pane.
+TEST(Presentations, FormsGetOnlyNotesThatPeopleSeeBelowTheSlide)
+{
+    for (const bool hasNotes : { false, true }) {
+        TestProgram program;
+        KVPresentation *own = program.addPresentation();
+        ISlide *slide = own->coreDocument()->slides()->item(0);
+        {
+            KTransToolGuard step(&own->undo(), u"Notes");
+            if (hasNotes)
+                notesText(slide, true)->InsertText(0, 0, u"Slowly", 6, nullptr, 0);
+            AbstractTextStream *limit = LayoutCreator::CreateShape(slide->getNotesPage())->makeTextFrame()->ensureTextStream();
+            limit->InsertText(0, 0, u"Our limit is 31 000", 19, nullptr, 0);
+            step.done = 1;
+        }
+        for (const bool isForm : { true, false }) {
+            for (const auto &way : kWaysIntoDecks) {
+                if (!QByteArray(way.what).startsWith("slide"))
+                    continue;
+                KVPresentation *receiver = program.addPresentation();
+                placesOf(receiver)->setMayGoBack(isForm);
+                bring(way, slide, receiver);
+                const QString path = program.file("sent.pptx");
+                ASSERT_EQ(S_OK, receiver->writeCopy(path, FormatPptx));
+                QByteArray notes;
+                const auto package = opc::Package::open(path);
+                for (const QString &part : package->partNames().filter(QStringLiteral("/notesSlides/")))
+                    notes += package->read(part);
+                EXPECT_EQ(hasNotes, notes.contains("Slowly")) << way.what << isForm;
+                EXPECT_NE(isForm, notes.contains("31 000")) << way.what << hasNotes;
+            }
+        }
+    }
+}
+
 // On each, people open the mailed presentation and their talk anew. A second one from there may count its slides alike.
 TEST(Presentations, SlidesOfAMailedPresentationFindEachOtherOnOtherDays)
 {

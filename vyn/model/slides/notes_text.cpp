@@ -1,9 +1,12 @@
 #include "vyn/model/slides/notes_text.h"
 
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -27,8 +30,14 @@ AbstractTextStream *notesText(ISlide *slide, bool create)
     return !frame ? nullptr : create ? frame->ensureTextStream() : frame->textstream();
 }
 
-/// Its place for them, or the longest other text: in old presentations they may stand in any box.
-static VynIndividualShape *notesIn(INotesPage *page)
+bool takesOnlySeenNotes(IPresentation *presentation)
+{
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    return SUCCEEDED(presentation->getDrawingDataManager(data.put())) && drawing::linkFolderOf(data->pictureStore()).mayGoBack();
+}
+
+/// Its place for them, or the longest other text: in old presentations they may stand in any box, which nobody sees before.
+static VynIndividualShape *notesIn(INotesPage *page, bool onlySeen)
 {
     const auto lengthOf = [](VynIndividualShape *shape) {
         const drawing::AbstractTextFrame *frame = shape ? shape->textFrame() : nullptr;
@@ -37,6 +46,8 @@ static VynIndividualShape *notesIn(INotesPage *page)
     VynIndividualShape *found = GetPlaceholderShape(page, PlaceholderBody);
     if (lengthOf(found))
         return found;
+    if (onlySeen)
+        return nullptr;
     for (drawing::AbstractShape *each : collectSlideShapes(page, [](drawing::AbstractShape *shape) { return !isHeaderFooterPlaceholder(shape); })) {
         if (auto *shape = dynamic_cast<VynIndividualShape *>(each); lengthOf(shape) > lengthOf(found))
             found = shape;
@@ -47,7 +58,7 @@ static VynIndividualShape *notesIn(INotesPage *page)
 void copyNotesText(ISlide *source, ISlide *copy)
 {
     INotesPage *page = source ? source->getNotesPage() : nullptr;
-    const VynIndividualShape *words = page ? notesIn(page) : nullptr;
+    const VynIndividualShape *words = page ? notesIn(page, takesOnlySeenNotes(copy->getPresentation())) : nullptr;
     if (!words || !notesText(copy, true))
         return;
     VynIndividualShape *own = GetPlaceholderShape(copy->getNotesPage(), PlaceholderBody);

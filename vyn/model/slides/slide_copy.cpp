@@ -239,7 +239,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(own.put(), true)))
         copyTags(tags.get(), own.get());
     INotesPage *notes = source->getNotesPage(), *copiedNotes = copy->getNotesPage();
-    if (target != source->getPresentation() && isFromStrangers(source->getPresentation(), target)) {
+    if (target != source->getPresentation() && (isFromStrangers(source->getPresentation(), target) || takesOnlySeenNotes(target))) {
         copyNotesText(source, copy);
     } else if (notes && copiedNotes) {
         copyContent(notes, copiedNotes);
