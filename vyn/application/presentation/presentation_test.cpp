@@ -44,6 +44,7 @@
 #include "vyn/application/presentation/file_dialogs.h"
 #include "vyn/application/presentation/opening/open.h"
 #include "vyn/application/presentation/output/document_links.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation_fonts.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/saving/save.h"
@@ -225,6 +226,25 @@ TEST(Presentations, NewSaveAndOpenAgain)
         EXPECT_GT(read(fresh->fullPath()).size(), 1000);
     }
     EXPECT_EQ(zbase::moduleLockCount(), before);
+}
+
+// When its password is gone with the mail, so is the talk.
+TEST(Presentations, TalksOfLockedTemplatesHaveNoPassword)
+{
+    TestProgram program;
+    KVPresentation *made = program.addPresentation();
+    passwordsOf(made->coreDocument())->setOpenPassword("1234");
+    for (const char *name : { "offer.potx", "offer.pptx" }) {
+        ASSERT_EQ(S_OK, made->writeCopy(program.file(name), formatOfPath(program.file(name))));
+        VynOpenArgs args;
+        args.openPassword = QStringLiteral("1234");
+        args.untitled = true;
+        KVPresentation *begun = program.open(program.file(name), args);
+        ASSERT_TRUE(begun);
+        const bool isTemplate = formatMadeFrom(formatOfPath(program.file(name)));
+        EXPECT_NE(isTemplate, hasOpenPassword(begun->coreDocument())) << name;
+        EXPECT_EQ(isTemplate, begun->notices().all().count(KPresentationNotices::Unlocked) != 0) << name;
+    }
 }
 
 TEST(Presentations, FilesThatCantBeOpened)

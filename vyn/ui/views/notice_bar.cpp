@@ -19,6 +19,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/permission.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/presentation/presentations.h"
 #include "vyn/application/presentation/protection.h"
@@ -210,6 +211,13 @@ void keepTheNames(KVPresentation *presentation)
     presentation->setSaved(false);
 }
 
+void choosePassword(KVPresentation *presentation)
+{
+    runDialog(PasswordsDialog, static_cast<IKPresentationInfo *>(presentation));
+    if (hasOpenPassword(presentation->coreDocument()))
+        presentation->notices().remove(KPresentationNotices::Unlocked);
+}
+
 constexpr Row kRows[] = {
     { KPresentationNotices::Damaged, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” is damaged. You see what could be read."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Details…"), showDamage },
@@ -234,6 +242,8 @@ constexpr Row kRows[] = {
         nullptr },
     { KPresentationNotices::Nameless, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Saving “%1” takes people's names off its comments and properties."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Keep the Names"), keepTheNames },
+    { KPresentationNotices::Unlocked, QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” has a password. What you make of it has none."),
+        QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Set a Password…"), choosePassword },
     { KPresentationNotices::HasLinks,
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "“%1” shows what other files held once. Nothing is read from them unless you say so."),
         QT_TRANSLATE_NOOP("KxVynDrTipWidget", "Links to Files…"), showLinks },
@@ -386,7 +396,8 @@ void KxVynDrTipWidget::showNext()
     for (const Row &row : kRows) {
         if (all.empty() || row.kind != all.begin()->first)
             continue;
-        const bool isAboutOther = row.kind == KPresentationNotices::Taken || row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LostSlide;
+        const bool isAboutOther = row.kind == KPresentationNotices::Taken || row.kind == KPresentationNotices::Converted || row.kind == KPresentationNotices::LostSlide
+            || row.kind == KPresentationNotices::Unlocked;
         const bool hasOwnText = row.kind == KPresentationNotices::LargePictures || row.kind == KPresentationNotices::WebPictures || row.kind == KPresentationNotices::RefusedFonts || row.kind == KPresentationNotices::Ends;
         const QString somebody = tr("Somebody"), own = all.begin()->second.isEmpty() ? somebody : all.begin()->second;
         const QString name = isAboutOther ? own : QFileInfo(row.kind == KPresentationNotices::Shortened ? own : m_presentation->fullPath()).fileName();

@@ -12,7 +12,7 @@ class KPresentationNotices : public QObject {
     Q_OBJECT
 public:
     /// The weightiest first.
-    enum Kind { Damaged, Shortened, Taken, Ends, Outdated, Converted, Free, ReadOnly, HasMacros, Nameless, HasLinks, LostSlide, WebPictures, RefusedFonts, FlashObjects, LargePictures };
+    enum Kind { Damaged, Shortened, Taken, Ends, Outdated, Converted, Free, ReadOnly, HasMacros, Nameless, Unlocked, HasLinks, LostSlide, WebPictures, RefusedFonts, FlashObjects, LargePictures };
 
     /// detail: more about it, for people; may be empty.
     void add(Kind kind, const QString &detail = {});

@@ -424,6 +424,18 @@ HRESULT KVPresentation::fillSome(const PreparedFile &file, double seconds)
     return hr;
 }
 
+/// Whoever uses a template may not have chosen its password, and loses it with the mail that it came in. What readers may do holds for all that they
+/// make of it.
+static bool loseOpenPassword(IPresentation *presentation)
+{
+    const auto passwords = passwordsOf(presentation);
+    if (!passwords || passwords->openPassword().isEmpty() || !passwords->readers().isEmpty())
+        return false;
+    passwords->setOpenPassword({});
+    passwords->setHint({});
+    return true;
+}
+
 HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
 {
     const PerfProxy::KEnvState measured("KVPresentation::loadDocument");
@@ -470,6 +482,8 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
     // What people make of a file is theirs: a stranger's password would lock them out as soon as they open it again.
     if (const auto passwords = args.untitled ? passwordToModify(m_model.get()) : nullptr)
         passwords->setModifyPassword({});
+    if (args.untitled && read && formatMadeFrom(read->format) && loseOpenPassword(m_model.get()))
+        m_notices.add(KPresentationNotices::Unlocked, QFileInfo(args.displayName.isEmpty() ? path : args.displayName).fileName());
     // A locked file shows no picture of its first slide, whatever its author wanted.
     if (hasOpenPassword(m_model.get()))
         properties(BuiltinProperties)->SetSavesPreview(true);
