@@ -318,9 +318,10 @@ private:
 
     void connect(const char *type, const QString &from, const QString &to, int fromOrder, int toOrder)
     {
+        const QString order = QString::number(fromOrder);
         m_layout.connections.push_back(Element("dgm:cxn",
-            { { "modelId", newId() }, { "type", QLatin1String(type) }, { "srcId", from }, { "destId", to },
-                { "srcOrd", QString::number(fromOrder) }, { "destOrd", QString::number(toOrder) }, { "presId", m_layoutId } }));
+            { { "modelId", idFrom(QLatin1String(type) + from + to + order) }, { "type", QLatin1String(type) }, { "srcId", from }, { "destId", to },
+                { "srcOrd", order }, { "destOrd", QString::number(toOrder) }, { "presId", m_layoutId } }));
     }
 
     const PointAxes &m_axes;

@@ -4,6 +4,7 @@
 #include "core/smartart/drawing_markup.h"
 #include "core/smartart/layout.h"
 
+#include <QSet>
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -72,6 +73,24 @@ TEST(DiagramLayout, shiftsCountFromTheUsualSize)
         const QRectF now = second(arrange(model, definition, { 200, 100 }, "Arial")).place;
         EXPECT_NEAR(shape.place.height() * 2, now.height(), 0.01) << name;
         EXPECT_NEAR(shape.place.center().y() + shape.place.height() / 2, now.center().y(), 0.01) << name;
+    }
+}
+
+// Whoever undid all had another file each time.
+TEST(DiagramLayout, connectionsKeepTheirNames)
+{
+    DataModel model;
+    model.setOutline({ { 0, "a", {} }, { 1, "b", {} }, { 1, "c", {} }, { 0, "d", {} }, { 0, "e", {} } });
+    for (const auto &entry : layouts()) {
+        const auto names = [&] {
+            QStringList all;
+            for (const Element &connection : arrange(model, entry.definition, { 200, 100 }, "Arial").connections)
+                all += connection.attribute("modelId");
+            return all;
+        };
+        const QStringList first = names();
+        EXPECT_EQ(first, names());
+        EXPECT_EQ(first.size(), QSet<QString>(first.begin(), first.end()).size()) << "each has its own";
     }
 }
 
