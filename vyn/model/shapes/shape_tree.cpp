@@ -282,6 +282,8 @@ void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
     if (type != TransactionCommitting) {
         m_lentWords.forget();
         m_handedOnTexts = {};
+        if (m_slide && m_slide->getCategory() == CategoryNotesPage)
+            static_cast<INotesPage *>(m_slide)->keepOneOfEach();
         return;
     }
     m_handedOnTexts.handOn();

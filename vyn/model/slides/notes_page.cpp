@@ -31,6 +31,14 @@ QString wordsOf(VynIndividualShape *shape)
     return text ? text->text() : QString();
 }
 
+/// Nobody moved or formatted the placeholder.
+bool isAsNew(const drawing::AbstractShape *shape)
+{
+    drawing::ShapeData plain;
+    plain.locks = shape->data().locks;
+    return plain.isEqual(&shape->data());
+}
+
 /// Reached through its slide alone, never in a container.
 class KNotesPage final : public KSlideBaseImpl<INotesPage> {
 public:
@@ -46,6 +54,7 @@ public:
     ISlide *slide() override { return m_slide; }
     HRESULT createPlaceholdersFromMaster() override;
     HRESULT ensureNotesBody() override;
+    void keepOneOfEach() override;
     HRESULT getNotesTextShape(IKShape **out) override
     {
         return handOut<IKShape>(readPlaceholder(this, PlaceholderBody), out, E_FAIL);
@@ -72,11 +81,15 @@ private:
     ~KNotesPage() override = default;
     unsigned placeholders(); ///< without a text as given
     void copyFirst(INotesMaster *master, PlaceholderType type);
+    /// Those from this child on are new.
+    void noteLent(int first);
+    bool isUntouched(VynIndividualShape *shape) const { return (isAsNew(shape) || isTextAsGiven(shape)) && (!hasContent(shape) || hasWordsAsGiven(shape)); }
 
     ISlide *const m_slide; ///< owns the page
     std::set<unsigned> m_begunWith; ///< a bit for each of kNotesPlaceholders. Several, as Undo brings back a former beginning
     std::map<int, QString> m_words; ///< of headers and footers, by their type
     std::optional<drawing::ShapeData> m_text; ///< of the text that came without a master's
+    std::vector<ObjectRef<VynIndividualShape>> m_lent, m_resting; ///< those that no step brought, and which of them made way for others
 };
 
 }
@@ -108,14 +121,6 @@ void joinNotes(INotesPage *page)
     tv_stdptr<INotesMaster> master;
     if (page->getShapeTree()->childCount() && SUCCEEDED(page->getNotesMaster(master.put())))
         addShownHeadersFooters(page, master.get());
-}
-
-/// Nobody moved or formatted the placeholder.
-static bool isAsNew(const drawing::AbstractShape *shape)
-{
-    drawing::ShapeData plain;
-    plain.locks = shape->data().locks;
-    return plain.isEqual(&shape->data());
 }
 
 static bool isCopyOf(VynIndividualShape *shape, VynIndividualShape *source)
@@ -192,6 +197,7 @@ HRESULT KNotesPage::createPlaceholdersFromMaster()
     tv_stdptr<INotesMaster> master;
     if (FAILED(getNotesMaster(master.put())))
         return E_FAIL;
+    const int first = getShapeTree()->childCount();
     copyFirst(master.get(), PlaceholderSlideImage);
     copyFirst(master.get(), PlaceholderBody);
     addShownHeadersFooters(this, master.get());
@@ -200,6 +206,7 @@ HRESULT KNotesPage::createPlaceholdersFromMaster()
         auto *own = static_cast<VynIndividualShape *>(shape);
         m_words[own->placeholderType()] = wordsOf(own);
     }
+    noteLent(first);
     return S_OK;
 }
 
@@ -207,7 +214,7 @@ HRESULT KNotesPage::ensureNotesBody()
 {
     if (GetPlaceholderShape(this, PlaceholderBody))
         return S_OK;
-    const bool isFirst = !getShapeTree()->childCount();
+    const int first = getShapeTree()->childCount();
     tv_stdptr<INotesMaster> master;
     getNotesMaster(master.put());
     copyFirst(master.get(), PlaceholderBody);
@@ -216,9 +223,36 @@ HRESULT KNotesPage::ensureNotesBody()
         if (const drawing::AbstractShape *text = GetPlaceholderShape(this, PlaceholderBody))
             m_text = text->data();
     }
-    if (isFirst)
+    if (!first)
         m_begunWith.insert(placeholders());
+    noteLent(first);
     return S_OK;
+}
+
+void KNotesPage::noteLent(int first)
+{
+    VynShapeTree *tree = getShapeTree();
+    for (int i = first; i < tree->childCount() && !tree->recorder(); ++i)
+        m_lent.emplace_back(asPlaceholder(tree->childAt(i)));
+}
+
+void KNotesPage::keepOneOfEach()
+{
+    VynShapeTree *tree = getShapeTree();
+    for (const PlaceholderType type : kNotesPlaceholders) {
+        const auto isOne = [type](drawing::AbstractShape *shape) { return asPlaceholder(shape) && asPlaceholder(shape)->placeholderType() == type; };
+        const std::vector<drawing::AbstractShape *> there = collectSlideShapes(this, isOne);
+        const auto mayRest = [&](const auto &lent) { return std::count(there.begin(), there.end(), lent.get()) && isUntouched(lent.get()); };
+        const auto last = std::find_if(m_lent.rbegin(), m_lent.rend(), mayRest);
+        const auto rested = std::find_if(m_resting.rbegin(), m_resting.rend(), [&](const auto &lent) { return isOne(lent.get()); });
+        if (there.size() > 1 && last != m_lent.rend()) {
+            tree->removeChild(last->get());
+            m_resting.push_back(*last);
+        } else if (there.empty() && rested != m_resting.rend()) {
+            tree->addChild(rested->get());
+            m_resting.erase(std::next(rested).base());
+        }
+    }
 }
 
 HRESULT KNotesPage::getPageBounds(RECT *out)

@@ -11,6 +11,8 @@ struct INotesPage : ISlideBase {
     /// The placeholders that the notes master shows.
     virtual HRESULT createPlaceholdersFromMaster() = 0;
     virtual HRESULT ensureNotesBody() = 0;
+    /// After each undo and redo here: what came by itself stands for nothing that is there again.
+    virtual void keepOneOfEach() = 0;
     /// E_FAIL while the page has no notes text.
     virtual HRESULT getNotesTextShape(IKShape **out) = 0;
     /// Made from the default objects when the document has none.

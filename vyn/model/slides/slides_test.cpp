@@ -126,6 +126,52 @@ TEST(Slides, NeedNoPageForAPlaceToWriteThatTheirMasterLacked)
     EXPECT_TRUE(isWorthKeeping(notes));
 }
 
+// People clicked where the deleted notes had been. Those that Undo brought back lay below an empty place then, and the window showed that.
+TEST(Slides, HaveTheirOwnNotesBackAfterUndo)
+{
+    TestPresentation p;
+    INotesPage *notes = p.addSlide(p.addLayout(p.addMaster()))->getNotesPage();
+    VynIndividualShape *own = nullptr;
+    {
+        TestStep step(p);
+        notes->createPlaceholdersFromMaster();
+        own = GetPlaceholderShape(notes, PlaceholderBody);
+        place(own, { 0, 0, 1000000, 500000 });
+        say(own, QStringLiteral("Hello"));
+    }
+    const auto shown = [notes] {
+        tv_stdptr<IKShape> text;
+        return SUCCEEDED(notes->getNotesTextShape(text.put())) ? text->coreShape() : nullptr;
+    };
+    VynShapeTree *tree = notes->getShapeTree();
+    const int count = tree->childCount();
+    for (const bool isAll : { false, true }) {
+        {
+            TestStep step(p);
+            for (int i = count - 1; i >= 0; --i) {
+                if (isAll || tree->childAt(i) == own)
+                    tree->removeChild(tree->childAt(i));
+            }
+        }
+        isAll ? notes->createPlaceholdersFromMaster() : notes->ensureNotesBody(); // somebody looks at it
+        drawing::AbstractShape *second = shown();
+        ASSERT_TRUE(second && second != own);
+        {
+            TestStep step(p);
+            say(second, QStringLiteral("New"));
+        }
+        p.tool->Undo(0, 2);
+        EXPECT_EQ(own, shown());
+        EXPECT_EQ(count, tree->childCount());
+        p.tool->Redo(0, 2);
+        EXPECT_EQ(second, shown());
+        EXPECT_EQ(QStringLiteral("New\r"), second->textFrame()->textstream()->text());
+        p.tool->Undo(0, 2);
+        EXPECT_EQ(own, shown());
+        EXPECT_EQ(count, tree->childCount());
+    }
+}
+
 TEST(Slides, NeedNoPageForWordsThatTheirMasterHadForAMoment)
 {
     TestPresentation p;
