@@ -117,7 +117,7 @@ void SoundOutput::work(int socket)
     for (;;) {
         pollfd wait { socket, POLLIN, 0 };
         const int isThere = ::poll(&wait, 1, device ? Often : -1);
-        if (device && (device->orders < m_first || sinceHeard.hasExpired(Rest)))
+        if (device && (device->orders < m_first || (isThere == 0 && sinceHeard.hasExpired(Rest))))
             device.reset();
         if (device)
             device->setVolume(m_volume);
@@ -131,7 +131,6 @@ void SoundOutput::work(int socket)
             continue;
         if (device && !device->fits(piece))
             device.reset();
-        sinceHeard.start();
         if (!device) {
             startSoundEngine();
             device = std::make_unique<Device>(piece);
@@ -140,5 +139,6 @@ void SoundOutput::work(int socket)
         }
         if (!device->play(piece, count) && sinceMade.hasExpired(Rest))
             device.reset();
+        sinceHeard.start(); // only now: busy machines need as long to make a device, and its first samples would go with it
     }
 }
