@@ -24,13 +24,20 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
     makeWidgetsForMainWindows();
     const QString stored = program->file("stored.pptx");
     ASSERT_EQ(S_OK, first->SaveCopyAs(zbase::tv_bstr(stored).get(), KVariant(), {}));
-    const auto beginAnew = [this] { // so that a seed does the same again
+    const auto isShown = [this] { return program->application->slideShowWindows()->GetCount() > 0; };
+    const auto waitBehindShow = [&](bool wasShown) { // no click counts at once behind its end
+        if (wasShown && !isShown())
+            wait(600);
+    };
+    const auto beginAnew = [&] { // so that a seed does the same again
+        const bool wasShown = isShown();
         for (KVPresentation *presentation : open()) {
             presentation->ExitSlideShow();
             settle();
             presentation->Close(VARIANT_FALSE);
         }
         settle();
+        waitBehindShow(wasShown);
         type(Qt::Key_Escape);
         for (int i = 0; i < 3; ++i)
             program->addPresentation();
@@ -257,7 +264,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             qInfo("seed %u", seed); // a crash tells nothing else
         QStringList done;
         for (int i = 0; i < InARow; ++i) {
-            if (pick(6) == 0 && !program->application->slideShowWindows()->GetCount()) {
+            if (pick(6) == 0 && !isShown()) {
                 const auto &half = begun[pick(int(std::size(begun)))];
                 done.append(QLatin1String(half.name));
                 half.act();
@@ -267,7 +274,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
                 open().back()->Close(VARIANT_FALSE), settle();
             KVDocumentWindow *const before = front();
             // Escape and other keys may end a show, which brings what was shown.
-            const bool wasShown = program->application->slideShowWindows()->GetCount(), brings = action.brings || wasShown;
+            const bool wasShown = isShown(), brings = action.brings || wasShown;
             done.append(QLatin1String(action.name));
             const std::string seenBefore = seen();
             const QVariant answer = QVariant::fromValue(useDialog);
@@ -277,8 +284,7 @@ TEST_F(FrontTest, randomUseKeepsAllInAgreement)
             isAsked = false;
             action.act();
             settle();
-            if (wasShown && !program->application->slideShowWindows()->GetCount())
-                wait(600); // no click counts at once behind the end
+            waitBehindShow(wasShown);
             prepareTestAnswers({});
             std::string wrong = brings || chosen || isAsked || front() == before ? "" : "another came forward; ";
             wrong += chosen && !isOverlaid && chosen != window->getMdiArea()->currentSubWindow() ? "what was pressed stays behind; " : "";

@@ -75,7 +75,7 @@ TEST_F(WindowNoticesTest, modulesReachPeopleInEachWindow)
     ASSERT_EQ(S_OK, second->StartSlideShow(1));
     QWidget *show = nullptr;
     for (QWidget *widget : QApplication::topLevelWidgets())
-        show = qobject_cast<KxVynShowWindowFullScreen *>(widget) ? widget : show;
+        show = widget->isVisible() && qobject_cast<KxVynShowWindowFullScreen *>(widget) ? widget : show; // others may be on their way out
     ASSERT_TRUE(show);
     ask(second->showWindows()->activeWindow(), show);
     second->ExitSlideShow();
