@@ -196,7 +196,7 @@ bool isDrawnName(const QString &link)
 
 bool isRelativeLink(const QString &address) { return QUrl(address).isRelative() && QDir::isRelativePath(address); }
 
-bool isGuessedLink(const QString &link) { return link.startsWith(kExact + QLatin1String("~/")); }
+bool isGuessedLink(const QString &link) { return isExactLink(link) && QUrl(link).path().startsWith(QLatin1String("/~/")); }
 
 bool isExactLink(const QString &link) { return link.startsWith(kExact); }
 

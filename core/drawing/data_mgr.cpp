@@ -206,9 +206,8 @@ public:
         , m_data(data)
         , m_pictures(zbase::adoptPtr<PictureStore>(zbase::KComObject<PictureStore>::create()))
     {
-        m_pictures->folder().setNames([this] { return linkNames(); });
     }
-    virtual ~DataMgr() { m_pictures->folder().setNames({}); }
+    virtual ~DataMgr() = default;
     void zimpFinalRelease();
 
     IKPictureStore *pictureStore() override { return m_pictures.get(); }
@@ -234,16 +233,6 @@ public:
     }
 
 private:
-    QStringList linkNames() const
-    {
-        QStringList names;
-        for (const BlipAtomPtr &picture : linkedPictures(m_pictures.get()))
-            names.append(picture->fileName());
-        for (const MediaAtom *medium : *m_media)
-            names.append(medium->text(MediaLink));
-        return names;
-    }
-
     DrawingService *m_service;
     IKDataLayer *m_data; // outlives the drawings; not counted, or a document would hold itself
     zbase::tv_stdptr<PictureStore> m_pictures;

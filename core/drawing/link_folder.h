@@ -88,10 +88,8 @@ public:
     /// For one that people make here: the path, which colleagues follow, but in a stranger's form such a name.
     QString nameForOwn(const QString &link);
     /// For a picture, film or sound that people link or load, and may show that file from now on. In a form, one that would tell a place has a name
-    /// that can't be guessed; everybody's shares go on being found by colleagues and other programs. isItsOwn: it leads there already.
-    QString nameForShown(const QString &link, const QString &file, bool isItsOwn = false);
-    /// What pictures, films and sounds of the document are called. Others may have guessed what people link later: see isTaken.
-    void setNames(std::function<QStringList()> names) { m_names = std::move(names); }
+    /// that can't be guessed; everybody's shares go on being found by colleagues and other programs.
+    QString nameForShown(const QString &link, const QString &file);
     /// What to look for: the link itself where it hasn't moved.
     QString meaningOf(const QString &link) const;
     /// real: without links in it.
@@ -192,8 +190,6 @@ private:
     /// tellsPlace, if it means what it says.
     bool leadsToPlace(const QString &link) const;
     bool isLetIn(const QString &link, const QString &real) const;
-    /// Whether something in the document bears that name already, and nobody let it show the file.
-    bool isTaken(const QString &link, const QString &file) const;
 
     const QByteArray m_secret = QUuid::createUuid().toRfc4122();
     mutable std::mutex m_mutex;
@@ -202,7 +198,6 @@ private:
     bool m_isOwn = false, m_knowsGuests = false, m_takesInStrangers = false, m_holdsOwnFiles = false, m_lacksMarks = false;
     std::atomic<bool> m_isOfStrangers { false }, m_isMadeHere { false }, m_mayGoBack { false };
     QHash<QString, QString> m_movedLinks;
-    std::function<QStringList()> m_names;
     QSet<QString> m_allowed, m_shown; ///< without links in them; strangers' documents name thousands
 
     struct KnownFile {

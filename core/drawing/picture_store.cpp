@@ -482,7 +482,11 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     return bytes.isEmpty() ? E_INVALIDARG : create(type, zbase::byteSource(bytes), out);
 }
 
-static QString markOfLink(const QString &link, const QString &real) { return nameInList(link, ShownSign) + QLatin1Char('\n') + real; }
+/// Strangers don't know what people's home is called, and write "~": that name is no other's.
+static QString markOfLink(const QString &link, const QString &real)
+{
+    return (isGuessedLink(link) ? ownSecret() + link : nameInList(link, ShownSign)) + QLatin1Char('\n') + real;
+}
 
 bool isMarkOfLink(const QString &allowed) { return !allowed.startsWith(QLatin1Char('/')); }
 
@@ -562,33 +566,23 @@ QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const Q
     return name;
 }
 
-bool LinkFolder::isTaken(const QString &link, const QString &file) const
-{
-    const QString name = nameInList(link, ShownSign), last = QFileInfo(file).fileName();
-    const QStringList all = m_names ? m_names() : QStringList();
-    return std::any_of(all.begin(), all.end(), [&](const QString &other) {
-        const bool isLike = other.contains(last) || other.contains(QLatin1Char('%')); // there may be thousands
-        return isLike && nameInList(other, ShownSign) == name && !isChosen(other, file);
-    });
-}
-
 QString LinkFolder::nameForOwn(const QString &link)
 {
     const QString file = wholePathOfLink(link, path());
     moveLink(link, {});
-    const QString name = tellsPlace(link) || isTaken(link, file) ? nameFor(link, *this, link) : link;
+    const QString name = tellsPlace(link) ? nameFor(link, *this, link) : link;
     if (isFileLink(link))
         allowLink(name, file);
     return name;
 }
 
-QString LinkFolder::nameForShown(const QString &link, const QString &file, bool isItsOwn)
+QString LinkFolder::nameForShown(const QString &link, const QString &file)
 {
     const QString folder = path();
     // In a form that people keep in a folder of their team, colleagues have what lies there, too, and the way from the one to the other tells no place.
     const QString beside = leadsToPlace(link) && !isOfStrangers() && cameAlong(file, folder) ? QDir(folder).relativeFilePath(file) : QString();
     const QString wanted = beside.isEmpty() || hasMoved(beside) ? link : beside;
-    const bool isNamed = leadsToPlace(wanted) || (!isItsOwn && isTaken(wanted, file));
+    const bool isNamed = leadsToPlace(wanted);
     if (!isNamed)
         moveLink(wanted, {});
     const QString name = isNamed ? nameFor(wanted, *this, wanted, Elsewhere::IsFoundBeside) : wanted;
@@ -759,7 +753,7 @@ BlipAtomPtr pictureFor(IKPictureStore *store, IKBlipAtom *picture)
     LinkFolder &here = linkFolderOf(store);
     const bool isTold = !from->isOfStrangers() && here.tellsPlace(wholePathOfLink(link, from->path()));
     const bool isNameHere = here.hasMoved(link); // of people's own: whoever got this document back knows it
-    if (isExactLink(link) && !from->hasMoved(link) && !isTold && !isNameHere)
+    if (isExactLink(link) && !from->isOfStranger(link, from->path()) && !isTold && !isNameHere)
         return picture;
     zbase::ByteSourcePtr shown = picture->source();
     const WrittenForOthers chosen; // whoever gets the document gets these, too

@@ -11,6 +11,7 @@
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/io/objects/ole_object.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/slides/slide.h"
 
 #include <QScopedValueRollback>
@@ -76,12 +77,23 @@ static PreparedFile readPresentation(const QByteArray &bytes)
     return KVynFilterService::prepare(readers, &medium, nullptr, nullptr);
 }
 
+/// Colleagues wrote them to each other, and nobody sees them on an object.
+static void dropComments(ISlide *slide)
+{
+    tv_stdptr<IComments> comments;
+    tv_stdptr<IComment> last;
+    slide->getComments(comments.put());
+    while (comments && comments->Count() && SUCCEEDED(comments->Item(comments->Count() - 1, last.put())))
+        comments->Remove(last.get());
+}
+
 static QByteArray slidesForOthers(const PreparedFile &file, const WholeLinks::Source &from)
 {
     const UnpackedCopy copy(file, from);
     PageList slides;
     while (ISlide *slide = copy.get()->slides()->item(int(slides.size()))) {
         slide->setNotesPage(nullptr);
+        dropComments(slide);
         slides.push_back(slide);
     }
     tv_stdptr<IStream> stream;

@@ -1665,7 +1665,7 @@ TEST_F(PackageTest, whatPeopleLinkInFormsIsShownByNoLinkOfOthers)
         const char *guess, *kind;
         QString folder;
     } cases[] = { { "../Documents/id.png", ".pptx", arrivals }, { "", ".pptx", arrivals }, { "../Documents/id.png", ".ppt", arrivals }, { "../Documents/id.png", ".pptx", desktop },
-        { "", ".pptx", desktop } };
+        { "file://localhost/%7E/Documents/id.png", ".pptx", desktop } };
     for (const auto &[guess, kind, folder] : cases) {
         const QString path = folder + QStringLiteral("/form") + QLatin1String(kind);
         for (const char *way : { "picture", "taken back", "icon" }) {

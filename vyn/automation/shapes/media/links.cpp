@@ -154,10 +154,9 @@ static QString letShow(AbstractShape *shape, const QString &source)
 {
     const QString file = pathOfFile(fileOf(documentOf(shape), source));
     LinkFolder &places = placesOfPictures(shape);
-    const bool isItsOwn = pathOfFile(fileOf(shape)) == file;
-    if (isItsOwn) // as it is called now: nobody may save the other name
+    if (pathOfFile(fileOf(shape)) == file) // as it is called now: nobody may save the other name
         places.allowLink(storedLinkOf(shape), file);
-    const QString name = places.nameForShown(source, file, isItsOwn);
+    const QString name = places.nameForShown(source, file);
     Gate::allow(Asker::of(documentOf(shape)), Wish::ReadFile, file);
     return name;
 }
