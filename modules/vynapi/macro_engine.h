@@ -18,6 +18,7 @@ public:
     HRESULT load(const QString &name, const QString &text, QString *problem);
     HRESULT run(const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem) override;
     bool isListening() const override { return m_engine.isListening(); }
+    int lastListener() const override { return m_engine.lastListener(); }
 
 private:
     ScriptEngine m_engine;

@@ -41,6 +41,7 @@ public:
     bool call(const QString &function, const std::vector<KVariant> &arguments, KVariant *result, QString *problem);
     /// Whether functions of it wait for events.
     bool isListening() const { return !m_listeners.empty() || !m_collections.empty(); }
+    int lastListener() const { return m_lastListener; }
     enum Reason { ByPeople = 1, OfMemory };
     /// Ends the script at its next step; from any thread. What runs afterwards isn't touched.
     void interrupt(Reason reason = ByPeople);

@@ -17,6 +17,8 @@ struct IKMacroProject : IUnknown {
     virtual HRESULT run(const QString &macro, const SAFEARRAY *arguments, VARIANT *result, QString *problem) = 0;
     /// Whether functions of the text still wait for events.
     virtual bool isListening() const = 0;
+    /// The number of the last one that began to.
+    virtual int lastListener() const = 0;
 };
 Z_NAMED_IID(IKMacroProject)
 

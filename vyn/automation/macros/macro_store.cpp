@@ -216,13 +216,14 @@ HRESULT KMacroStore::run(
     if (known != m_listening.end())
         project = known->source.project;
     const auto macros = known != m_listening.end() ? known->macros : std::make_shared<QStringList>();
-    if (!macros->contains(macro))
-        macros->append(macro);
     const bool isNew = !project;
     if (isNew)
         hr = engine()->load(text, source.owner, source.title(), [this, source, macros] { return mayListen(source, *macros); }, project.put(), problem);
+    const int lastListener = project ? project->lastListener() : 0;
     if (SUCCEEDED(hr))
         hr = project->run(macro, arguments, result, problem);
+    if (project && project->lastListener() != lastListener && !macros->contains(macro))
+        macros->append(macro);
     if (isNew && project && project->isListening()) {
         m_listening.append({ source, macros });
         m_listening.last().source.project = project;

@@ -85,7 +85,7 @@ private:
     /// Macros that wait for events stay loaded until their text changes.
     struct Listening {
         MacroSource source;
-        std::shared_ptr<QStringList> macros; ///< that ran there
+        std::shared_ptr<QStringList> macros; ///< that began to wait
     };
     /// Asked whenever something happens: people may have deleted or forbidden them since, in many ways.
     bool mayListen(const MacroSource &source, const QStringList &macros) const;

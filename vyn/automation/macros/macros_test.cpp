@@ -704,6 +704,7 @@ TEST_F(Macros, thatListenStayWhateverBecomesOfOthersInTheirFile)
     for (const auto &c : cases) {
         write(path, other + start + tell);
         ASSERT_EQ(S_OK, run("Start"));
+        ASSERT_EQ(S_OK, run("Other")); // which waits for nothing
         write(path, c.text);
         EXPECT_EQ(c.listens, hearsOfSlides()) << c.change;
         run("Other");
