@@ -2,7 +2,6 @@
 
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/strings.h"
-#include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/web_page_medium.h"
 #include "core/edit/shape_commands.h"
@@ -12,7 +11,6 @@
 #include "vyn/application/application.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
-#include "vyn/application/presentation/output/document_links.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/automation/shapes/media/links.h"
 #include "vyn/automation/shapes/media/new_medium.h"
@@ -101,8 +99,7 @@ static bool mayPlay(KVPresentation *presentation, const AbstractShape *shape)
     const QString file = links::pathOfFile(links::fileOf(shape));
     if (!Gate::ask(Asker::of(presentation), Wish::ReadFile, file, QApplication::activeWindow()))
         return false;
-    placesOf(presentation)->allowLink(shape->media()->text(MediaLink), file);
-    Gate::allow(Asker::of(presentation), Wish::ReadFile, file); // by that link, also tomorrow
+    links::letPlay(shape, file);
     return true;
 }
 

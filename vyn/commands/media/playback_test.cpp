@@ -4,6 +4,7 @@
 #include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
 #include "vyn/application/presentation/output/document_links.h"
 #include "vyn/automation/shapes/media/links.h"
@@ -18,9 +19,9 @@
 TEST_F(WindowTest, peoplesOwnFilmsThatOthersLinkedPlayOnceTheyAgreed)
 {
     const HomeOfPeople people;
-    const QString chosen = program->file("beep.wav"), own = QDir::homePath() + QStringLiteral("/Films/private.wav");
+    const QString chosen = program->file("beep.wav"), own = QDir::homePath() + QStringLiteral("/Films/private.wav"), updated = QDir::homePath() + QStringLiteral("/Films/updated.wav");
     ASSERT_TRUE(QDir().mkpath(QFileInfo(own).path()));
-    for (const QString &path : { chosen, own }) {
+    for (const QString &path : { chosen, own, updated }) {
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0);
     }
@@ -37,5 +38,13 @@ TEST_F(WindowTest, peoplesOwnFilmsThatOthersLinkedPlayOnceTheyAgreed)
         EXPECT_EQ(answer == AnswerYes, second->media().find(shape) != nullptr);
     }
     EXPECT_TRUE(links::mayPlay(shape)) << "in shows, too";
+
+    shape->media()->setText(MediaLink, updated);
+    placesOf(second)->noteGuest(updated);
+    for (const int answer : { AnswerNo, AnswerYes }) {
+        prepareTestAnswers({ answer });
+        KVynOleLinks(second).UpdateLink(Asker::of(second), shape, ObjectPicture::Later);
+        EXPECT_EQ(answer == AnswerYes, links::mayPlay(shape)) << "who updates the link says so, too";
+    }
     prepareTestAnswers({});
 }

@@ -176,6 +176,12 @@ bool mayPlay(const AbstractShape *shape, const QString &folder)
 
 bool mayPlay(const AbstractShape *shape) { return mayPlay(shape, folderOf(documentOf(shape))); }
 
+void letPlay(const AbstractShape *shape, const QString &file)
+{
+    placesOfPictures(shape).allowLink(storedLinkOf(shape), file);
+    Gate::allow(Asker::of(documentOf(shape)), Wish::ReadFile, file);
+}
+
 bool mayTravel(const AbstractShape *shape, const QString &file)
 {
     return placesOfPictures(shape).takes(storedLinkOf(shape), file);
@@ -459,6 +465,8 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
         const QString link = links::linkOf(shape);
         hr = links::setSource(shape, isGuessedLink(link) ? exactLink(path) : link); // people have chosen it now
     } else {
+        if (!links::mayPlay(shape))
+            links::letPlay(shape, path);
         shape->notifyModelChanged(ChangeHint::Fill);
     }
     step.done = SUCCEEDED(hr);
