@@ -464,15 +464,18 @@ static QString nameOfMadeHere() { return nameOf(Asker::people(), Wish::OwnPages,
 
 static QString nameOfMayGoBack() { return nameOf(Asker::people(), Wish::OwnPages, QStringLiteral("may go back")); }
 
+/// Its value tells whether some of the links have no marks: those that earlier versions saved.
 static QString nameOfMarked() { return nameOf(Asker::people(), Wish::OwnPages, QStringLiteral("marked")); }
+
+static const QString kNotAll = QStringLiteral("not all");
 
 static void noteAllowed(const drawing::KnownLinks &links, Gate::Answers *answers)
 {
     for (const QString &one : links.allowed)
         answers->insert(nameOf(Asker::people(), Wish::ReadFile, one), one);
     const auto keys = answers->keys();
-    if (!links.lacksMarks && std::any_of(keys.begin(), keys.end(), [](const QString &name) { return wishOf(name) == Wish::ReadFile; }))
-        answers->insert(nameOfMarked(), {});
+    if (std::any_of(keys.begin(), keys.end(), [](const QString &name) { return wishOf(name) == Wish::ReadFile; }))
+        answers->insert(nameOfMarked(), links.lacksMarks ? kNotAll : QString());
 }
 
 void Gate::noteLinks(const QString &path, const drawing::KnownLinks &links, Answers *answers)
@@ -537,7 +540,8 @@ drawing::KnownLinks Gate::linksOf(const Asker &asker)
         else if (wish == Wish::ShowFile)
             known.shown.append(answer.value());
     }
-    known.lacksMarks = !known.allowed.isEmpty() && !answers.contains(nameOfMarked()) && std::none_of(known.allowed.begin(), known.allowed.end(), drawing::isMarkOfLink);
+    const bool isNoted = answers.contains(nameOfMarked()) || std::any_of(known.allowed.begin(), known.allowed.end(), drawing::isMarkOfLink);
+    known.lacksMarks = !known.allowed.isEmpty() && (!isNoted || answers.value(nameOfMarked()) == kNotAll);
     const QStringList documents = asker.m_inside.isEmpty() ? s_documents.value(asker.m_life) : QStringList();
     if (!documents.isEmpty() && !known.allowed.isEmpty() && hasAnswers(asker.m_path)) // earlier versions didn't note it
         KSettingsStore::user().setValue(asker.group(), kDocument, documents.last());

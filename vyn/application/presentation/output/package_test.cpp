@@ -20,6 +20,7 @@
 #include "core/markup/zip_archive.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/settings_store.h"
 #include "core/runtime/thread_pool.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
@@ -2068,4 +2069,40 @@ TEST_F(PackageTest, linksToGuessedFilesChangeAlike)
     known.allowLink("vyn-passport.jpg", own.fileName());
     EXPECT_EQ(own.fileName(), moved("vyn-passport.jpg", target));
     own.remove();
+}
+
+/// Which noted the files that people linked, and not by which links.
+TEST_F(PackageTest, picturesOfEarlierVersionsStayWhenPeopleLinkOthersBesideThem)
+{
+    const HomeOfPeople people;
+    const QString photo = QDir::homePath() + QStringLiteral("/Pictures/photo.png"), scan = QDir::homePath() + QStringLiteral("/Pictures/scan.png"), talk = program.file("talk.pptx");
+    QImage red(10, 10, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(photo).path()) && red.save(photo) && red.save(scan));
+    const auto link = [this](const QString &file) { return shapesOf(presentation)->AddPicture(tv_bstr(file).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 20, 20, nullptr); };
+    const auto reopen = [&] {
+        presentation->Close(VARIANT_FALSE);
+        zavlite::KThreadPool::globalInstance()->finish(10000);
+        QCoreApplication::processEvents();
+        presentation = program.open(talk);
+    };
+    ASSERT_EQ(S_OK, link(photo));
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    reopen();
+    KSettingsStore &store = KSettingsStore::user();
+    const QString all = QStringLiteral("6.0/vyn/Allowed/"), group = all + store.subgroups(all.chopped(1)).value(0);
+    for (const QString &name : store.valueNames(group)) {
+        if (const QString value = store.value(group, name).toString(); value.isEmpty() || value.contains(QLatin1Char('\n')))
+            store.removeValue(group, name);
+    }
+    reopen();
+    ASSERT_EQ(S_OK, link(scan));
+    ASSERT_EQ(S_OK, presentation->Save());
+    reopen();
+    tv_stdptr<IKDrawingDataMgr> data;
+    presentation->coreDocument()->getDrawingDataManager(data.put());
+    const auto pictures = drawing::linkedPictures(data->pictureStore());
+    EXPECT_EQ(2u, pictures.size());
+    for (const auto &picture : pictures)
+        EXPECT_FALSE(picture->image().isNull()) << picture->fileName().toStdString();
 }
