@@ -386,7 +386,13 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     if (KVPresentation *holder = answers.isEmpty() ? nullptr : KAxVynServer::containerOf(asker.m_path))
         ensureKeyInside(Asker::of(holder));
     const QString group = asker.group();
-    store.removeGroup(group);
+    // People link thousands of photos one by one.
+    const QStringList stored = store.valueNames(group);
+    const QSet<QString> known(stored.begin(), stored.end());
+    for (const QString &name : stored) {
+        if (!answers.contains(name))
+            store.removeValue(group, name);
+    }
     keepMeanings(group, answers.value(nameOfMeanings()));
     if (answers.isEmpty() || group.endsWith(QLatin1Char('.'))) // embedded nowhere
         return;
@@ -394,7 +400,8 @@ void Gate::keep(const Asker &asker, const Answers &answers, const QString &writt
     if (const QStringList documents = s_documents.value(asker.m_life); asker.m_inside.isEmpty() && !documents.isEmpty())
         store.setValue(group, kDocument, documents.last());
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
-        if (answer.key() != nameOfMeanings())
+        const bool isSame = known.contains(answer.key()) && wishOf(answer.key()) != Wish::OwnPages; // all others are named by their values
+        if (!isSame && answer.key() != nameOfMeanings())
             store.setValue(group, answer.key(), answer.value());
     }
     if (KAxVynServer::isServedFile(asker.m_path)) {
@@ -473,8 +480,7 @@ static void noteAllowed(const drawing::KnownLinks &links, Gate::Answers *answers
 {
     for (const QString &one : links.allowed)
         answers->insert(nameOf(Asker::people(), Wish::ReadFile, one), one);
-    const auto keys = answers->keys();
-    if (std::any_of(keys.begin(), keys.end(), [](const QString &name) { return wishOf(name) == Wish::ReadFile; }))
+    if (std::any_of(answers->keyBegin(), answers->keyEnd(), [](const QString &name) { return wishOf(name) == Wish::ReadFile; }))
         answers->insert(nameOfMarked(), links.lacksMarks ? kNotAll : QString());
 }
 
@@ -591,12 +597,19 @@ void Gate::allow(const Asker &asker, Wish wish, const QStringList &targets)
     const Asker own = whoAnswers(asker, wish);
     const Answers before = answersOf(own);
     Answers answers = before;
+    QStringList subjects;
     for (const QString &target : targets) {
-        const QString subject = subjectOf(asker, wish, target);
-        answers.insert(nameOf(asker, wish, subject), wish == Wish::RunMacros ? QString() : subject);
+        subjects.append(subjectOf(asker, wish, target));
+        answers.insert(nameOf(asker, wish, subjects.last()), wish == Wish::RunMacros ? QString() : subjects.last());
     }
-    if (const drawing::LinkFolder *places = wish == Wish::ReadFile ? asker.places() : nullptr)
-        noteAllowed(places->known(), &answers);
+    if (const drawing::LinkFolder *places = wish == Wish::ReadFile ? asker.places() : nullptr) {
+        drawing::KnownLinks links = places->known();
+        const auto isOther = [&subjects](const QString &mark) {
+            return std::none_of(subjects.begin(), subjects.end(), [&mark](const QString &file) { return drawing::isMarkFor(mark, file); });
+        };
+        links.allowed.erase(std::remove_if(links.allowed.begin(), links.allowed.end(), isOther), links.allowed.end()); // albums link thousands, one by one
+        noteAllowed(links, &answers);
+    }
     if (answers != before)
         keep(own, answers);
 }
