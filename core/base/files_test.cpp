@@ -878,10 +878,11 @@ TEST(Files, areNotMadeAmongSettingsThroughALink)
 TEST(Files, behindLinksOfPackedFoldersAreTold)
 {
     const QTemporaryDir folder;
-    const QByteArray usual = qgetenv("HOME"), temporary = qgetenv("TMPDIR");
+    const QByteArray usual = qgetenv("HOME"), temporary = qgetenv("TMPDIR"), settings = qgetenv("XDG_CONFIG_HOME");
     const QDir home(QFileInfo(folder.path()).canonicalFilePath() + "/home");
     qputenv("HOME", QFile::encodeName(home.path()));
     qputenv("TMPDIR", "/var/tmp"); // the folder was unpacked on the desktop
+    qunsetenv("XDG_CONFIG_HOME");
     for (const char *made : { "Desktop/offer/old", "Documents", ".ssh", ".cloud", ".programs", "settings/.programs" })
         ASSERT_TRUE(home.mkpath(made));
     for (const char *made : { "Documents/talk.txt", "Desktop/offer/old/talk.txt", ".cloud/open.txt" })
@@ -897,6 +898,7 @@ TEST(Files, behindLinksOfPackedFoldersAreTold)
         { "Cloud", ".cloud", true, "" }, // people's own
         { "Work", "Documents", true, "" },
         { ".programs/vyn", "../settings/.programs", true, "" },
+        { ".config", "settings", true, "" }, // where people keep them all
     };
     for (const auto &one : cases) {
         ASSERT_TRUE(QFile::link(one.target, home.filePath(one.link)));
@@ -914,4 +916,5 @@ TEST(Files, behindLinksOfPackedFoldersAreTold)
     EXPECT_NE(S_OK, NewFile(open).begin());
     qputenv("HOME", usual);
     temporary.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", temporary);
+    settings.isEmpty() ? qunsetenv("XDG_CONFIG_HOME") : qputenv("XDG_CONFIG_HOME", settings);
 }

@@ -16,6 +16,7 @@
 #include <QStandardPaths>
 #include <QThreadPool>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <climits>
@@ -289,20 +290,26 @@ static bool isBehindLink(const QString &path)
     return false;
 }
 
+static QStringList foldersOfSettings()
+{
+    return { QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation), QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) };
+}
+
 static bool isForSettings(const QString &place)
 {
-    const auto liesIn = [&place](QStandardPaths::StandardLocation kind) {
-        const QString folder = placeWithoutLinks(QStandardPaths::writableLocation(kind));
+    const QStringList all = foldersOfSettings();
+    return std::any_of(all.begin(), all.end(), [&place](const QString &named) {
+        const QString folder = placeWithoutLinks(named);
         return !folder.isEmpty() && (place + QLatin1Char('/')).startsWith(folder + QLatin1Char('/'));
-    };
-    return liesIn(QStandardPaths::GenericConfigLocation) || liesIn(QStandardPaths::GenericDataLocation);
+    });
 }
 
 bool leadsIntoSettings(const QString &folder)
 {
     for (QString place = QDir::cleanPath(folder); place.size() > 1; place = QFileInfo(place).path()) {
         const QString from = placeWithoutLinks(QFileInfo(place).path()), to = linkAt(place).target.isEmpty() ? QString() : placeWithoutLinks(place);
-        const bool isOpen = !to.isEmpty() && ownerOf(from) == FileOwner::People && !isForSettings(from);
+        const bool isUsual = foldersOfSettings().contains(place); // people may keep their settings elsewhere, and lead there themselves
+        const bool isOpen = !to.isEmpty() && !isUsual && ownerOf(from) == FileOwner::People && !isForSettings(from);
         // Other hidden folders hold keys and what shells run, but people's own links lead to hidden clouds.
         if (isOpen && (isForSettings(to) || (ownerOf(to) == FileOwner::Programs && !isForOwnLinks(from))))
             return true;
