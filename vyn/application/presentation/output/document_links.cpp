@@ -300,6 +300,16 @@ static bool canFollow(const drawing::LinkFolder &places, const QString &link, co
     return isRelativeLink(link) && (cameAlong(file, folder) || !places.tellsPlace(file));
 }
 
+bool MovedLinks::isUsed(const QString &name)
+{
+    if (!m_used) {
+        QStringList all;
+        eachShownAddress(m_presentation, listIn(all));
+        m_used = QSet<QString>(all.begin(), all.end());
+    }
+    return m_used->contains(name);
+}
+
 QString MovedLinks::source(const QString &address)
 {
     drawing::LinkFolder *places = m_isNew || m_sources.contains(address) ? nullptr : placesOf(m_presentation);
@@ -314,8 +324,12 @@ QString MovedLinks::source(const QString &address)
         const bool isOwn = !keepsName && (isChosen || (!file.isEmpty() && !places->isOfStranger(address, m_from)));
         const bool staysNear = isOwn && there == file && isRelativeLink(link) && !m_to.isEmpty();
         m_sources.insert(address, staysNear ? nearLink(file, m_to) : isOwn ? there : address);
-        if (isChosen && !keepsName && m_sources[address] != address)
-            places->allowLink(m_sources[address], file);
+        if (isChosen && !keepsName && m_sources[address] != address) {
+            if (isUsed(m_sources[address])) // for something else, or for nothing
+                m_sources[address] = places->nameForShown(file, file);
+            else
+                places->allowLink(m_sources[address], file);
+        }
         const bool isGuess = isFileLink(address) && places->isOfStranger(address, m_from) && (!isRelativeLink(address) || hasParts(address, false)); // such as a linked presentation
         if (!isOwn && (there != address || !file.isEmpty() || isGuess || places->hasMoved(address)))
             m_meanings.insert(linkOfTarget(address), there);

@@ -1062,6 +1062,34 @@ TEST_F(PackageTest, presentationsShowWhatTheyDidUnderAnotherName)
     EXPECT_FALSE(pictures.front()->image().isNull()) << pictures.front()->fileName().toStdString();
 }
 
+/// A colleague's photo is missing, and people's own is called the same.
+TEST_F(PackageTest, linkedPicturesStayWhereAnotherLinkHasTheirName)
+{
+    const HomeOfPeople people;
+    const QString home = QDir::homePath(), photo = home + QStringLiteral("/Documents/photo.png"), sent = home + QStringLiteral("/Desktop/talk.pptx");
+    QImage red(10, 10, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    ASSERT_TRUE(QDir().mkpath(home + QStringLiteral("/Documents")) && QDir().mkpath(home + QStringLiteral("/Desktop")) && red.save(photo));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(linkTo(presentation, QStringLiteral("photo.png")));
+    }
+    ASSERT_EQ(S_OK, presentation->writeCopy(sent, FormatPptx));
+    for (const char *kind : { "pptx", "ppt" }) {
+        const QString kept = home + QStringLiteral("/Documents/talk.") + QLatin1String(kind);
+        KVPresentation *talk = program.open(sent);
+        ASSERT_EQ(S_OK, shapesOf(talk)->AddPicture(tv_bstr(photo).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, nullptr));
+        ASSERT_EQ(S_OK, talk->SaveAs(tv_bstr(kept).get(), KVariant::missing(), ScriptTypeByName, {}));
+        talk->Close(VARIANT_FALSE);
+        talk = program.open(kept);
+        const std::vector<drawing::AbstractShape *> linked = KVynOleLinks(talk).CollectLinks();
+        ASSERT_EQ(1u, linked.size());
+        EXPECT_FALSE(drawing::pictureOf(linked[0]).blip().blipAtom()->image().isNull()) << kind;
+        EXPECT_TRUE(talk->coreDocument()->slides()->item(0)->getBackground(1)->fill().blip().blipAtom()->image().isNull()) << kind;
+        talk->Close(VARIANT_FALSE);
+    }
+}
+
 /// The maker of its template may have guessed what people have there.
 TEST_F(PackageTest, recoveredWorkThatWasNeverSavedShowsNothingOfItsNewPlace)
 {
