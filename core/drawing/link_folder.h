@@ -43,6 +43,8 @@ struct KnownLinks {
     bool lacksMarks = false; ///< earlier versions noted the files alone: what names them was people's own, but in a form
 };
 
+/// Of a link that people let show that file. real: without links in it.
+QString markOfLink(const QString &link, const QString &real);
 /// Among KnownLinks::allowed; all others are files.
 bool isMarkOfLink(const QString &allowed);
 /// Whether it lets a link show that file.

@@ -483,7 +483,7 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
 }
 
 /// Strangers don't know what people's home is called, and write "~": that name is no other's.
-static QString markOfLink(const QString &link, const QString &real)
+QString markOfLink(const QString &link, const QString &real)
 {
     return (isGuessedLink(link) ? ownSecret() + link : nameInList(link, ShownSign)) + QLatin1Char('\n') + real;
 }

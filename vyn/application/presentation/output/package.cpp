@@ -101,7 +101,8 @@ bool belongsTo(KVPresentation *presentation, const QString &link, const QString 
     const bool isOurs = isPlayed || isChosen || (!places.hasMoved(nameOfClick(address)) && isWayTo(file, address, folder));
     const bool isFilm = isPlayed && isPlayableFile(real) && (!places.isOfStranger(link, folder) || places.isChosen(link, file));
     const bool isRead = Gate::isAllowed(asker, Wish::ReadFile, real) && places.isChosen(link, file);
-    const bool isAllowed = isPlayed && (isRead || (!hasParts(real) && Gate::isAllowed(asker, Wish::ShowFile, real)));
+    const auto wasShown = [&asker](const QString &file) { return Gate::isAllowed(asker, Wish::ShowFile, file); };
+    const bool isAllowed = isPlayed && (isRead || (!hasParts(real) && (wasShown(real) || wasShown(drawing::markOfLink(link, real)))));
     // Where people keep everything, the films that they linked go along, but nothing that others may have guessed.
     const auto came = isPlayed ? cameAlong : cameWithTalk;
     const bool isSeen = (isFilm && places.isChosen(link, file)) || isAllowed || (isChosen && !isPlayed) || came(real, folder) || cameToBackup(real, presentation->fullPath(), came);

@@ -1062,6 +1062,28 @@ TEST_F(PackageTest, presentationsShowWhatTheyDidUnderAnotherName)
     EXPECT_FALSE(pictures.front()->image().isNull()) << pictures.front()->fileName().toStdString();
 }
 
+TEST_F(PackageTest, presentationsThatPeopleRenameTakeTheirLinkedFilesAlong)
+{
+    const HomeOfPeople people;
+    const QString home = QDir::homePath(), photo = home + QStringLiteral("/Pictures/photo.png"), sound = home + QStringLiteral("/Pictures/sound.wav"), talk = home + QStringLiteral("/Talks/talk.pptx");
+    QImage red(10, 10, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    ASSERT_TRUE(QDir().mkpath(home + QStringLiteral("/Pictures")) && QDir().mkpath(home + QStringLiteral("/Talks")) && red.save(photo));
+    QFile file(sound);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(silence()) > 0 && file.flush());
+    ASSERT_EQ(S_OK, shapesOf(presentation)->AddPicture(tv_bstr(photo).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, nullptr));
+    ASSERT_EQ(S_OK, shapesOf(presentation)->AddMediaObject(tv_bstr(sound).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, tv_stdptr<vynoldapi::Shape>().put()));
+    ASSERT_EQ(S_OK, presentation->SaveAs(tv_bstr(talk).get(), KVariant::missing(), 11, {}));
+    presentation->Close(VARIANT_FALSE);
+    zavlite::KThreadPool::globalInstance()->finish(10000);
+    QCoreApplication::processEvents();
+    ASSERT_TRUE(QFile::rename(talk, home + QStringLiteral("/Talks/final.pptx")));
+    const QVector<LinkedFile> files = linkedFiles(program.open(home + QStringLiteral("/Talks/final.pptx")));
+    EXPECT_EQ(2, files.size());
+    for (const LinkedFile &each : files)
+        EXPECT_TRUE(each.belongs) << each.path.toStdString();
+}
+
 /// A colleague's photo is missing, and people's own is called the same.
 TEST_F(PackageTest, linkedPicturesStayWhereAnotherLinkHasTheirName)
 {
