@@ -99,7 +99,7 @@ static bool mayPlay(KVPresentation *presentation, const AbstractShape *shape)
     const QString file = links::pathOfFile(links::fileOf(shape));
     if (!Gate::ask(Asker::of(presentation), Wish::ReadFile, file, QApplication::activeWindow()))
         return false;
-    links::letPlay(shape, file);
+    links::letIn(shape, file);
     return true;
 }
 

@@ -176,7 +176,7 @@ bool mayPlay(const AbstractShape *shape, const QString &folder)
 
 bool mayPlay(const AbstractShape *shape) { return mayPlay(shape, folderOf(documentOf(shape))); }
 
-void letPlay(const AbstractShape *shape, const QString &file)
+void letIn(const AbstractShape *shape, const QString &file)
 {
     placesOfPictures(shape).allowLink(storedLinkOf(shape), file);
     Gate::allow(Asker::of(documentOf(shape)), Wish::ReadFile, file);
@@ -340,12 +340,25 @@ static HRESULT readWorkbook(const QString &path, const MayRead &mayRead, chart::
     return !mayRead(read->file) ? S_FALSE : book->read(read->bytes->read()) ? S_OK : E_FAIL;
 }
 
+/// People let the presentation have that file, but perhaps by a link of their own, and only as an icon: whoever sent it may have guessed the same.
+static bool isGuess(const Asker &asker, const AbstractShape *shape, const QString &path)
+{
+    const Kind kind = kindOf(shape);
+    const bool isLetIn = kind == Kind::Picture || kind == Kind::Medium ? mayTravel(shape, path) : placesOfPictures(shape).isChosen(storedLinkOf(shape), path);
+    return !asker.isPeople() && !isLetIn && Gate::isAllowed(asker, Wish::ReadFile, path);
+}
+
+static bool mayTakeIn(const Asker &asker, const AbstractShape *shape, const QString &path)
+{
+    return bool(Gate::ask(asker, isGuess(asker, shape, path) ? Wish::HandOnFile : Wish::ReadFile, path));
+}
+
 HRESULT breakLink(const Asker &asker, AbstractShape *shape)
 {
     IKDocument *document = documentOf(shape);
     const Kind kind = kindOf(shape);
     const QString file = fileOf(shape), path = pathOfFile(file);
-    const MayRead ask = [&asker](const QString &real) { return bool(Gate::ask(asker, Wish::ReadFile, real)); };
+    const MayRead ask = [&asker, shape](const QString &real) { return mayTakeIn(asker, shape, real); };
     const bool mayRead = kind == Kind::Object || (!isGuessedPart(shape) && ((file == path && !QFileInfo::exists(path)) || ask(path)));
     if (!mayRead && kind != Kind::Chart)
         return S_FALSE;
@@ -418,7 +431,7 @@ std::vector<AbstractShape *> KVynOleLinks::CollectLinks() const
 
 HRESULT KVynOleLinks::UpdateLink(const Asker &asker, AbstractShape *shape, ObjectPicture when) const
 {
-    return update(shape, when, [&asker](const QString &path) { return bool(Gate::ask(asker, Wish::ReadFile, path)); });
+    return update(shape, when, [&asker, shape](const QString &path) { return links::mayTakeIn(asker, shape, path); });
 }
 
 HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std::function<bool(const QString &)> &mayRead) const
@@ -433,8 +446,10 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
         return S_FALSE;
     if (!QFileInfo(path).isFile())
         return STG_E_FILENOTFOUND;
-    if (kind == links::Kind::Object || kind == links::Kind::Chart)
+    if (kind == links::Kind::Object || kind == links::Kind::Chart) {
+        links::letIn(shape, path);
         links::follow(shape);
+    }
     if (kind == links::Kind::Object) {
         const QString part = links::recordOf(shape).linkItem;
         return updateObject(m_presentation, shape, { path, {}, true, part }, when, &m_pictures[path + QLatin1Char('!') + part]);
@@ -466,7 +481,7 @@ HRESULT KVynOleLinks::update(AbstractShape *shape, ObjectPicture when, const std
         hr = links::setSource(shape, isGuessedLink(link) ? exactLink(path) : link); // people have chosen it now
     } else {
         if (!links::mayPlay(shape))
-            links::letPlay(shape, path);
+            links::letIn(shape, path);
         shape->notifyModelChanged(ChangeHint::Fill);
     }
     step.done = SUCCEEDED(hr);
@@ -496,16 +511,11 @@ HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape
     const auto isOwn = [folder = asker.alone().folder()](const AbstractShape *shape, const QString &path) {
         return links::kindOf(shape) != links::Kind::Object && cameAlong(path, folder) && !hasParts(path) && !isExactLink(links::linkOf(shape));
     };
-    // Others may have guessed a picture that people linked themselves, perhaps only as an icon: that is no word about theirs.
-    const auto isGuess = [&asker](const AbstractShape *shape, const QString &path) {
-        const links::Kind kind = links::kindOf(shape);
-        return (kind == links::Kind::Picture || kind == links::Kind::Medium) && Gate::isAllowed(asker, Wish::ReadFile, path) && !links::mayTravel(shape, path);
-    };
     QStringList others, guesses, refused;
     for (const AbstractShape *shape : some) {
         const QString file = links::fileOf(shape), path = links::pathOfFile(file);
         if (!isOwn(shape, path) && (file != path || QFileInfo(path).isFile()))
-            (isGuess(shape, path) ? guesses : others).append(path);
+            (links::isGuess(asker, shape, path) ? guesses : others).append(path);
     }
     Gate::ask(asker, Wish::ReadFile, others);
     const QVector<Pass> agreed = guesses.isEmpty() ? QVector<Pass>() : Gate::ask(asker, Wish::HandOnFile, guesses);
@@ -520,7 +530,7 @@ HRESULT KVynOleLinks::Update(const Asker &asker, const std::vector<AbstractShape
         if (!goOnChanging())
             return S_FALSE;
         const HRESULT hr = update(shape, ObjectPicture::Later, [&](const QString &path) {
-            return isOwn(shape, path) || (Gate::isAllowed(asker, Wish::ReadFile, path) && !(refused.contains(path) && isGuess(shape, path)));
+            return isOwn(shape, path) || (Gate::isAllowed(asker, Wish::ReadFile, path) && !(refused.contains(path) && links::isGuess(asker, shape, path)));
         });
         result = FAILED(result) || hr == S_OK ? result : hr;
     }

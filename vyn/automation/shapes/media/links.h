@@ -44,8 +44,8 @@ bool isLost(const drawing::AbstractShape *shape);
 /// Of a medium in a show. What strangers linked, and what stands where their files arrive, might be people's own, whose name they guessed.
 bool mayPlay(const drawing::AbstractShape *shape, const QString &folder);
 bool mayPlay(const drawing::AbstractShape *shape);
-/// People agreed that this one plays that file, now and tomorrow.
-void letPlay(const drawing::AbstractShape *shape, const QString &file);
+/// People agreed that this one takes in that file, now and tomorrow.
+void letIn(const drawing::AbstractShape *shape, const QString &file);
 /// Whether what is made of the presentation may hold that file: it lies beside it, or people agreed. For others, see FileForOthers.
 bool mayTravel(const drawing::AbstractShape *shape, const QString &file);
 /// For clicks in shows: whether others may have linked it. They know no place of people's files, but usual names.

@@ -234,6 +234,11 @@ TEST_F(WebPictures, thatPeopleLoadedInAFormStayLoaded)
             if (isLinkedByPeople)
                 Gate::allow(Asker::of(opened), Wish::ReadFile, documents + QStringLiteral("/a.png"));
             EXPECT_EQ(c.before, KImgDownLoadMgr::hiddenPictures(opened).size());
+            for (AbstractShape *hidden : c.answer == AnswerNo ? KImgDownLoadMgr::hiddenPictures(opened) : std::vector<AbstractShape *>()) {
+                prepareTestAnswers({ AnswerNo, AnswerNo });
+                EXPECT_EQ(S_FALSE, KVynOleLinks(opened).UpdateLink(Asker::of(opened), hidden, ObjectPicture::AtOnce));
+                EXPECT_EQ(S_FALSE, links::breakLink(Asker::of(opened), hidden));
+            }
             prepareTestAnswers({ c.answer });
             KVynOleLinks(opened).Update(Asker::of(opened), KImgDownLoadMgr::hiddenPictures(opened));
             prepareTestAnswers({});
