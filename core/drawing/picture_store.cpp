@@ -634,9 +634,9 @@ bool LinkFolder::isLetIn(const QString &link, const QString &real) const
     if (!isAllowed(real))
         return false;
     const bool saysSo = !isForm() && !isGuessedLink(link) && !hasMoved(link);
-    const QString mark = markOfLink(link, real);
+    const QString mark = markOfLink(link, real), former = nameInList(link, ShownSign); // earlier versions didn't note for which file
     const std::lock_guard lock(m_mutex);
-    return (m_lacksMarks && saysSo) || m_allowed.contains(mark);
+    return (m_lacksMarks && saysSo) || m_allowed.contains(mark) || m_allowed.contains(former);
 }
 
 bool LinkFolder::isChosen(const QString &link, const QString &file) const

@@ -194,6 +194,24 @@ TEST(PictureStore, whatIsWrittenForOthersShowsOnlyLinksThatPeopleChose)
     }
 }
 
+TEST(PictureStore, formsGoOnShowingWhatPeopleLinkedWithEarlierVersions)
+{
+    const QTemporaryDir people, sent;
+    const QString photo = people.filePath("own.png");
+    QImage image(4, 3, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    ASSERT_TRUE(image.save(photo));
+    for (const char *linked : { "own.png", "other.png" }) { // earlier versions noted only how people's link is called
+        const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+        IKPictureStore *store = document->drawings->pictureStore();
+        linkFolderOf(store).set(sent.path());
+        linkFolderOf(store).learn({ { photo, ownSecret() + QLatin1Char('+') + people.filePath(linked) }, {}, {}, false, false, true });
+        tv_stdptr<IKBlipAtom> link;
+        ASSERT_EQ(S_OK, store->createLink(photo, link.put()));
+        EXPECT_EQ(photo != people.filePath(linked), link->image().isNull()) << linked;
+    }
+}
+
 TEST(PictureStore, readsAFileOnceHoweverManyLinkToIt)
 {
     const QTemporaryDir folder;
