@@ -362,8 +362,14 @@ Gate::Answers Gate::answersOf(const Asker &asker)
     if (!asker.m_hasFile || (!asker.m_life.isEmpty() && s_ofLife.contains(asker.m_life)))
         return s_ofLife.value(asker.m_life);
     Answers answers = answersWith(asker.group(), asker.m_path, asker.m_contents.valid() ? asker.m_contents : s_opened.value(asker.m_life));
-    if (KAxVynServer::isServedFile(asker.m_path)) // people's own is that wherever it lies
-        answers.insert(only({ Wish::OwnPages }, storedIn(groupOf(asker.m_path))));
+    if (KAxVynServer::isServedFile(asker.m_path)) { // people's own is that wherever it lies
+        const Answers anywhere = storedIn(groupOf(asker.m_path));
+        KVPresentation *holder = KAxVynServer::containerOf(asker.m_path);
+        const bool isInForm = !holder || !placesOf(holder) || placesOf(holder)->mayGoBack();
+        answers.insert(only({ Wish::OwnPages }, anywhere));
+        if (!isInForm && only({ Wish::ReadFile }, answers).isEmpty()) // earlier versions noted there what people linked in it
+            answers.insert(only({ Wish::ReadFile }, anywhere));
+    }
     if (!asker.m_life.isEmpty())
         s_ofLife[asker.m_life] = answers;
     return answers;

@@ -16,6 +16,7 @@
 #include "core/runtime/file_program.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
+#include "core/runtime/settings_store.h"
 #include "core/store/raw_parts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/ole_extender.h"
@@ -848,6 +849,20 @@ TEST_F(ObjectUpdate, embeddedPresentationsShowPeoplesFilesOnlyWhereThesePutThem)
         asNew.untitled = true;
         EXPECT_EQ(Red, afterWork(program.open(form, asNew)));
         EXPECT_NE(Red, afterWork(program.open(second))) << name;
+        // Earlier versions noted for all presentations which files an embedded one may read.
+        KSettingsStore &store = KSettingsStore::user();
+        const QString allowed = QStringLiteral("6.0/vyn/Allowed");
+        for (const QString &key : store.subgroups(allowed)) {
+            const QString group = allowed + QLatin1Char('/') + key, former = group.section(QLatin1Char('.'), 0, -2);
+            for (const QString &name : key.contains(QLatin1Char('.')) ? store.valueNames(group) : QStringList()) {
+                if (const QString file = store.value(group, name).toString(); file == photo)
+                    store.setValue(former, name, file);
+            }
+            if (key.contains(QLatin1Char('.')))
+                store.removeGroup(group);
+        }
+        ASSERT_TRUE(QFile::copy(second, talk + "-third.pptx"));
+        EXPECT_EQ(Red, afterWork(program.open(talk + "-third.pptx"))) << name;
     }
 }
 
