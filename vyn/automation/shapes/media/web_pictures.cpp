@@ -73,7 +73,7 @@ std::vector<AbstractShape *> KImgDownLoadMgr::waitingPictures(KVPresentation *pr
     return found;
 }
 
-/// Those of backgrounds and frames may still belong to the file that they were taken from.
+/// But for those that the presentation holds, too. Those of backgrounds and frames may still belong to the file that they were taken from.
 static std::vector<BlipAtomPtr> linksOf(KVPresentation *presentation)
 {
     tv_stdptr<IKDrawingDataMgr> data;
@@ -92,6 +92,7 @@ static std::vector<BlipAtomPtr> linksOf(KVPresentation *presentation)
             add(background->fill());
     }
     visitAllShapes(presentation->coreDocument(), [&add](const AbstractShape *shape) { add(shape->fill()); });
+    links.erase(std::remove_if(links.begin(), links.end(), [](const BlipAtomPtr &link) { return !isOnlyLinked(link.get()); }), links.end());
     return links;
 }
 

@@ -17,6 +17,7 @@
 #include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
 
 #include <QBuffer>
 #include <QCoreApplication>
@@ -80,11 +81,11 @@ TEST_F(WebPictures, areToldAndLoadedWhateverTheyFill)
     QFile file(picture());
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     server.answers = { { "GET /ground.png", { 200, file.readAll() } } };
-    const auto fill = [&](const char *name, KVPresentation *from) {
+    const auto fill = [&](const char *name, KVPresentation *from, const zbase::ByteSourcePtr &copy = {}) {
         zbase::tv_stdptr<IKDrawingDataMgr> data;
         zbase::tv_stdptr<IKBlipAtom> link;
         from->coreDocument()->getDrawingDataManager(data.put());
-        data->pictureStore()->createLink(server.url(name).toString(), link.put());
+        data->pictureStore()->createLink(server.url(name).toString(), link.put(), copy);
         drawing::Fill fill(drawing::FillPicture);
         fill.setBlip(drawing::Blip(link.get()));
         return fill;
@@ -95,6 +96,7 @@ TEST_F(WebPictures, areToldAndLoadedWhateverTheyFill)
     {
         KTransToolGuard step(presentation->GetTextTransactionTool(), QStringLiteral("test"));
         ground->setFill(fill("ground.png", program.addPresentation()));
+        presentation->coreDocument()->designs()->masterItem(0)->getBackground(1)->setFill(fill("here already.png", presentation, zbase::fileSource(picture())));
         setPictureOf(getCoreShapeOfApiShape(added.get()), fill("shape.png", presentation));
         step.done = 1;
     }
