@@ -501,7 +501,7 @@ void Gate::noteLinks(const QString &path, const drawing::KnownLinks &links, Answ
             answers->insert(ownPages, {});
         if (links.isMadeHere && isAmongOthers)
             answers->insert(nameOfMadeHere(), {});
-        if (links.mayGoBack && (!isAmongOthers || links.isMadeHere)) // else its place tells
+        if (links.mayGoBack) // people may keep it elsewhere later
             answers->insert(nameOfMayGoBack(), {});
     }
     for (const QString &file : links.shown)

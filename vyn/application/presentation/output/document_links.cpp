@@ -321,7 +321,8 @@ QString MovedLinks::source(const QString &address)
         const QString there = isWhole ? exactLink(pathOfLink(link)) : moved;
         // Other computers would show what bears that name there.
         const bool isChosen = places->isChosen(address, file), keepsName = isChosen && (places->hasMoved(address) || (places->mayGoBack() && !canFollow(*places, address, file, m_to)));
-        const bool isOwn = !keepsName && (isChosen || (!file.isEmpty() && !places->isOfStranger(address, m_from)));
+        const bool isOther = !isChosen && places->isAllowed(placeWithoutLinks(file)); // people linked that themselves: a guess mustn't get the name of their link
+        const bool isOwn = !keepsName && !isOther && (isChosen || (!file.isEmpty() && !places->isOfStranger(address, m_from)));
         const bool staysNear = isOwn && there == file && isRelativeLink(link) && !m_to.isEmpty();
         m_sources.insert(address, staysNear ? nearLink(file, m_to) : isOwn ? there : address);
         if (isChosen && !keepsName && m_sources[address] != address) {
