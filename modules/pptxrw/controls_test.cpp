@@ -337,8 +337,7 @@ TEST(Buttons, ofAnotherPresentationAreMarkedWhateverLettersTheFileUses)
         zav::RawParts kept;
         kept.append({ QStringLiteral("graphicData#1"), QStringLiteral("x"), {}, zbase::byteSource(bytes) });
         shape->setRawParts(kept);
-        EXPECT_FALSE(markKeptMacros(shape, {}, { QStringLiteral("Other") })) << name;
-        EXPECT_TRUE(markKeptMacros(shape, {}, { QStringLiteral("Next") })) << name;
+        EXPECT_TRUE(markKeptMacros(shape, {})) << name;
         xml::Reader reader(shape->rawParts().parts().front().bytes->read());
         EXPECT_TRUE(reader.readRoot() && reader.string(xml::nameCode("tgtFrame")) == "*!") << name;
     }

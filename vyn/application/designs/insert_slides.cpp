@@ -4,7 +4,6 @@
 #include "vyn/model/design/legibility.h"
 #include "vyn/model/design/page_theme.h"
 #include "vyn/model/design/word_places.h"
-#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -115,7 +114,6 @@ HRESULT insertSlides(const std::vector<ISlide *> &sources, KPresentation *target
         beside = target->designs()->masterItem(0);
     HRESULT hr = S_OK;
     const SlideLinks links(target);
-    const ArrivingMacros macros(target);
     QHash<int, int> numbers;
     std::map<IMaster *, IMaster *> designs;
     // All are matched before the first copy comes in: a copy isn't the master's own.

@@ -321,7 +321,7 @@ static Gate::Answers answersOfFormerName(const QString &path, QByteArray content
         if (contents != known)
             continue;
         const Gate::Answers stored = storedIn(group);
-        Gate::Answers answers = only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink, Wish::OwnPages }, stored);
+        Gate::Answers answers = only({ Wish::ShowFile, Wish::MovedLink, Wish::OwnLink, Wish::OwnPages, Wish::OwnMacro, Wish::RunMacroForGuest }, stored);
         for (const QString &file : only({ Wish::ReadFile }, stored)) {
             if (drawing::isMarkOfLink(file)) // that picture alone
                 answers.insert(nameOf(Asker::people(), Wish::ShowFile, file), file);
@@ -342,10 +342,10 @@ static Gate::Answers answersWith(const QString &group, const QString &path, cons
     const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
     const QByteArray contents = allowed.isEmpty() ? QByteArray() : opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path); // large files take a while
     if (allowed.isEmpty() || allowed != contents) { // neither is known of a file that was taken away early
-        // Colleagues and other programs save it, too. Meanings of people's own allow nothing, and their links go on leading there, unless a stranger's
+        // Colleagues and other programs save it, too. Meanings and macros of people's own allow nothing, and their links go on leading there, unless a stranger's
         // file may have its name.
         const bool mayBeAnother = isForArrivals(QFileInfo(path).path());
-        Gate::Answers left = mayBeAnother ? only({ Wish::MovedLink }, answers) : only({ Wish::MovedLink, Wish::OwnLink }, answers);
+        Gate::Answers left = mayBeAnother ? only({ Wish::MovedLink, Wish::OwnMacro }, answers) : only({ Wish::MovedLink, Wish::OwnMacro, Wish::OwnLink }, answers);
         // Or people have put another one there, whose links mean what they did elsewhere.
         const Gate::Answers former = answersOfFormerName(path, contents);
         for (auto answer = former.begin(); answer != former.end(); ++answer)
@@ -437,7 +437,7 @@ static void addAllowed(const QString &file, const Gate::Answers &answers, QVecto
 {
     for (auto answer = answers.begin(); answer != answers.end(); ++answer) {
         const Allowed one { file, wishOf(answer.key()), answer.value() };
-        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && one.wish != Wish::OwnPages && one.wish != Wish::PrintSheets && one.wish != Wish::ReadInside
+        if (one.wish != Wish::MovedLink && one.wish != Wish::ShowFile && one.wish != Wish::ShowSlide && one.wish != Wish::OwnPages && one.wish != Wish::PrintSheets && one.wish != Wish::OwnMacro && one.wish != Wish::ReadInside
             && !(one.wish == Wish::ReadFile && drawing::isMarkOfLink(one.target)) && !all->contains(one)) // each text of its macros has an answer
             all->append(one);
     }
@@ -469,7 +469,7 @@ Gate::Answers Gate::answersAbout(Wish wish, const Asker &asker)
     return only({ wish }, answersOf(whoAnswers(asker, wish)));
 }
 
-Gate::Answers Gate::answersOfCopy(const Asker &asker) { return only({ Wish::ReadFile, Wish::OwnLink, Wish::ReadInside }, answersOf(asker.alone())); }
+Gate::Answers Gate::answersOfCopy(const Asker &asker) { return only({ Wish::ReadFile, Wish::OwnLink, Wish::ReadInside, Wish::OwnMacro, Wish::RunMacroForGuest }, answersOf(asker.alone())); }
 
 void Gate::inherit(const Asker &version, const Asker &document) { s_ofLife[version.m_life] = answersOf(document); }
 
@@ -767,6 +767,7 @@ static Question questionOf(Wish wish, const QString &asker, const QString &part,
     case Wish::ShowSlide:
     case Wish::OwnPages:
     case Wish::PrintSheets:
+    case Wish::OwnMacro:
     case Wish::ReadInside:
     case Wish::MovedLink: break;
     }

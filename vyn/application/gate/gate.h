@@ -74,7 +74,8 @@ enum class Wish {
     RunMacroOfOthers, ///< target: its name with that of its file
     LoadFromNear, ///< pictures, sounds, films and pages of this machine and its network
     OpenDocuments, ///< and films and sounds, in another program; in shows also what may be private; target: its address
-    RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation; also its own macros
+    RunMacroForGuest, ///< a macro, for something on its pages that came from another presentation, or that may have guessed the name of its own macro;
+                      ///< target: as for RunMacroOfOthers, or that name alone
     OwnLink, ///< to a document that people chose themselves: it opens unasked, and packages take it along. Never asked for
     TakeFonts, ///< of this computer, into the file; targets: their names. Allowed for all of them: no target
     MovedLink, ///< no wish at all: what links of the file mean since that lay elsewhere. It allows nothing, so it holds whoever saves the file
@@ -88,6 +89,7 @@ enum class Wish {
               ///< where files of others arrive: links that aren't known as theirs are people's own. No target; never asked for
     PrintSheets, ///< into files for others, such as notes pages; target: their IPrintOption::OutputType, or InPureBlack. Never asked for
     OpenToVisitors, ///< documents, as OpenDocuments: who allows it allows that
+    OwnMacro, ///< that people wrote into a presentation, whose buttons may have guessed its name; targets: the names. It allows nothing; never asked for
     ReadInside, ///< embedded files, what people allowed them there: whoever gets it back may send them again in another one. Target: the key of these
                 ///< answers, which no file tells. Never asked for
 };
@@ -175,7 +177,7 @@ public:
     using Answers = QMap<QString, QString>;
     static Answers answersOf(const Asker &asker);
     static Answers answersAbout(Wish wish, const Asker &asker);
-    static Answers answersOfCopy(const Asker &asker); ///< about files that people linked
+    static Answers answersOfCopy(const Asker &asker); ///< about files that people linked, and macros of their own
     /// Another version of a document is open: it may the same. The file keeps its answers until that is saved.
     static void inherit(const Asker &version, const Asker &document);
     /// Of the file that is written there.

@@ -267,13 +267,28 @@ const QString &KMacroStore::lastProblem()
     return s_problem;
 }
 
+/// A macro among those that came with the same page, wherever that is copied.
+static QString nameWithPage(const MacroSource &source, const QString &macro) { return source.arrival + QLatin1Char('.') + macro; }
+
+/// Whether a button and the macro that it finds belong together: what came along with one page, or with the whole file. What people bring or write there
+/// is theirs, and buttons may have guessed the name. isOfPage: the button names the page of the macro.
+static bool belongTogether(GuestMacro button, const MacroSource &source, const QString &macro, bool isOfPage)
+{
+    if (button == GuestMacro::None)
+        return !isNewToButtons(source.arrival) && !Gate::wasAllowed(source.owner, Wish::OwnMacro, macro);
+    return button == GuestMacro::WithPage && isOfPage && !source.arrival.isEmpty() && !Gate::wasAllowed(source.owner, Wish::OwnMacro, nameWithPage(source, macro));
+}
+
 HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEARRAY *arguments, VARIANT *result)
 {
     s_problem.clear();
     QString name = wanted;
     const GuestMacro guest = takeGuestMark(&name);
-    const MacroName called(name);
-    const QString &file = called.file, &module = called.module, &macro = called.macro;
+    const int behindFile = name.indexOf(QLatin1Char('!')) + 1;
+    const QString file = name.left(qMax(0, behindFile - 1));
+    const QString inside = name.mid(behindFile);
+    const QString module = inside.contains(QLatin1Char('.')) ? inside.section(QLatin1Char('.'), 0, 0) : QString();
+    const QString macro = module.isEmpty() ? inside : inside.section(QLatin1Char('.'), 1);
     const auto isSame = [](const QString &name, const QString &wanted) { return name.compare(wanted, Qt::CaseInsensitive) == 0; };
     const auto isOfFile = [&](const MacroSource &source) { return file.isEmpty() || isSame(source.name, file) || isSame(source.fileModule(), file); };
     const auto isOfModule = [&](const MacroSource &source) { return module.isEmpty() || isSame(source.name, module) || isSame(source.module(), module); };
@@ -301,10 +316,12 @@ HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEAR
         s_problem = QStringLiteral("finds no macro “%1”").arg(name);
         return E_FAIL;
     }
-    const bool cameWithIt = guest == GuestMacro::WithPage && isOfPage(*found) && !found->arrival.isEmpty();
-    const bool isForGuest = guest != GuestMacro::None && !cameWithIt;
+    // Macros guess nothing: whoever lets them run lets them do everything.
+    const bool mayGuess = guest != GuestMacro::None || (isOwn(*found) && RunningMacros::owner().isPeople());
+    const bool isForGuest = mayGuess && !belongTogether(guest, *found, macro, isOfPage(*found));
     const Wish wish = isForGuest ? Wish::RunMacroForGuest : Wish::RunMacroOfOthers;
-    if ((isForGuest || !isOwn(*found)) && !Gate::ask(asker, wish, found->title() + QLatin1String(": ") + macro))
+    const QString target = guest == GuestMacro::None && isOwn(*found) ? macro : found->title() + QLatin1String(": ") + macro; // its own file may get another name
+    if ((isForGuest || !isOwn(*found)) && !Gate::ask(asker, wish, target))
         return E_ACCESSDENIED;
     return runForPeople(*found, macro, arguments, result);
 }
@@ -333,15 +350,25 @@ static KVPresentation *presentationOf(const MacroSource &source, KVPresentations
 /// page: its module, empty for the whole presentation. Within the caller's step.
 static HRESULT putMacros(KPresentation *presentation, const QString &page, const QString &text)
 {
-    ISlideBase *found = page.isEmpty() ? nullptr : pageOf(presentation, page);
-    if (!found && !page.isEmpty())
-        return E_FAIL; // deleted meanwhile
-    const QString before = found ? macrosOf(found) : macrosOf(presentation);
-    const HRESULT hr = found ? setMacros(found, text) : setMacros(presentation, text);
-    const auto setOf = [](const QStringList &names) { return QSet<QString>(names.begin(), names.end()); };
-    if (SUCCEEDED(hr))
-        markGuesses(presentation, found ? std::vector<ISlideBase *> { found } : std::vector<ISlideBase *>(), setOf(macroNames(text)) - setOf(macroNames(before) + mistypedMacroNames(before)));
-    return hr;
+    if (page.isEmpty())
+        return setMacros(presentation, text);
+    ISlideBase *found = pageOf(presentation, page);
+    return found ? setMacros(found, text) : E_FAIL; // deleted meanwhile
+}
+
+/// Of macros that people add, as buttons may guess them.
+static QStringList newNames(const MacroSource &source, const QString &text)
+{
+    const QStringList known = macroNames(source.text);
+    QStringList added;
+    for (const QString &macro : macroNames(text)) {
+        if (known.contains(macro) || macro.endsWith(QLatin1String("_Click"))) // who writes "Send_Click" means the control "Send"
+            continue;
+        added.append(macro);
+        if (!source.arrival.isEmpty())
+            added.append(nameWithPage(source, macro));
+    }
+    return added;
 }
 
 HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
@@ -358,11 +385,14 @@ HRESULT KMacroStore::write(const MacroSource &source, const QString &text)
     const bool isTrusted = source.text.isEmpty() || Gate::wasAllowed(asker, Wish::RunMacros, textToTrust(asker, source));
     MacroSource written = source;
     written.text = text;
+    const bool isPutBack = Gate::wasAllowed(asker, Wish::RunMacros, textToTrust(asker, written));
     KTransToolGuard step(&presentation->undo(), tr("Edit Macros"));
     const HRESULT hr = putMacros(presentation->coreDocument(), source.page, text);
     step.done = SUCCEEDED(hr);
     if (step.done)
         presentation->saving().areLossesAccepted = false; // the file may hold no macros
+    if (step.done && !isPutBack)
+        Gate::allow(asker, Wish::OwnMacro, newNames(source, text));
     if (step.done && isTrusted)
         Gate::allow(asker, Wish::RunMacros, source.arrival.isEmpty() ? text : textToTrust(asker, written));
     return hr;
@@ -373,7 +403,10 @@ void KMacroStore::setUnsaved(const MacroSource &source, const QString &text)
     KVPresentation *presentation = presentationOf(source, m_application->presentations());
     if (!presentation)
         return;
-    const auto put = [presentation, page = source.page, text] { putMacros(presentation->coreDocument(), page, text); };
+    const auto put = [presentation, source, text] {
+        putMacros(presentation->coreDocument(), source.page, text);
+        Gate::allow(Asker::of(presentation), Wish::OwnMacro, newNames(source, text));
+    };
     presentation->autoSave().setPending(QLatin1String("macros ") + source.page, text.isNull() ? std::function<void()>() : put);
 }
 

@@ -52,8 +52,6 @@
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 
-#include <optional>
-
 using zbase::tv_bstr;
 using zbase::tv_stdptr;
 
@@ -94,24 +92,18 @@ struct Macros : testing::Test {
         tags->Item(tv_bstr(u"HEARD").get(), heard.put());
         return !heard.toQString().isEmpty();
     }
-    static tv_stdptr<vynoldapi::ActionSetting> addButton(KVPresentation *to, int slide, const char *macro)
+    static void addButton(KVPresentation *to, int slide, const char *macro)
     {
         tv_stdptr<vynoldapi::Shape> button;
+        shapesOf(to, slide)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, button.put());
+        give(button.get(), macro);
+    }
+    static void give(vynoldapi::Shape *button, const char *macro)
+    {
         tv_stdptr<vynoldapi::ActionSettings> actions;
         tv_stdptr<vynoldapi::ActionSetting> click;
-        shapesOf(to, slide)->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, button.put());
         EXPECT_TRUE(button->get_ActionSettings(actions.put()) == S_OK && actions->Item(1, click.put()) == S_OK);
         EXPECT_TRUE(click->put_Action(RunMacro) == S_OK && click->put_Run(tv_bstr(macro).get()) == S_OK);
-        return click;
-    }
-    /// What clicks on the buttons of a slide run, from the first one on.
-    static std::vector<QString> clicksOn(KVPresentation *of, int slide)
-    {
-        SlideImgGenerator generator(of->coreDocument()->documentLayer());
-        std::vector<QString> found;
-        for (const SlideAction &action : slideActions(of->coreDocument()->slides()->item(slide - 1), &generator))
-            found.insert(found.begin(), action.address);
-        return found;
     }
     void giveMacros(const QString &text)
     {
@@ -841,96 +833,133 @@ TEST_F(Macros, needAWordForButtonsThatOnlySayTheyCameAlong)
     EXPECT_EQ("*!" + macroModuleOf(page) + ".Next", found.front().address) << "it lies on another page";
 }
 
-/// Whoever made the others, perhaps a stranger, guessed its name.
-TEST_F(Macros, runUnaskedOnlyForButtonsThatGotThemLater)
+/// Whoever made a button, perhaps a stranger, may have guessed what people call their macros later.
+TEST_F(Macros, runUnaskedForButtonsThatPeopleGaveThem)
 {
-    const QString text = QStringLiteral("function Next() { }\n");
-    KVPresentation *own = program.addPresentation();
-    ISlide *from = own->coreDocument()->slides()->item(0);
-    {
-        KTransToolGuard step(&own->undo(), QStringLiteral("Macros"));
-        step.done = SUCCEEDED(setMacros(from, text));
-    }
+    const QString next = QStringLiteral("function Next() { }\n"), changed = QStringLiteral("function Next() { return 1 }\n"), none;
     KMacroStore &store = KMacroStore::instance();
-    const auto write = [&](KVPresentation *to, const QString &page) {
+    KVPresentation *deck = nullptr;
+    const auto placeOf = [&](const char *page) {
         MacroSource place;
         place.kind = MacroSource::OfPresentation;
-        place.presentation = to->coreDocument()->identity();
-        place.page = page;
-        return store.write(place, text);
+        place.presentation = deck->coreDocument()->identity();
+        place.page = QLatin1String(page);
+        for (const MacroSource &known : store.sources()) {
+            if (known.isSamePlace(place))
+                place = known;
+        }
+        return place;
     };
+    const auto write = [&](const char *page, const QString &text) { EXPECT_EQ(S_OK, store.write(placeOf(page), text)); };
+    const auto change = [&](const std::function<HRESULT()> &change) {
+        KTransToolGuard step(&deck->undo(), QStringLiteral("test"));
+        step.done = SUCCEEDED(change());
+        EXPECT_TRUE(step.done);
+    };
+    const auto slide = [&](int number) { return deck->coreDocument()->slides()->item(number - 1); };
+    const auto copySlide = [&](ISlide *from) { return vynMimeData::copyOfPages({ from }); };
+    const auto paste = [&](const auto &copy) { change([&] { return pasteSlidesFromPackage(copy.get(), deck->coreDocument(), 1, PastedDesign::Usual, nullptr); }); };
+    KVPresentation *other = program.addPresentation();
+    ISlide *const ofOther = other->coreDocument()->slides()->item(0);
+    {
+        KTransToolGuard step(&other->undo(), QStringLiteral("test"));
+        step.done = SUCCEEDED(setMacros(ofOther, next));
+    }
+    addButton(other, 1, "Next");
     const struct {
         const char *way;
-        std::function<HRESULT(KVPresentation *)> bring;
-        const char *module; ///< of what it brought
+        const char *button; ///< on both slides of the file
+        QString macros, ofFirstSlide; ///< of the file
+        std::function<void()> work;
+        bool asks;
+        int clicked = 2;
     } cases[] = {
-        { "written", [&](KVPresentation *to) { return write(to, {}); }, "" },
-        { "written for the slide", [&](KVPresentation *to) { return write(to, QStringLiteral("Slide1")); }, "Slide1." },
-        { "with a slide", [&](KVPresentation *to) {
-            KTransToolGuard step(&to->undo(), QStringLiteral("Paste"));
-            const HRESULT hr = pasteSlidesFromPackage(vynMimeData::copyOfPages({ from }).get(), to->coreDocument(), 1, PastedDesign::Usual, nullptr);
-            step.done = SUCCEEDED(hr);
-            return hr;
-        }, "Slide2." },
+        { "written", "Next", none, none, [&] { write("", next); }, true },
+        { "written for a slide", "Slide1.Next", none, none, [&] { write("Slide1", next); }, true },
+        { "mistyped at first", "Next", none, none, [&] { write("", QStringLiteral("functoin Next() { }\n")), write("", next); }, true },
+        { "its own was deleted", "Next", next, none, [&] { write("Slide1", changed), write("", none); }, true },
+        { "its own was deleted before", "Next", next, none, [&] { write("", none), write("", changed); }, true },
+        { "the slide with its own was deleted", "Slide1.Next", none, next, [&] { write("", changed), change([&] { return deleteSlide(slide(1), true); }); }, true, 1 },
+        { "copied before", "Next", none, none, [&] {
+            const auto copy = copySlide(slide(2));
+            write("", next), paste(copy);
+        }, true },
+        { "with a slide", "Next", none, none, [&] { paste(copySlide(ofOther)); }, true, 3 },
+        { "the button says that it came with its page", "*+!Next", none, QStringLiteral("\n"), [&] { write("Slide1", next); }, true, 1 },
+        { "typed before a crash", "Next", none, none, [&] {
+            store.setUnsaved(placeOf(""), next), deck->autoSave().backUp(), store.setUnsaved(placeOf(""), {});
+            change([&] { return setMacros(deck->coreDocument(), next); });
+        }, true },
+        { "a sign that no file holds", "Ne\x01xt", none, none, [&] { write("", next); }, true },
+
+        { "given", "Other", none, none, [&] { write("", next), addButton(deck, 2, "Next"); }, false },
+        { "given to a button of others", "*!Next", none, none, [&] {
+            tv_stdptr<vynoldapi::Shape> button;
+            write("", next), shapesOf(deck, 2)->Item(KVariant(slide(2)->getShapeTree()->childCount()), button.put());
+            give(button.get(), "Next");
+        }, false },
+        { "given, copied with its slide", "Other", none, none, [&] { write("", next), addButton(deck, 2, "Next"), paste(copySlide(slide(2))); }, false },
+        { "given, of the slide", "Other", none, none, [&] { write("Slide1", next), addButton(deck, 1, "Slide1.Next"), paste(copySlide(slide(1))); }, false },
+        { "came with its page", "Next", none, none, [&] { write("", next), paste(copySlide(ofOther)); }, false },
+        { "with a slide that an earlier version took in", "Next", none, none, [&] {
+            zav::RawParts known;
+            known.append({ QStringLiteral("relationships#macros-abc123"), QStringLiteral("urn:vyn:relationships/macros"), QStringLiteral("application/javascript"), zbase::byteSource(next.toUtf8()) });
+            change([&] { return slide(1)->getRecord()->setRawParts(known); });
+        }, false },
+        { "called by another", "Other", none, none, [&] {
+            write("", QStringLiteral("function Next() { Application.Run('More') }\nfunction More() { }\n"));
+            addButton(deck, 2, "Next");
+        }, false },
+        { "of a control", "Send_Click", none, none, [&] { write("", next + QStringLiteral("function Send_Click() { }\n")); }, false },
+        { "edited", "Next", next, none, [&] { write("", changed); }, false },
+        { "taken out for a while", "Next", next, none, [&] { write("", QStringLiteral("// ") + next), write("", next); }, false },
     };
     for (const auto &c : cases) {
-        const QString form = program.file("form.pptm"), whole = QString::fromLatin1(c.module) + QLatin1String("Next");
-        KVPresentation *deck = program.addPresentation();
-        addButton(deck, 1, "Next");
-        addButton(deck, 1, whole.toUtf8().constData());
-        addButton(deck, 1, "Other");
-        ASSERT_EQ(S_OK, deck->writeCopy(form, FormatPptm));
+        const QString name = program.file(c.way), file = name + QLatin1String(".pptm"), copy = name + QLatin1String(" 1.pptm"), renamed = name + QLatin1String(" 2.pptm");
+        deck = program.addPresentation();
+        addSlide(deck, 2);
+        addButton(deck, 1, c.button), addButton(deck, 2, c.button);
+        change([&] {
+            const HRESULT hr = setMacros(slide(1), c.ofFirstSlide);
+            markArrival(slide(1));
+            return FAILED(hr) ? hr : setMacros(deck->coreDocument(), c.macros);
+        });
+        ASSERT_EQ(S_OK, deck->writeCopy(file, FormatPptm));
         deck->Close(VARIANT_FALSE);
-        ASSERT_TRUE(deck = program.open(form));
-        const std::vector<QString> before = clicksOn(deck, 1);
-        ASSERT_EQ(S_OK, c.bring(deck)) << c.way;
-        deck->Undo(1);
-        EXPECT_EQ(before, clicksOn(deck, 1)) << c.way;
-        deck->Redo(1);
-        const QString path = program.file(qPrintable(QLatin1String(c.way) + QLatin1String(".pptm")));
-        const auto openCopy = [&] { return deck->writeCopy(path, FormatPptm) == S_OK ? program.open(path) : nullptr; };
-        KVPresentation *again = openCopy();
-        ASSERT_TRUE(again);
-        EXPECT_EQ(clicksOn(deck, 1), clicksOn(again, 1)) << c.way << ": nothing else has changed on that slide";
-        again->Close(VARIANT_FALSE);
-        addButton(deck, 1, whole.toUtf8().constData());
-        ASSERT_TRUE(again = openCopy());
-        for (KVPresentation *each : { deck, again }) {
+        for (const Allowed &one : Gate::allowed()) // others made it
+            Gate::takeBack(one);
+        ASSERT_TRUE(deck = program.open(file));
+        Gate::allow(Asker::of(deck), Wish::RunMacros, c.macros); // people have run them
+        c.work();
+        const auto expectAnswer = [&](const char *when) {
             for (const MacroSource &source : store.sources()) {
                 prepareTestAnswers({ AnswerYes });
-                EXPECT_TRUE(source.presentation != each->coreDocument()->identity() || store.runForPeople(source, QStringLiteral("Next")) == S_OK) << c.way;
+                EXPECT_TRUE(source.presentation != deck->coreDocument()->identity() || store.runForPeople(source, QStringLiteral("Next")) == S_OK) << c.way;
             }
-            const std::vector<QString> clicks = clicksOn(each, 1);
-            ASSERT_EQ(4u, clicks.size());
-            EXPECT_EQ("Other", clicks[2].toStdString());
-            prepareTestAnswers({ AnswerNo, AnswerNo });
-            EXPECT_EQ(E_ACCESSDENIED, store.run(clicks[0], Asker::of(each), nullptr, nullptr)) << c.way;
-            EXPECT_EQ(E_ACCESSDENIED, store.run(clicks[1], Asker::of(each), nullptr, nullptr)) << c.way;
+            SlideImgGenerator generator(deck->coreDocument()->documentLayer());
+            const std::vector<SlideAction> actions = slideActions(slide(c.clicked), &generator);
+            ASSERT_FALSE(actions.empty()) << c.way;
+            prepareTestAnswers({ AnswerNo });
+            EXPECT_EQ(c.asks ? E_ACCESSDENIED : S_OK, store.run(actions.front().address, Asker::of(deck), nullptr, nullptr)) << c.way << when;
             prepareTestAnswers({});
-            EXPECT_EQ(S_OK, store.run(clicks[3], Asker::of(each), nullptr, nullptr)) << c.way;
-        }
-        again->Close(VARIANT_FALSE);
+        };
+        if (!QByteArray(c.button).contains('\x01'))
+            expectAnswer("");
+        ASSERT_EQ(S_OK, deck->Save());
+        deck->Close(VARIANT_FALSE);
+        ASSERT_TRUE(deck = program.open(file));
+        expectAnswer(", opened again");
+        ASSERT_EQ(S_OK, deck->SaveCopyAs(tv_bstr(copy).get(), KVariant::missing(), oldapi::zavTriStateMixed));
+        deck->Close(VARIANT_FALSE);
+        ASSERT_TRUE(deck = program.open(copy));
+        expectAnswer(", copied");
+        deck->Close(VARIANT_FALSE);
+        zavlite::KThreadPool::globalInstance()->finish(10000);
+        ASSERT_TRUE(QFile::rename(file, renamed)); // in the file manager
+        ASSERT_TRUE(deck = program.open(renamed));
+        expectAnswer(", renamed");
         deck->Close(VARIANT_FALSE);
     }
-
-    // Those that go on running what they did are no guesses.
-    ASSERT_EQ(S_OK, write(presentation, {}));
-    addButton(presentation, 1, "Next");
-    ASSERT_EQ(S_OK, cases[2].bring(presentation));
-    MacroSource changed = store.sources().first();
-    for (const char *now : { "functoin Next() { }\n", "function Next() { }\n" }) {
-        ASSERT_EQ(S_OK, store.write(changed, QString::fromLatin1(now)));
-        changed.text = QString::fromLatin1(now);
-    }
-    addButton(presentation, 1, "Slide2.Next");
-    ISlide *moved = presentation->coreDocument()->slides()->item(1);
-    const auto cut = vynMimeData::copyOfPages({ moved });
-    KTransToolGuard step(&presentation->undo(), QStringLiteral("Move"));
-    ASSERT_EQ(S_OK, deleteSlide(moved, true));
-    ASSERT_EQ(S_OK, pasteSlidesFromPackage(cut.get(), presentation->coreDocument(), 0, PastedDesign::Usual, nullptr));
-    step.done = 1;
-    EXPECT_EQ("Slide2", macroModuleOf(presentation->coreDocument()->slides()->item(0)));
-    EXPECT_EQ(std::vector<QString>({ QStringLiteral("Next"), QStringLiteral("Slide2.Next") }), clicksOn(presentation, 2));
 }
 
 TEST_F(Macros, addInsStayAndComeBack)

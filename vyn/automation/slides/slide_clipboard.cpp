@@ -12,7 +12,6 @@
 #include "vyn/automation/shapes/media/opened_objects.h"
 #include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/model/design/word_places.h"
-#include "vyn/model/document/macros.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -30,7 +29,6 @@
 #include "vyn/model/textedit/text_frame_control.h"
 #include "vyn/view/controls/core_view_services.h"
 
-#include <optional>
 #include <set>
 
 using namespace vynMimeData;
@@ -103,9 +101,6 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
     const int before = countOf();
     const std::set<const IMasterBase *> known = designPages(how.target);
     const WholeLinks links(how.target, sourceOfCopy(data, how.target, package));
-    std::optional<ArrivingMacros> macros;
-    if (!comesFrom(data, how.target)) // else people move them
-        macros.emplace(static_cast<KPresentation *>(how.target));
     const HRESULT hr = importPages(&how);
     const int added = countOf() - before;
     if (count)

@@ -1,7 +1,6 @@
 #include "vyn/model/document/macros.h"
 
 #include "core/base/found_out.h"
-#include "core/base/strings.h"
 #include "core/chart/markup_node.h"
 #include "core/drawing/link_folder.h"
 #include "core/drawing/shape.h"
@@ -10,19 +9,14 @@
 #include "core/store/raw_parts.h"
 #include "vyn/model/document/all_pages.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/records/action_settings.h"
-#include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/guest_links.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCryptographicHash>
-#include <QHash>
 #include <QRandomGenerator>
 #include <QRegularExpression>
-#include <QSet>
 #include <QUrlQuery>
 
 #include <algorithm>
@@ -108,11 +102,13 @@ static void markArrivalOf(KDTDAtom *record, const QString &arrival)
     record->setRawParts(marked);
 }
 
-void markArrival(ISlideBase *page) { markArrivalOf(page->getRecord(), QString::number(QRandomGenerator::system()->generate64(), 16)); }
-
 static const QLatin1String kOfTemplate("of-"); ///< its name follows, and what nobody else can write
+static const QLatin1String kNewToButtons("new-");
+
+void markArrival(ISlideBase *page) { markArrivalOf(page->getRecord(), kNewToButtons + QString::number(QRandomGenerator::system()->generate64(), 16)); }
 
 bool cameWithPage(const QString &arrival) { return !arrival.isEmpty() && !arrival.startsWith(kOfTemplate); }
+bool isNewToButtons(const QString &arrival) { return arrival.startsWith(kNewToButtons); }
 
 static QString sealed(const QString &file, const QString &macros)
 {
@@ -219,23 +215,6 @@ static QStringList namesIn(const KDTDAtom *record)
 
 QStringList macroNames(ISlideBase *page) { return namesIn(page->getRecord()); }
 
-static std::vector<ISlideBase *> pagesWithMacros(KPresentation *presentation)
-{
-    std::vector<ISlideBase *> pages = allPages(presentation);
-    pages.erase(std::remove_if(pages.begin(), pages.end(), [](ISlideBase *page) { return macroNames(page).isEmpty() || macroModuleOf(page).isEmpty(); }), pages.end());
-    return pages;
-}
-
-MacroName::MacroName(const QString &whole)
-{
-    const int behindFile = whole.indexOf(QLatin1Char('!')) + 1;
-    const QString inside = whole.mid(behindFile);
-    const bool hasModule = inside.contains(QLatin1Char('.'));
-    file = whole.left(qMax(0, behindFile - 1));
-    module = hasModule ? inside.section(QLatin1Char('.'), 0, 0) : QString();
-    macro = hasModule ? inside.section(QLatin1Char('.'), 1) : inside;
-}
-
 /// Where files have the mark of an action: other programs look for the macro by its name.
 static const QByteArray kMarkBeside = QByteArrayLiteral(" tgtFrame=\"");
 static const QLatin1String kGuest("*!"), kWithPage("*+!"); ///< of no file that has a name; the second means a macro that came with its page
@@ -326,12 +305,11 @@ static QString macroOf(const Link &link)
     return action.readRoot() ? macroOfAction(action.string("action"_x)) : QString();
 }
 
-/// named: see markKeptMacros.
-static QByteArray withGuestMacros(const QByteArray &given, const QStringList &along, const QSet<QString> &named)
+static QByteArray withGuestMacros(const QByteArray &given, const QStringList &along)
 {
     // Whoever reads it later must see the same letters.
     QByteArray markup = QString::fromUtf8(xml::Reader(given).document()).toUtf8();
-    bool isChanged = markup != given && named.isEmpty();
+    bool isChanged = markup != given;
     if (markup.startsWith("<?xml")) // may name another encoding than it has by now
         markup.replace(0, markup.indexOf("?>") + 2, "<?xml version=\"1.0\" encoding=\"UTF-8\"?>");
     xml::Reader reader(markup);
@@ -348,8 +326,6 @@ static QByteArray withGuestMacros(const QByteArray &given, const QStringList &al
         if (macro.isEmpty())
             continue;
         const QString frame = QString::fromUtf8(link.frame.data(), int(link.frame.size()));
-        if (!named.isEmpty() && (isGuestMark(frame) || !named.contains(MacroName(macro).macro)))
-            continue;
         const QString now = guestMacro((isGuestMark(frame) ? frame : QString()) + macro, along), mark = guestMarkOf(now);
         const QByteArray action = actionOfMacro(now.mid(mark.size())).toHtmlEscaped().replace(QLatin1Char('\''), QLatin1String("&#39;")).toUtf8();
         const bool isBefore = link.frame.data() && link.frame.data() < link.action.data();
@@ -380,21 +356,20 @@ static bool isMarkup(const zbase::ByteSourcePtr &bytes)
 }
 
 /// The same bytes where nothing changes.
-static zbase::ByteSourcePtr withGuestMacros(const zbase::ByteSourcePtr &given, const QStringList &along, const QSet<QString> &named)
+static zbase::ByteSourcePtr withGuestMacros(const zbase::ByteSourcePtr &given, const QStringList &along)
 {
     struct Marked {
         bool isSame;
         std::weak_ptr<const zbase::ByteSource> bytes;
     };
     static thread_local zbase::FoundOut<Marked> known;
-    static thread_local std::pair<QStringList, QSet<QString>> knownFor;
-    if (const std::pair now(along, named); knownFor != now) {
+    static thread_local QStringList knownAlong;
+    if (knownAlong != along)
         known.clear();
-        knownFor = now;
-    }
+    knownAlong = along;
     zbase::ByteSourcePtr now;
     const auto mark = [&]() -> Marked {
-        const QByteArray markup = isMarkup(given) ? given->read() : QByteArray(), marked = withGuestMacros(markup, along, named);
+        const QByteArray markup = isMarkup(given) ? given->read() : QByteArray(), marked = withGuestMacros(markup, along);
         now = marked != markup ? zbase::byteSource(marked, given->name()) : given;
         return { now == given, now };
     };
@@ -407,7 +382,7 @@ static zbase::ByteSourcePtr withGuestMacros(const zbase::ByteSourcePtr &given, c
     return now;
 }
 
-bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along, const QSet<QString> &named)
+bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along)
 {
     if (shape->rawParts().parts().empty())
         return false;
@@ -415,7 +390,7 @@ bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along, con
     RawParts marked;
     for (RawParts::Part part : shape->rawParts().parts()) {
         const bool isShown = part.owner.startsWith(QLatin1String("graphicData")) || part.owner.startsWith(QLatin1String("alternate"));
-        if (const zbase::ByteSourcePtr now = isShown ? withGuestMacros(part.bytes, along, named) : part.bytes; now != part.bytes) {
+        if (const zbase::ByteSourcePtr now = isShown ? withGuestMacros(part.bytes, along) : part.bytes; now != part.bytes) {
             part.bytes = now;
             isChanged = true;
         }
@@ -424,97 +399,6 @@ bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along, con
     if (isChanged)
         shape->setRawParts(marked);
     return isChanged;
-}
-
-namespace {
-
-/// Macros that came to some pages, or to the whole presentation, among others that may have the same names.
-class Newcomers {
-public:
-    /// pages: empty for the whole presentation.
-    Newcomers(KPresentation *presentation, const std::vector<ISlideBase *> &pages, const QSet<QString> &macros)
-        : m_macros(macros)
-        , m_new(pages)
-        , m_ofAll(namesIn(presentation->getRecord()))
-        , m_pages(pagesWithMacros(presentation))
-    {
-        std::stable_partition(m_pages.begin(), m_pages.end(), [](ISlideBase *page) { return !cameWithPage(arrivalOf(page)); });
-    }
-
-    /// Whether an action on that page runs one of them.
-    bool isRunBy(ISlideBase *page, const QString &action)
-    {
-        const QString macro = MacroName(action).macro;
-        if (!m_macros.contains(macro))
-            return false;
-        const QString ofPage = macroOfPage(page, action), module = MacroName(ofPage.isEmpty() ? action : ofPage).module;
-        const auto known = m_known.constFind({ module, macro });
-        return known != m_known.constEnd() ? *known : *m_known.insert({ module, macro }, isFirst(module, macro));
-    }
-
-private:
-    /// In the order in which actions look for their macros.
-    bool isFirst(const QString &module, const QString &macro) const
-    {
-        const auto isThere = [&macro](ISlideBase *page) { return macroNames(page).contains(macro); };
-        const auto isNamed = [&](ISlideBase *page) { return isThere(page) && macroModuleOf(page).compare(module, Qt::CaseInsensitive) == 0; };
-        auto found = module.isEmpty() ? m_pages.end() : std::find_if(m_pages.begin(), m_pages.end(), isNamed);
-        if (found == m_pages.end() && m_ofAll.contains(macro))
-            return m_new.empty();
-        if (found == m_pages.end())
-            found = std::find_if(m_pages.begin(), m_pages.end(), isThere);
-        return found != m_pages.end() && std::count(m_new.begin(), m_new.end(), *found);
-    }
-
-    const QSet<QString> m_macros;
-    const std::vector<ISlideBase *> m_new;
-    const QStringList m_ofAll;
-    std::vector<ISlideBase *> m_pages;
-    QHash<std::pair<QString, QString>, bool> m_known; ///< by module and macro: a thousand buttons may run the same
-};
-
-}
-
-void markGuesses(KPresentation *presentation, const std::vector<ISlideBase *> &to, const QSet<QString> &macros)
-{
-    if (macros.isEmpty())
-        return;
-    Newcomers newcomers(presentation, to, macros);
-    QSet<QString> named = macros; // by what nobody reads now: most of that will go on running those of the whole presentation
-    for (const QString &known : to.empty() ? QStringList() : namesIn(presentation->getRecord()))
-        named.remove(known);
-    for (ISlideBase *page : allPages(presentation)) {
-        visitShapes(page->getShapeTree(), [&](drawing::AbstractShape *shape) {
-            visitActions(shape, [&](IKActionSettingImpl *action, int) {
-                const QString macro = action->GetAction() == RunMacro ? toQString(action->GetRun()) : QString();
-                if (guestMarkOf(macro).isEmpty() && newcomers.isRunBy(page, macro))
-                    action->SetRun(wstr(guestMacro(macro, {})));
-            });
-            if (!named.isEmpty())
-                markKeptMacros(shape, {}, named);
-        });
-    }
-}
-
-ArrivingMacros::ArrivingMacros(KPresentation *target)
-    : m_target(target)
-{
-    for (ISlideBase *page : pagesWithMacros(target))
-        m_known.insert(arrivalOf(page));
-}
-
-ArrivingMacros::~ArrivingMacros()
-{
-    std::vector<ISlideBase *> arrived;
-    QSet<QString> macros;
-    for (ISlideBase *page : pagesWithMacros(m_target)) {
-        if (!cameWithPage(arrivalOf(page)) || m_known.contains(arrivalOf(page)))
-            continue;
-        arrived.push_back(page);
-        for (const QString &macro : macroNames(page))
-            macros.insert(macro);
-    }
-    markGuesses(m_target, arrived, macros);
 }
 
 GuestMacro takeGuestMark(QString *macro)

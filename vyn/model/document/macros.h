@@ -1,10 +1,7 @@
 #pragma once
 #include "core/base/types.h"
 
-#include <QSet>
 #include <QStringList>
-
-#include <vector>
 
 class KPresentation;
 struct ISlideBase;
@@ -32,6 +29,8 @@ QString arrivalOf(KPresentation *presentation);
 void markTemplate(KPresentation *presentation, const QString &file);
 /// People brought them in with a page, unlike those of a template, which came with all the rest.
 bool cameWithPage(const QString &arrival);
+/// The same, but not if an earlier version took it in: people have given such macros to their buttons since, and nothing tells to which.
+bool isNewToButtons(const QString &arrival);
 /// The name of that file; empty for other arrivals, and where somebody else wrote that name beside these macros.
 QString templateOfArrival(const QString &arrival, const QString &macros);
 /// The functions that begin at the left margin. Runs nothing.
@@ -41,11 +40,6 @@ QStringList macroNames(ISlideBase *page);
 QStringList mistypedMacroNames(const QString &text);
 /// Whether these macros do the same in both texts, whatever became of others there. No, if in doubt.
 bool areMacrosSame(const QStringList &macros, const QString &before, const QString &now);
-/// What an action calls: "file!module.macro". File and module may be left out.
-struct MacroName {
-    explicit MacroName(const QString &whole);
-    QString file, module, macro;
-};
 /// How macros call a page: "Slide3", which it stays wherever it is moved, "SlideMaster2" and for its title layout
 /// "TitleMaster2"; without a number for the first master. Empty for all other pages, which have no macros.
 QString macroModuleOf(ISlideBase *page);
@@ -65,23 +59,8 @@ QString knownGuestMark(const QString &text);
 /// both came together: whoever looks for that name may find another one.
 QString macroOfPage(ISlideBase *page, const QString &macro);
 /// The same for actions in markup that the shape only keeps: of points that its diagram doesn't draw, or for other programs. They are read
-/// later, when nobody knows any more where they come from. named: only people's own actions that call one of these; empty: all. False where there is none.
-bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along, const QSet<QString> &named = {});
-/// People wrote macros of these names for some pages, or for the whole presentation where there are none; within the caller's step. Actions that run one of
-/// them now had its name before: a stranger may have guessed that. So they are no longer people's own, until these choose the macro for them. Not so
-/// controls: who writes "Send_Click" means the button "Send".
-void markGuesses(KPresentation *presentation, const std::vector<ISlideBase *> &pages, const QSet<QString> &macros);
-/// The same for what pages bring along that come from other presentations while this lives.
-class ArrivingMacros {
-public:
-    explicit ArrivingMacros(KPresentation *target);
-    ~ArrivingMacros();
-    ArrivingMacros(const ArrivingMacros &) = delete;
-
-private:
-    KPresentation *const m_target;
-    QSet<QString> m_known; ///< arrivals before
-};
+/// later, when nobody knows any more where they come from. False where there is none.
+bool markKeptMacros(drawing::AbstractShape *shape, const QStringList &along);
 /// Which macro "ppaction://macro?name=Next" runs; empty for other actions.
 QString macroOfAction(const QString &action);
 /// The other way round: every name comes back as it was. What a guard looked at must be what the next opening reads.

@@ -4,8 +4,6 @@
 #include "core/text/style_transfer.h"
 #include "core/text/text_frame.h"
 #include "vyn/model/design/legibility.h"
-#include "vyn/model/document/macros.h"
-#include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -189,7 +187,6 @@ HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **
     if (!source || !target || !out)
         return E_INVALIDARG;
     const SlideLinks links(target);
-    const ArrivingMacros macros(static_cast<KPresentation *>(target));
     HRESULT hr = target->designs()->add(index, out);
     if (FAILED(hr))
         return hr;

@@ -283,7 +283,16 @@ HRESULT KVynActionSetting::put_Action(int32_t value)
         "put_Action", [&](IKActionSettingImpl *record) { return setAction(m_action, record, value); }, value);
 }
 
-#define TEXT(Name)                                                                                                     \
+/// Who gives something a macro lets it run that.
+static HRESULT setRun(const ShapeAction &action, IKActionSettingImpl *record, BSTR value)
+{
+    const QString macro = bstrToQString(value).section(QLatin1Char('.'), -1).section(QLatin1Char('!'), -1);
+    if (!macro.isEmpty() && record->GetAction() != RunProgram)
+        Gate::allow(Asker::of(action.document()), Wish::RunMacroForGuest, macro);
+    return record->SetRun(value);
+}
+
+#define TEXT(Name, set)                                                                                                \
     HRESULT KVynActionSetting::get_##Name(BSTR *result)                                                                \
     {                                                                                                                  \
         const auto record = m_action.record();                                                                         \
@@ -295,10 +304,10 @@ HRESULT KVynActionSetting::put_Action(int32_t value)
         if (m_action.document() && toQString(known ? known->Get##Name() : nullptr) == bstrToQString(value))            \
             return S_OK;                                                                                               \
         return change(                                                                                                 \
-            "put_" #Name, [=](IKActionSettingImpl *record) { return record->Set##Name(value); }, value);               \
+            "put_" #Name, [=](IKActionSettingImpl *record) { return set; }, value);                                    \
     }
-TEXT(ActionVerb)
-TEXT(Run)
+TEXT(ActionVerb, record->SetActionVerb(value))
+TEXT(Run, setRun(m_action, record, value))
 
 #define FLAG(Name)                                                                                                     \
     HRESULT KVynActionSetting::get_##Name(ZavTriState *result)                                                         \
