@@ -195,7 +195,10 @@ static void dropServerOfObject(AbstractShape *shape)
 {
     const QLatin1String object("graphicData");
     const auto &parts = shape->rawParts().parts();
-    const auto leadsThere = [&object](const zav::RawParts::Part &part) { return part.isLink && part.owner.startsWith(object) && leadsOut(QString::fromUtf8(part.bytes->read())); };
+    const auto leadsThere = [&object](const zav::RawParts::Part &part) {
+        const bool isFile = part.name.endsWith(QLatin1String("/oleObject")) || part.name.endsWith(QLatin1String("/package")); // else its picture has links to click
+        return isFile && part.isLink && part.owner.startsWith(object) && leadsOut(QString::fromUtf8(part.bytes->read()));
+    };
     if (!shape->isOleObjectShape() || std::none_of(parts.begin(), parts.end(), leadsThere))
         return;
     zav::RawParts left;
