@@ -206,8 +206,9 @@ public:
         , m_data(data)
         , m_pictures(zbase::adoptPtr<PictureStore>(zbase::KComObject<PictureStore>::create()))
     {
+        m_pictures->folder().setNames([this] { return linkNames(); });
     }
-    virtual ~DataMgr() = default;
+    virtual ~DataMgr() { m_pictures->folder().setNames({}); }
     void zimpFinalRelease();
 
     IKPictureStore *pictureStore() override { return m_pictures.get(); }
@@ -233,6 +234,16 @@ public:
     }
 
 private:
+    QStringList linkNames() const
+    {
+        QStringList names;
+        for (const BlipAtomPtr &picture : linkedPictures(m_pictures.get()))
+            names.append(picture->fileName());
+        for (const MediaAtom *medium : *m_media)
+            names.append(medium->text(MediaLink));
+        return names;
+    }
+
     DrawingService *m_service;
     IKDataLayer *m_data; // outlives the drawings; not counted, or a document would hold itself
     zbase::tv_stdptr<PictureStore> m_pictures;

@@ -92,6 +92,10 @@ public:
     /// For a picture, film or sound that people link or load, and may show that file from now on. In a form, one that would tell a place has a name
     /// that can't be guessed; everybody's shares go on being found by colleagues and other programs.
     QString nameForShown(const QString &link, const QString &file);
+    /// What pictures, films and sounds of the document are called.
+    void setNames(std::function<QStringList()> names) { m_names = std::move(names); }
+    /// Whether one of them bears that name already, and nobody let it show the file: others may have guessed it, and would get what people allow their own.
+    bool isTaken(const QString &name, const QString &file) const;
     /// What to look for: the link itself where it hasn't moved.
     QString meaningOf(const QString &link) const;
     /// real: without links in it.
@@ -200,6 +204,7 @@ private:
     bool m_isOwn = false, m_knowsGuests = false, m_takesInStrangers = false, m_holdsOwnFiles = false, m_lacksMarks = false;
     std::atomic<bool> m_isOfStrangers { false }, m_isMadeHere { false }, m_mayGoBack { false };
     QHash<QString, QString> m_movedLinks;
+    std::function<QStringList()> m_names;
     QSet<QString> m_allowed, m_shown; ///< without links in them; strangers' documents name thousands
 
     struct KnownFile {

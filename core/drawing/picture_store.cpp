@@ -566,6 +566,16 @@ QString LinkFolder::nameFor(const QString &link, const LinkFolder &from, const Q
     return name;
 }
 
+bool LinkFolder::isTaken(const QString &name, const QString &file) const
+{
+    const QString mark = nameInList(name, ShownSign), last = QFileInfo(file).fileName();
+    const QStringList all = m_names ? m_names() : QStringList();
+    return std::any_of(all.begin(), all.end(), [&](const QString &other) {
+        const bool isLike = other.contains(last) || other.contains(QLatin1Char('%')); // there may be thousands
+        return isLike && nameInList(other, ShownSign) == mark && !isChosen(other, file);
+    });
+}
+
 QString LinkFolder::nameForOwn(const QString &link)
 {
     const QString file = wholePathOfLink(link, path());
@@ -581,7 +591,7 @@ QString LinkFolder::nameForShown(const QString &link, const QString &file)
     const QString folder = path();
     // In a form that people keep in a folder of their team, colleagues have what lies there, too, and the way from the one to the other tells no place.
     const QString beside = leadsToPlace(link) && !isOfStrangers() && cameAlong(file, folder) ? QDir(folder).relativeFilePath(file) : QString();
-    const QString wanted = beside.isEmpty() || hasMoved(beside) ? link : beside;
+    const QString wanted = beside.isEmpty() || hasMoved(beside) || isTaken(beside, file) ? link : beside;
     const bool isNamed = leadsToPlace(wanted);
     if (!isNamed)
         moveLink(wanted, {});

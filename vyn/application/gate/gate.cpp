@@ -345,7 +345,7 @@ static Gate::Answers answersWith(const QString &group, const QString &path, cons
         // Colleagues and other programs save it, too. Meanings and macros of people's own allow nothing, and their links go on leading there, unless a stranger's
         // file may have its name.
         const bool mayBeAnother = isForArrivals(QFileInfo(path).path());
-        Gate::Answers left = mayBeAnother ? only({ Wish::MovedLink, Wish::OwnMacro }, answers) : only({ Wish::MovedLink, Wish::OwnMacro, Wish::OwnLink }, answers);
+        Gate::Answers left = mayBeAnother ? only({ Wish::MovedLink, Wish::OwnMacro }, answers) : only({ Wish::MovedLink, Wish::OwnMacro, Wish::OwnLink, Wish::RunMacroForGuest }, answers);
         // Or people have put another one there, whose links mean what they did elsewhere.
         const Gate::Answers former = answersOfFormerName(path, contents);
         for (auto answer = former.begin(); answer != former.end(); ++answer)

@@ -11,6 +11,7 @@
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/application/windows/views/thumbnail_window.h"
+#include "vyn/automation/shapes/media/web_pictures.h"
 #include "vyn/shell/application/close_prompt.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/notice_bar.h"
@@ -67,7 +68,12 @@ protected:
         m_window->activate();
         return mayCloseDocument(document, *query);
     }
-    bool docAfterSaveNotify(IKDocument *, zavSaveNotify *) override { return refresh(); }
+    bool docAfterSaveNotify(IKDocument *document, zavSaveNotify *) override
+    {
+        if (auto *presentation = dynamic_cast<KVPresentation *>(document))
+            KImgDownLoadMgr::noteNewPictures(presentation);
+        return refresh();
+    }
     bool docDataChangedNotify(IKDocument *, zavNotify *) override { return refresh(); }
     bool docCoreNotify(IKDocument *, zavNotify *) override { return refresh(); }
 

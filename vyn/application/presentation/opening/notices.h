@@ -27,6 +27,8 @@ public:
     std::set<QString> &addressesOnShapes() { return m_addressesOnShapes; }
     /// Where linked objects lead, as far as people were told.
     std::set<QString> &addressesOfObjects() { return m_addressesOfObjects; }
+    /// Those of pictures, films and sounds.
+    std::set<QString> &toldAddresses() { return m_toldAddresses; }
 
 Q_SIGNALS:
     void changed();
@@ -35,5 +37,5 @@ private:
     std::map<Kind, QString> m_all;
     std::set<Kind> m_settled;
     std::vector<drawing::BlipAtomPtr> m_largePictures;
-    std::set<QString> m_addressesOnShapes, m_addressesOfObjects;
+    std::set<QString> m_addressesOnShapes, m_addressesOfObjects, m_toldAddresses;
 };

@@ -300,16 +300,6 @@ static bool canFollow(const drawing::LinkFolder &places, const QString &link, co
     return isRelativeLink(link) && (cameAlong(file, folder) || !places.tellsPlace(file));
 }
 
-bool MovedLinks::isUsed(const QString &name)
-{
-    if (!m_used) {
-        QStringList all;
-        eachShownAddress(m_presentation, listIn(all));
-        m_used = QSet<QString>(all.begin(), all.end());
-    }
-    return m_used->contains(name);
-}
-
 QString MovedLinks::source(const QString &address)
 {
     drawing::LinkFolder *places = m_isNew || m_sources.contains(address) ? nullptr : placesOf(m_presentation);
@@ -326,7 +316,7 @@ QString MovedLinks::source(const QString &address)
         const bool staysNear = isOwn && there == file && isRelativeLink(link) && !m_to.isEmpty();
         m_sources.insert(address, staysNear ? nearLink(file, m_to) : isOwn ? there : address);
         if (isChosen && !keepsName && m_sources[address] != address) {
-            if (isUsed(m_sources[address])) // for something else, or for nothing
+            if (places->isTaken(m_sources[address], file)) // by a link to something else, or to nothing
                 m_sources[address] = places->nameForShown(file, file);
             else
                 places->allowLink(m_sources[address], file);

@@ -7,7 +7,6 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
 #include <vector>
 
 class KVPresentation;
@@ -70,14 +69,12 @@ public:
 
 private:
     bool isOwnLink(const QString &address) const; ///< to a document that people chose
-    bool isUsed(const QString &name); ///< by another link of what the presentation showed before it moved
     KVPresentation *const m_presentation;
     const QString m_from, m_to;
     const bool m_isNew; ///< it never lay beside anything: it gives people's own links their short names, and shows what it did
     QHash<QString, QString> m_sources, m_targets, m_meanings; ///< by address
     bool m_isNoted = false; ///< from then on, those that come back with undo are noted at once
     QSet<QString> m_shown; ///< without links in them
-    std::optional<QSet<QString>> m_used;
 };
 
 /// What this computer keeps of the links in the file that is written. links: null where it stays in its folder.

@@ -156,8 +156,18 @@ static void noteServersOfObjects(KVPresentation *presentation)
 void KImgDownLoadMgr::noteWaitingPictures(KVPresentation *presentation)
 {
     noteServersOfObjects(presentation);
+    const QStringList addresses = waitingAddresses(presentation);
+    presentation->notices().toldAddresses().insert(addresses.begin(), addresses.end());
     if (const QStringList places = waitingPlaces(presentation); !places.isEmpty())
         presentation->notices().add(KPresentationNotices::WebPictures, nameList(places));
+}
+
+void KImgDownLoadMgr::noteNewPictures(KVPresentation *presentation)
+{
+    const QStringList addresses = waitingAddresses(presentation);
+    const std::set<QString> &told = presentation->notices().toldAddresses();
+    if (std::any_of(addresses.begin(), addresses.end(), [&told](const QString &address) { return !told.count(address); }))
+        noteWaitingPictures(presentation);
 }
 
 QVector<Pass> KImgDownLoadMgr::askForServers(KVPresentation *presentation, const QString &told)

@@ -35,6 +35,8 @@ public:
     static QStringList waitingPlaces(KVPresentation *presentation);
     /// Tells the user of both, and who has them.
     static void noteWaitingPictures(KVPresentation *presentation);
+    /// The same if some came since. Formats, cells and words bring them, too: who has saved the presentation hears of it, as other programs ask for them unasked.
+    static void noteNewPictures(KVPresentation *presentation);
     /// People agreed to what that notice told. It has no room for many names, and more may have come since: then they are asked about all.
     static QVector<Pass> askForServers(KVPresentation *presentation, const QString &told);
     /// Stands for a picture until it comes. size: points

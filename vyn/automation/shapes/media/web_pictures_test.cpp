@@ -6,6 +6,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/fill.h"
 #include "core/runtime/server_for_tests.h"
+#include "core/layer/format_guard.h"
 #include "core/store/trans_guard.h"
 #include "vyn/application/gate/gate.h"
 #include "vyn/application/media/media_graphs.h"
@@ -210,6 +211,29 @@ TEST_F(WebPictures, comeOnlyFromServersThatPeopleHaveRead)
     EXPECT_FALSE(permit(told()).allows(spy));
     EXPECT_TRUE(question.contains("http://spy.example\n") && question.contains("http://d.example")) << qPrintable(question);
     prepareTestAnswers({});
+}
+
+/// Not each way in tells: formats and cells bring them, too. People may have put the notice away.
+TEST_F(WebPictures, areToldOnceWhenPeopleSave)
+{
+    const auto isToldAfter = [this](const char *address) {
+        {
+            const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+            zbase::tv_stdptr<IKDrawingDataMgr> data;
+            zbase::tv_stdptr<IKBlipAtom> link;
+            presentation->coreDocument()->getDrawingDataManager(data.put());
+            EXPECT_EQ(S_OK, data->pictureStore()->createLink(QLatin1String(address), link.put()));
+            drawing::Fill fill(drawing::FillPicture);
+            fill.setBlip(drawing::Blip(link.get()));
+            presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(fill);
+        }
+        presentation->notices().remove(KPresentationNotices::WebPictures);
+        KImgDownLoadMgr::noteNewPictures(presentation);
+        return presentation->notices().all().count(KPresentationNotices::WebPictures) != 0;
+    };
+    EXPECT_TRUE(isToldAfter("http://a.example/a.png"));
+    EXPECT_FALSE(isToldAfter("http://a.example/a.png"));
+    EXPECT_TRUE(isToldAfter("http://b.example/b.png"));
 }
 
 /// Their link says what it did, so there is nothing to save.
