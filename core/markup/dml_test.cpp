@@ -6,6 +6,7 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/theme.h"
+#include "core/markup/seen_links.h"
 #include "core/markup/shape_look.h"
 #include "core/store/data_layer.h"
 #include "core/store/raw_parts.h"
@@ -293,4 +294,17 @@ TEST(Dml, whatNobodyKnowsKeepsItsParts)
     EXPECT_EQ("type/odd", again->contentType(thing->target));
     ASSERT_TRUE(again->relationships(thing->target).first("package"));
     EXPECT_EQ("bytes of a book", again->read(again->relationships(thing->target).first("package")->target));
+}
+
+// Office programs go by the id alone: a stranger calls the link whatever he likes.
+TEST(SeenLinks, objectsAskTheServersThatTheirMarkupNames)
+{
+    zav::RawParts kept;
+    kept.append({ "graphicData", "oleObj", {}, zbase::byteSource("<p:oleObj r:id=\"rId1\"><p:link/><p:pic><a:hlinkClick r:id=\"rId2\"/></p:pic></p:oleObj>") });
+    for (const char *type : { "/oleObject", "/video", "/hyperlink" }) {
+        for (const char *id : { "rId1", "rId2", "rId3" }) {
+            const zav::RawParts::Part link { QStringLiteral("graphicData#") + QLatin1String(id), QLatin1String(type), {}, zbase::byteSource("http://server.example/a.docx"), true };
+            EXPECT_EQ(id == std::string("rId1"), dml::asksServer(kept, link)) << type << ' ' << id;
+        }
+    }
 }

@@ -60,6 +60,19 @@ RawParts withoutUnseenServers(const RawParts &kept)
     return left;
 }
 
+bool asksServer(const RawParts &kept, const RawParts::Part &link)
+{
+    if (!link.isLink || !leadsOut(QString::fromUtf8(link.bytes->read())))
+        return false;
+    Named named;
+    for (const RawParts::Part &part : kept.parts()) {
+        if (!part.isLink && part.owner == placeOf(link))
+            findNamed(xml::Element::parse(part.bytes->read()), named);
+    }
+    const int naming = named.value(link.owner.section(QLatin1Char('#'), -1));
+    return naming && naming != WaitsForClick;
+}
+
 bool isLoadable(const QString &address)
 {
     const QString scheme = QUrl(address).scheme();

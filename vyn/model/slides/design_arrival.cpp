@@ -195,10 +195,7 @@ static void dropServerOfObject(AbstractShape *shape)
 {
     const QLatin1String object("graphicData");
     const auto &parts = shape->rawParts().parts();
-    const auto leadsThere = [&object](const zav::RawParts::Part &part) {
-        const bool isFile = part.name.endsWith(QLatin1String("/oleObject")) || part.name.endsWith(QLatin1String("/package")); // else its picture has links to click
-        return isFile && part.isLink && part.owner.startsWith(object) && leadsOut(QString::fromUtf8(part.bytes->read()));
-    };
+    const auto leadsThere = [&](const zav::RawParts::Part &part) { return part.owner.startsWith(object) && dml::asksServer(shape->rawParts(), part); };
     if (!shape->isOleObjectShape() || std::none_of(parts.begin(), parts.end(), leadsThere))
         return;
     zav::RawParts left;
