@@ -62,6 +62,8 @@ public:
     /// The pages come from a stranger's presentation of that origin.
     void setGuest(const QString &origin) { m_host.guest = origin; }
     const QString &guest() const { return m_host.guest; }
+    /// Parts of another document come into this one.
+    bool isTakingIn() const;
     /// Slides come without their notes pages: see copyNotesText.
     bool leavesNotes() const;
     /// The whole slide with its notes and comments, in place of what is on it.
@@ -98,8 +100,6 @@ private:
     void readSlideData(dml::ReadContext &c, ISlideBase *page);
     void readPageShapes(dml::ReadContext &c, VynShapeTree *tree);
     void readPageControls(dml::ReadContext &c, VynShapeTree *tree);
-    /// Parts of another document come into this one.
-    bool isTakingIn() const;
     bool mayLackLooks() const; ///< as LibreOffice writes them
     QSizeF sourceSize(ISlideBase *page) const;
     void readBackground(dml::ReadContext &c, ISlideBase *page);

@@ -362,6 +362,8 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
             copyNotesText(scratch().presentation->slides()->item(m_contents.slides.indexOf(part)), slide); // some aren't among the pages, as their links have other names
         if (!m_reader.guest().isNull())
             guestsArrived(slide);
+        else if (m_reader.isTakingIn())
+            othersArrived(slide);
         const int there = m_idsThere.value(part) & int(SlideNumberMask);
         if (origin && slideOfNumber(origin, there))
             numbersInOrigin.insert(there, numberOf(slide));
@@ -499,6 +501,8 @@ HRESULT PageImport::shapesFrom(ISlideBase *page, VynShapeTree *tree, std::vector
     if (!m_reader.guest().isNull()) {
         links.adoptShows(scratch().presentation.get(), {});
         guestsArrived(tree->getSlide(), before);
+    } else if (m_reader.isTakingIn()) {
+        othersArrived(tree->getSlide(), before);
     }
     explainCharts(tree, before, page);
     if (ISlideBase *source = m_sourceIds.isEmpty() || m_keepsLook ? scratch().pages.value(part) : nullptr) {

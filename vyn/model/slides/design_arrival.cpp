@@ -230,17 +230,32 @@ static bool isSeenOn(const ISlideBase *page, const AbstractShape *shape)
     return !isHidden(shape) && place.width() * place.height() >= Least * whole.width() * whole.height();
 }
 
-void guestsArrived(ISlideBase *page, int first)
+static std::vector<AbstractShape *> shapesFrom(ISlideBase *page, int first)
 {
-    tv_stdptr<IKDrawingDataMgr> data;
-    if (FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
-        return;
-    std::vector<AbstractShape *> shapes, moving;
+    std::vector<AbstractShape *> shapes;
     for (int i = first; i < page->getShapeTree()->childCount(); ++i) {
         shapes.push_back(page->getShapeTree()->childAt(i));
         if (auto *group = dynamic_cast<drawing::GroupShape *>(shapes.back()))
             visitShapes(group, [&](AbstractShape *member) { shapes.push_back(member); });
     }
+    return shapes;
+}
+
+void othersArrived(ISlideBase *page, int first)
+{
+    for (AbstractShape *shape : shapesFrom(page, first)) {
+        if (shape->isOleObjectShape() && !isSeenOn(page, shape))
+            dropServerOfObject(shape);
+    }
+}
+
+void guestsArrived(ISlideBase *page, int first)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
+        return;
+    const std::vector<AbstractShape *> shapes = shapesFrom(page, first);
+    std::vector<AbstractShape *> moving;
     const bool isDesign = page->isMasterKind();
     for (AbstractShape *shape : shapes) {
         if (isDesign) {

@@ -21,3 +21,5 @@ void designArrived(ISlideBase *page, bool isOfStrangers);
 /// Shapes of strangers came onto a page: those from the first one on. On slides, too, only buttons that people see end the show or jump
 /// to its ends. On masters and layouts they are part of a design.
 void guestsArrived(ISlideBase *page, int first = 0);
+/// The same where nobody can tell whose they are: only linked objects that nobody sees lose a server, which other programs would ask.
+void othersArrived(ISlideBase *page, int first = 0);

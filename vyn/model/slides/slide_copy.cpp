@@ -135,6 +135,8 @@ void copyContent(ISlideBase *source, ISlideBase *copy)
         designArrived(copy, isOfStrangers);
     else if (isOfStrangers)
         guestsArrived(copy);
+    else if (isForeign)
+        othersArrived(copy);
 }
 
 void copyTags(const IKTags *source, IKTags *copy)
