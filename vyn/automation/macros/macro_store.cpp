@@ -320,8 +320,9 @@ HRESULT KMacroStore::run(const QString &wanted, const Asker &asker, const SAFEAR
     const bool mayGuess = guest != GuestMacro::None || (isOwn(*found) && RunningMacros::owner().isPeople());
     const bool isForGuest = mayGuess && !belongTogether(guest, *found, macro, isOfPage(*found));
     const Wish wish = isForGuest ? Wish::RunMacroForGuest : Wish::RunMacroOfOthers;
-    const QString target = guest == GuestMacro::None && isOwn(*found) ? macro : found->title() + QLatin1String(": ") + macro; // its own file may get another name
-    if ((isForGuest || !isOwn(*found)) && !Gate::ask(asker, wish, target))
+    const QString whole = found->title() + QLatin1String(": ") + macro, target = guest == GuestMacro::None && isOwn(*found) ? macro : whole; // its own file may get another name
+    const bool asks = (isForGuest || !isOwn(*found)) && !Gate::isAllowed(asker, wish, whole); // as earlier versions noted it
+    if (asks && !Gate::ask(asker, wish, target))
         return E_ACCESSDENIED;
     return runForPeople(*found, macro, arguments, result);
 }
