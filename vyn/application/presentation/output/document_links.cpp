@@ -311,10 +311,11 @@ QString MovedLinks::source(const QString &address)
         const QString there = isWhole ? exactLink(pathOfLink(link)) : moved;
         // Other computers would show what bears that name there.
         const bool isChosen = places->isChosen(address, file), keepsName = isChosen && (places->hasMoved(address) || (places->mayGoBack() && !canFollow(*places, address, file, m_to)));
-        const bool isOther = !isChosen && places->isAllowed(placeWithoutLinks(file)); // people linked that themselves: a guess mustn't get the name of their link
-        const bool isOwn = !keepsName && !isOther && (isChosen || (!file.isEmpty() && !places->isOfStranger(address, m_from)));
-        const bool staysNear = isOwn && there == file && isRelativeLink(link) && !m_to.isEmpty();
-        m_sources.insert(address, staysNear ? nearLink(file, m_to) : isOwn ? there : address);
+        const bool mayFollow = !keepsName && (isChosen || (!file.isEmpty() && !places->isOfStranger(address, m_from)));
+        const bool staysNear = mayFollow && there == file && isRelativeLink(link) && !m_to.isEmpty();
+        const QString name = staysNear ? nearLink(file, m_to) : there;
+        const bool isOwn = mayFollow && (isChosen || !places->isChosen(name, file)); // a guess mustn't get the name of what people linked themselves
+        m_sources.insert(address, isOwn ? name : address);
         if (isChosen && !keepsName && m_sources[address] != address) {
             if (places->isTaken(m_sources[address], file)) // by a link to something else, or to nothing
                 m_sources[address] = places->nameForShown(file, file);

@@ -2156,3 +2156,30 @@ TEST_F(PackageTest, picturesOfEarlierVersionsStayWhenPeopleLinkOthersBesideThem)
     for (const auto &picture : pictures)
         EXPECT_FALSE(picture->image().isNull()) << picture->fileName().toStdString();
 }
+
+/// People link a photo again that a presentation of theirs shows already, and keep that elsewhere. Other programs know only what the file says.
+TEST_F(PackageTest, linksBesidePeoplesOwnGoOnLeadingToTheSamePhoto)
+{
+    const HomeOfPeople people;
+    const QString documents = QDir::homePath() + QStringLiteral("/Documents"), photo = documents + QStringLiteral("/Work/photo.png"), made = documents + QStringLiteral("/Work/talk.pptx");
+    QImage red(10, 10, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    ASSERT_TRUE(QDir().mkpath(documents + QStringLiteral("/Work")) && QDir().mkpath(documents + QStringLiteral("/Final")) && QDir().mkpath(QDir::homePath() + QStringLiteral("/Desktop")) && red.save(photo));
+    {
+        const TransactionLockGuard unrecorded(presentation->coreDocument(), true);
+        presentation->coreDocument()->slides()->item(0)->getBackground(1)->setFill(linkTo(presentation, QStringLiteral("photo.png")));
+    }
+    ASSERT_EQ(S_OK, presentation->writeCopy(made, FormatPptx));
+    for (const char *place : { "/Documents/Final", "/Desktop" }) {
+        const QString folder = QDir::homePath() + QLatin1String(place);
+        KVPresentation *talk = program.open(made);
+        ASSERT_EQ(S_OK, shapesOf(talk)->AddPicture(tv_bstr(photo).get(), oldapi::zavTrue, oldapi::zavFalse, 0, 0, 50, 50, nullptr));
+        ASSERT_EQ(S_OK, talk->SaveAs(tv_bstr(folder + QStringLiteral("/talk.pptx")).get(), KVariant::missing(), 11, {}));
+        const IKBlipAtom *former = talk->coreDocument()->slides()->item(0)->getBackground(1)->fill().blip().blipAtom();
+        EXPECT_FALSE(former->image().isNull()) << place;
+        const bool leadsThere = QDir::cleanPath(QDir(folder).filePath(former->fileName())) == photo;
+        EXPECT_TRUE(leadsThere || !folder.startsWith(documents)) << former->fileName().toStdString();
+        const drawing::WrittenForOthers file;
+        EXPECT_TRUE(former->image().isNull()) << place << ": a stranger may have guessed it";
+    }
+}
