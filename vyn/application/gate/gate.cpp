@@ -342,10 +342,15 @@ static Gate::Answers answersWith(const QString &group, const QString &path, cons
     const QByteArray allowed = KSettingsStore::user().value(group, kContents).toByteArray();
     const QByteArray contents = allowed.isEmpty() ? QByteArray() : opened.valid() ? opened.get() : zrt::gpcrypt::digestOfFile(path); // large files take a while
     if (allowed.isEmpty() || allowed != contents) { // neither is known of a file that was taken away early
-        // Colleagues and other programs save it, too. Meanings and macros of people's own allow nothing, and their links go on leading there, unless a stranger's
-        // file may have its name.
+        // Colleagues and other programs save it, too. Meanings and macros of people's own allow nothing, and their links go on leading there, and their buttons
+        // running these macros, unless a stranger's file may have its name.
         const bool mayBeAnother = isForArrivals(QFileInfo(path).path());
-        Gate::Answers left = mayBeAnother ? only({ Wish::MovedLink, Wish::OwnMacro }, answers) : only({ Wish::MovedLink, Wish::OwnMacro, Wish::OwnLink, Wish::RunMacroForGuest }, answers);
+        Gate::Answers left = mayBeAnother ? only({ Wish::MovedLink, Wish::OwnMacro }, answers)
+                                          : only({ Wish::MovedLink, Wish::OwnMacro, Wish::OwnLink, Wish::RunMacroForGuest }, answers);
+        for (auto answer = left.begin(); answer != left.end();) {
+            const bool isOfOtherFile = wishOf(answer.key()) == Wish::RunMacroForGuest && answer.value().contains(QLatin1Char(':')); // named before the macro
+            answer = isOfOtherFile ? left.erase(answer) : std::next(answer);
+        }
         // Or people have put another one there, whose links mean what they did elsewhere.
         const Gate::Answers former = answersOfFormerName(path, contents);
         for (auto answer = former.begin(); answer != former.end(); ++answer)

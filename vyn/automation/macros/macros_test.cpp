@@ -675,6 +675,31 @@ TEST_F(Macros, thatListenStayUntilTheirTextChanges)
     QFile::remove(KMacroStore::userFolder() + "/More.js");
 }
 
+/// People trusted that presentation, and not what somebody put in its place.
+TEST_F(Macros, ofPeopleAskAgainForGuestsOfAFileThatHasChanged)
+{
+    const HomeOfPeople people;
+    const QString own = write(KMacroStore::userFolder() + "/Bank.js", "function Pay() { }"), quiz = QDir::homePath() + QStringLiteral("/Documents/quiz.pptm");
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(quiz).path()));
+    const auto press = [](KVPresentation *from) {
+        prepareTestAnswers({ AnswerNo });
+        const HRESULT hr = KMacroStore::instance().run(QStringLiteral("*!Pay"), Asker::of(from), nullptr, nullptr);
+        prepareTestAnswers({});
+        return hr;
+    };
+    ASSERT_EQ(S_OK, presentation->writeCopy(quiz, FormatPptm));
+    KVPresentation *trusted = program.open(quiz);
+    Gate::allow(Asker::of(trusted), Wish::RunMacroForGuest, QStringLiteral("Bank.js: Pay"));
+    EXPECT_EQ(S_OK, press(trusted));
+    trusted->Close(VARIANT_FALSE);
+    zavlite::KThreadPool::globalInstance()->finish(10000);
+    QCoreApplication::processEvents();
+    addSlide(presentation);
+    ASSERT_EQ(S_OK, presentation->writeCopy(quiz, FormatPptm));
+    EXPECT_EQ(E_ACCESSDENIED, press(program.open(quiz)));
+    QFile::remove(own);
+}
+
 TEST_F(Macros, thatListenStayWhateverBecomesOfOthersInTheirFile)
 {
     const QByteArray start = "function Start()\n{\n    listen(Application.Presentations(1).Slides, () => tell());\n}\n",
@@ -914,8 +939,10 @@ TEST_F(Macros, runUnaskedForButtonsThatPeopleGaveThem)
         { "edited", "Next", next, none, [&] { write("", changed); }, false },
         { "taken out for a while", "Next", next, none, [&] { write("", QStringLiteral("// ") + next), write("", next); }, false },
     };
+    const HomeOfPeople people;
+    ASSERT_TRUE(QDir().mkpath(QDir::homePath() + QLatin1String("/Documents")));
     for (const auto &c : cases) {
-        const QString name = program.file(c.way), file = name + QLatin1String(".pptm"), copy = name + QLatin1String(" 1.pptm"), renamed = name + QLatin1String(" 2.pptm");
+        const QString name = QDir::homePath() + QLatin1String("/Documents/") + QLatin1String(c.way), file = name + QLatin1String(".pptm"), copy = name + QLatin1String(" 1.pptm"), renamed = name + QLatin1String(" 2.pptm");
         deck = program.addPresentation();
         addSlide(deck, 2);
         addButton(deck, 1, c.button), addButton(deck, 2, c.button);
@@ -949,6 +976,13 @@ TEST_F(Macros, runUnaskedForButtonsThatPeopleGaveThem)
         deck->Close(VARIANT_FALSE);
         ASSERT_TRUE(deck = program.open(file));
         expectAnswer(", opened again");
+        addSlide(deck, c.clicked + 1);
+        ASSERT_EQ(S_OK, deck->writeCopy(copy, FormatPptm));
+        deck->Close(VARIANT_FALSE);
+        ASSERT_TRUE(QFile::remove(file) && QFile::rename(copy, file));
+        ASSERT_TRUE(deck = program.open(file));
+        expectAnswer(", changed on another computer");
+        ASSERT_EQ(S_OK, deck->Save());
         ASSERT_EQ(S_OK, deck->SaveCopyAs(tv_bstr(copy).get(), KVariant::missing(), oldapi::zavTriStateMixed));
         deck->Close(VARIANT_FALSE);
         ASSERT_TRUE(deck = program.open(copy));
