@@ -181,12 +181,14 @@ TEST(Process, opensUnaskedOnlyWhatBeginsAsItsNameSays)
     const QString drawing = QStringLiteral("<?xml version=\"1.0\" encoding=\"UTF-16\"?><document/>");
     const QByteArray unmarked(reinterpret_cast<const char *>(drawing.utf16()), drawing.size() * 2);
     const QByteArray photo = QByteArray::fromHex("89504e470d0a1a0a0000000d49484452"), sketch = QByteArray::fromHex("ffd8ffe000104a4649460001");
+    const QByteArray plan = QByteArray::fromHex("010000006c000000") + QByteArray(32, 0) + " EMF", clip = QByteArray::fromHex("d7cdc69a000000000000800280029000");
     const struct {
         const char *name;
         QByteArray bytes;
         bool isSafe;
     } cases[] = {
         { "photo.png", photo, true }, { "photo.jpg", photo, true }, { "photo.tiff", sketch, true }, { "notes.txt", "Our plan", true },
+        { "plan.emf", plan, true }, { "clip.wmf", clip, true }, { "plan.emf", "<!" + plan.mid(2), false },
         { "plan.emf", unmarked, false }, { "plan.png", unmarked, false }, { "plan.docx", unmarked, false }, { "plan.emf", drawing.toUtf8(), false },
         { "plan.emf", "\xA0 <document/>", false },
     };

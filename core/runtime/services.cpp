@@ -281,6 +281,14 @@ static bool beginsAsText(const QString &path)
     return !start.isEmpty() && std::all_of(start.begin(), start.end(), [](char c) { return (c >= ' ' && c <= '~') || (c >= '\t' && c <= '\r'); });
 }
 
+/// The desktop's list of types doesn't tell how most drawings of offices begin.
+static bool beginsAsMetafile(const QString &path)
+{
+    QFile file(path);
+    const QByteArray start = file.open(QIODevice::ReadOnly) ? file.read(44) : QByteArray();
+    return start.startsWith("\xD7\xCD\xC6\x9A") || (start.startsWith(QByteArray("\1\0\0\0", 4)) && start.endsWith(" EMF"));
+}
+
 /// Whether it begins as what its name says. Players call the servers that anything else names, and office programs open their own drawings under any name:
 /// what nobody recognises may be one.
 static bool holdsItself(const QMimeType &named, const QMimeType &held, const QString &path)
@@ -288,7 +296,7 @@ static bool holdsItself(const QMimeType &named, const QMimeType &held, const QSt
     if (named.name().startsWith(QLatin1String("audio/")) || named.name().startsWith(QLatin1String("video/")))
         return isPlayableFile(path);
     const bool isText = held.inherits(QStringLiteral("text/plain")) || beginsAsText(path);
-    return !held.isDefault() && !(isText && named.name().startsWith(QLatin1String("image/")));
+    return (!held.isDefault() || beginsAsMetafile(path)) && !(isText && named.name().startsWith(QLatin1String("image/")));
 }
 
 bool KProcess::checkLocalFileSafe(const QString &path)
