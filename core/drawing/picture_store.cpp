@@ -578,7 +578,8 @@ bool LinkFolder::isTaken(const QString &name, const QString &file) const
 
 QString LinkFolder::nameForOwn(const QString &link)
 {
-    const QString file = wholePathOfLink(link, path());
+    // "My%20Report.xlsx", as servers send it, is no "My Report.xlsx".
+    const QString file = QDir::isAbsolutePath(link) && QFileInfo(link).isFile() ? link : wholePathOfLink(link, path());
     moveLink(link, {});
     const QString name = tellsPlace(link) ? nameFor(link, *this, link) : link;
     if (isFileLink(link))

@@ -866,6 +866,19 @@ TEST_F(ObjectUpdate, embeddedPresentationsShowPeoplesFilesOnlyWhereThesePutThem)
     }
 }
 
+TEST_F(ObjectUpdate, ofFilesThatPeopleLinkedAsksNothingWhateverTheseAreCalled)
+{
+    const HomeOfPeople home;
+    for (const char *name : { "Report.txt", "My Report.txt", "My%20Report.txt", "100%.txt" }) {
+        const QString path = QDir::homePath() + QLatin1Char('/') + QLatin1String(name);
+        write(path, "text");
+        drawing::AbstractShape *object = add(path, true);
+        prepareTestAnswers({ AnswerNo });
+        EXPECT_EQ(S_OK, KVynOleLinks(presentation).UpdateLink(Asker::of(presentation), object, ObjectPicture::AtOnce)) << name;
+        prepareTestAnswers({});
+    }
+}
+
 TEST_F(ObjectUpdate, linksInPresentationsOfPeoplesOwnFoldersAreTheirs)
 {
     const QTemporaryDir elsewhere;
