@@ -882,7 +882,7 @@ TEST(Files, behindLinksOfPackedFoldersAreTold)
     const QDir home(QFileInfo(folder.path()).canonicalFilePath() + "/home");
     qputenv("HOME", QFile::encodeName(home.path()));
     qputenv("TMPDIR", "/var/tmp"); // the folder was unpacked on the desktop
-    qunsetenv("XDG_CONFIG_HOME");
+    qputenv("XDG_CONFIG_HOME", QFile::encodeName(home.path()) + "/.config/");
     for (const char *made : { "Desktop/offer/old", "Documents", ".ssh", ".cloud", ".programs", "settings/.programs" })
         ASSERT_TRUE(home.mkpath(made));
     for (const char *made : { "Documents/talk.txt", "Desktop/offer/old/talk.txt", ".cloud/open.txt" })

@@ -292,7 +292,8 @@ static bool isBehindLink(const QString &path)
 
 static QStringList foldersOfSettings()
 {
-    return { QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation), QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) };
+    const auto folder = [](QStandardPaths::StandardLocation kind) { return QDir::cleanPath(QStandardPaths::writableLocation(kind)); }; // people write "~/.config/"
+    return { folder(QStandardPaths::GenericConfigLocation), folder(QStandardPaths::GenericDataLocation) };
 }
 
 static bool isForSettings(const QString &place)
