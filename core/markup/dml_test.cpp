@@ -17,6 +17,7 @@
 #include <gtest/gtest.h>
 
 #include <QBuffer>
+#include <QElapsedTimer>
 
 using namespace drawing;
 using dml::ReadContext;
@@ -299,12 +300,29 @@ TEST(Dml, whatNobodyKnowsKeepsItsParts)
 // Office programs go by the id alone: a stranger calls the link whatever he likes.
 TEST(SeenLinks, objectsAskTheServersThatTheirMarkupNames)
 {
-    zav::RawParts kept;
-    kept.append({ "graphicData", "oleObj", {}, zbase::byteSource("<p:oleObj r:id=\"rId1\"><p:link/><p:pic><a:hlinkClick r:id=\"rId2\"/></p:pic></p:oleObj>") });
+    const QByteArray object = "<p:oleObj r:id=\"rId1\"><p:link/><p:pic><a:hlinkClick r:id=\"rId2\"/></p:pic></p:oleObj>";
+    const auto linkTo = [](const QString &id, const char *type) {
+        return zav::RawParts::Part { QStringLiteral("graphicData#") + id, QLatin1String(type), {}, zbase::byteSource("http://server.example/a.docx"), true };
+    };
     for (const char *type : { "/oleObject", "/video", "/hyperlink" }) {
         for (const char *id : { "rId1", "rId2", "rId3" }) {
-            const zav::RawParts::Part link { QStringLiteral("graphicData#") + QLatin1String(id), QLatin1String(type), {}, zbase::byteSource("http://server.example/a.docx"), true };
-            EXPECT_EQ(id == std::string("rId1"), dml::asksServer(kept, link)) << type << ' ' << id;
+            zav::RawParts kept;
+            kept.append({ "graphicData", "oleObj", {}, zbase::byteSource(object) });
+            kept.append(linkTo(id, type));
+            EXPECT_EQ(id == std::string("rId1"), dml::asksServer(kept, "graphicData")) << type << ' ' << id;
         }
     }
+    // A small file may have as many as this.
+    constexpr int Many = 20000;
+    zav::RawParts kept;
+    QByteArray clicks;
+    for (int i = 0; i < Many; ++i) {
+        clicks += "<a:hlinkClick r:id=\"rId" + QByteArray::number(i) + "\"/>";
+        kept.append(linkTo(QStringLiteral("rId%1").arg(i), "/hyperlink"));
+    }
+    kept.append({ "graphicData", "oleObj", {}, zbase::byteSource("<p:oleObj>" + clicks + "</p:oleObj>") });
+    QElapsedTimer time;
+    time.start();
+    EXPECT_FALSE(dml::asksServer(kept, "graphicData"));
+    EXPECT_LT(time.elapsed(), 5000);
 }

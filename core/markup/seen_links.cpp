@@ -6,6 +6,9 @@
 #include <QHash>
 #include <QUrl>
 
+#include <algorithm>
+#include <functional>
+
 namespace dml {
 
 using zav::RawParts;
@@ -30,6 +33,28 @@ void findNamed(const xml::Element &element, Named &named)
 /// "place" of "place#rId3", where the markup stands that names it.
 QString placeOf(const RawParts::Part &link) { return link.owner.left(link.owner.lastIndexOf(QLatin1Char('#'))); }
 
+using IsAsked = std::function<bool(const RawParts::Part &link)>;
+
+/// What the markup around some links names, by the places of these.
+class Namings {
+public:
+    Namings(const RawParts &kept, const IsAsked &isAsked)
+    {
+        for (const RawParts::Part &part : kept.parts()) {
+            if (isAsked(part))
+                m_places.insert(placeOf(part), {});
+        }
+        for (const RawParts::Part &part : kept.parts()) {
+            if (const auto named = m_places.find(part.owner); named != m_places.end() && !part.isLink)
+                findNamed(xml::Element::parse(part.bytes->read()), *named);
+        }
+    }
+    int of(const RawParts::Part &link) const { return m_places.value(placeOf(link)).value(link.owner.section(QLatin1Char('#'), -1)); }
+
+private:
+    QHash<QString, Named> m_places;
+};
+
 }
 
 RawParts withoutUnseenServers(const RawParts &kept)
@@ -37,19 +62,9 @@ RawParts withoutUnseenServers(const RawParts &kept)
     const auto isForClicks = [](const RawParts::Part &part) { return part.name.endsWith(QLatin1String("/hyperlink")); };
     // Those for clicks stay as they are wherever they lead, also to people's own files.
     const auto isAsked = [&isForClicks](const RawParts::Part &part) { return part.isLink && (isForClicks(part) || leadsOut(QString::fromUtf8(part.bytes->read()))); };
-    QHash<QString, Named> places;
-    for (const RawParts::Part &part : kept.parts()) {
-        if (isAsked(part))
-            places.insert(placeOf(part), {});
-    }
-    if (places.isEmpty())
-        return kept;
-    for (const RawParts::Part &part : kept.parts()) {
-        if (const auto named = places.find(part.owner); named != places.end() && !part.isLink)
-            findNamed(xml::Element::parse(part.bytes->read()), *named);
-    }
+    const Namings namings(kept, isAsked);
     const auto stays = [&](const RawParts::Part &link) {
-        const int naming = places.value(placeOf(link)).value(link.owner.section(QLatin1Char('#'), -1));
+        const int naming = namings.of(link);
         return isForClicks(link) ? naming == WaitsForClick : showsWhereItLeads(link.name) && naming == WaitsForAnswer;
     };
     RawParts left;
@@ -60,17 +75,14 @@ RawParts withoutUnseenServers(const RawParts &kept)
     return left;
 }
 
-bool asksServer(const RawParts &kept, const RawParts::Part &link)
+bool asksServer(const RawParts &kept, const QString &place)
 {
-    if (!link.isLink || !leadsOut(QString::fromUtf8(link.bytes->read())))
-        return false;
-    Named named;
-    for (const RawParts::Part &part : kept.parts()) {
-        if (!part.isLink && part.owner == placeOf(link))
-            findNamed(xml::Element::parse(part.bytes->read()), named);
-    }
-    const int naming = named.value(link.owner.section(QLatin1Char('#'), -1));
-    return naming && naming != WaitsForClick;
+    const auto leadsToServer = [&place](const RawParts::Part &part) { return part.isLink && part.owner.startsWith(place) && leadsOut(QString::fromUtf8(part.bytes->read())); };
+    const Namings namings(kept, leadsToServer); // once: a stranger's object may have thousands of links
+    return std::any_of(kept.parts().begin(), kept.parts().end(), [&](const RawParts::Part &part) {
+        const int naming = leadsToServer(part) ? namings.of(part) : 0;
+        return naming && naming != WaitsForClick;
+    });
 }
 
 bool isLoadable(const QString &address)

@@ -194,12 +194,10 @@ static bool dropServerOf(drawing::Fill *fill, IKPictureStore *store)
 static void dropServerOfObject(AbstractShape *shape)
 {
     const QLatin1String object("graphicData");
-    const auto &parts = shape->rawParts().parts();
-    const auto leadsThere = [&](const zav::RawParts::Part &part) { return part.owner.startsWith(object) && dml::asksServer(shape->rawParts(), part); };
-    if (!shape->isOleObjectShape() || std::none_of(parts.begin(), parts.end(), leadsThere))
+    if (!shape->isOleObjectShape() || !dml::asksServer(shape->rawParts(), object))
         return;
     zav::RawParts left;
-    for (const zav::RawParts::Part &part : parts) {
+    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
         if (!part.owner.startsWith(object))
             left.append(part);
     }
