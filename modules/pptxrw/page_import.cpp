@@ -149,7 +149,7 @@ void PageImport::adoptDesign(ISlideBase *page)
     if (!m_sourceIds.isEmpty())
         return;
     keepPlainLooks(page->getShapeTree(), scratch().presentation.get(), m_target);
-    designArrived(page, isFromStrangers(nullptr, m_target));
+    designArrived(page, isFromStrangers(nullptr, m_target), QSizeF(m_contents.slideSize) / EmuPerTwip);
 }
 
 /// The page itself where it still is, else a copy of it.
@@ -361,9 +361,9 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
         if (m_reader.leavesNotes())
             copyNotesText(scratch().presentation->slides()->item(m_contents.slides.indexOf(part)), slide); // some aren't among the pages, as their links have other names
         if (!m_reader.guest().isNull())
-            guestsArrived(slide);
+            guestsArrived(slide, 0, QSizeF(m_contents.slideSize) / EmuPerTwip);
         else if (m_reader.isTakingIn())
-            othersArrived(slide);
+            othersArrived(slide, 0, QSizeF(m_contents.slideSize) / EmuPerTwip);
         const int there = m_idsThere.value(part) & int(SlideNumberMask);
         if (origin && slideOfNumber(origin, there))
             numbersInOrigin.insert(there, numberOf(slide));
@@ -500,9 +500,9 @@ HRESULT PageImport::shapesFrom(ISlideBase *page, VynShapeTree *tree, std::vector
     const HRESULT result = m_reader.readShapesOnto(part, tree);
     if (!m_reader.guest().isNull()) {
         links.adoptShows(scratch().presentation.get(), {});
-        guestsArrived(tree->getSlide(), before);
+        guestsArrived(tree->getSlide(), before, QSizeF(m_contents.slideSize) / EmuPerTwip);
     } else if (m_reader.isTakingIn()) {
-        othersArrived(tree->getSlide(), before);
+        othersArrived(tree->getSlide(), before, QSizeF(m_contents.slideSize) / EmuPerTwip);
     }
     explainCharts(tree, before, page);
     if (ISlideBase *source = m_sourceIds.isEmpty() || m_keepsLook ? scratch().pages.value(part) : nullptr) {

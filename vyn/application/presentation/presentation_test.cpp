@@ -1097,7 +1097,7 @@ TEST(Presentations, ServersOfOtherTalksStayOnlyWherePeopleSeeOrHearOfThem)
         const char *name;
         double place, size; ///< in widths of the page
         bool isHidden;
-    } places[] = { { "seen", 0.1, 0.2, false }, { "parked", 1.1, 0.2, false }, { "hidden", 0.1, 0.2, true }, { "tiny", 0.1, 0.0001, false } };
+    } places[] = { { "seen", 0.7, 0.2, false }, { "parked", 1.1, 0.2, false }, { "hidden", 0.1, 0.2, true }, { "tiny", 0.1, 0.0001, false } };
     const auto linkedPicture = [](IPresentation *document, const QString &address) {
         zbase::tv_stdptr<IKDrawingDataMgr> data;
         zbase::tv_stdptr<IKBlipAtom> picture;
@@ -1126,6 +1126,7 @@ TEST(Presentations, ServersOfOtherTalksStayOnlyWherePeopleSeeOrHearOfThem)
         KVPresentation *source = program.addPresentation();
         placesOf(source)->setMadeHere(false);
         ISlide *slide = source->coreDocument()->slides()->item(0);
+        source->coreDocument()->pageSetup()->setSlideWidth(float(2 * slideSize(source->coreDocument()).width())); // a wide wall: the others are smaller
         const double width = slideSize(source->coreDocument()).width() * EmuPerTwip;
         std::set<std::string> all;
         {

@@ -122,10 +122,9 @@ using IsMeant = std::function<bool(IKActionSettingImpl *action, int way)>;
 
 /// Only buttons go on doing that: people see them, and beside those of a design there is room for clicks that go on. mostUnseen: part of the page that clear panes may
 /// cover together, as they lie over small pictures.
-static void keepOnButtons(ISlideBase *page, const std::vector<AbstractShape *> &shapes, double mostUnseen, const IsMeant &isMeant)
+static void keepOnButtons(ISlideBase *page, const QSizeF &size, const std::vector<AbstractShape *> &shapes, double mostUnseen, const IsMeant &isMeant)
 {
     constexpr double Part = 0.25;
-    const QSizeF size = slideSize(page->getPresentation()) * EmuPerTwip;
     const auto areaOf = [](const std::vector<AbstractShape *> &all) {
         return std::accumulate(all.begin(), all.end(), 0., [](double sum, const AbstractShape *shape) { return sum + coveredBy(*shape).width() * coveredBy(*shape).height(); });
     };
@@ -221,10 +220,10 @@ static void dropServers(AbstractShape *shape, bool isSeen, IKPictureStore *store
 }
 
 /// On the page as it lies there. Effects may bring it in later.
-static bool isSeenOn(const ISlideBase *page, const AbstractShape *shape)
+static bool isSeenOn(const QSizeF &page, const AbstractShape *shape)
 {
     constexpr double Least = 0.001; // of the page
-    const QRectF whole(QPointF(), slideSize(const_cast<ISlideBase *>(page)->getPresentation()) * EmuPerTwip), place = coveredBy(*shape) & whole;
+    const QRectF whole(QPointF(), page), place = coveredBy(*shape) & whole;
     return !isHidden(shape) && place.width() * place.height() >= Least * whole.width() * whole.height();
 }
 
@@ -239,15 +238,18 @@ static std::vector<AbstractShape *> shapesFrom(ISlideBase *page, int first)
     return shapes;
 }
 
-void othersArrived(ISlideBase *page, int first)
+/// EMU
+static QSizeF sizeOf(ISlideBase *page, const QSizeF &size) { return (size.isEmpty() ? slideSize(page->getPresentation()) : size) * EmuPerTwip; }
+
+void othersArrived(ISlideBase *page, int first, const QSizeF &size)
 {
     for (AbstractShape *shape : shapesFrom(page, first)) {
-        if (shape->isOleObjectShape() && !isSeenOn(page, shape))
+        if (shape->isOleObjectShape() && !isSeenOn(sizeOf(page, size), shape))
             dropServerOfObject(shape);
     }
 }
 
-void guestsArrived(ISlideBase *page, int first)
+void guestsArrived(ISlideBase *page, int first, const QSizeF &size)
 {
     tv_stdptr<IKDrawingDataMgr> data;
     if (FAILED(page->getPresentation()->getDrawingDataManager(data.put())))
@@ -271,7 +273,7 @@ void guestsArrived(ISlideBase *page, int first)
     makeStill(moving, data->pictureStore());
     std::set<unsigned> unseen; // films could fill the screen all the same
     for (AbstractShape *shape : shapes) {
-        const bool isSeen = isSeenOn(page, shape);
+        const bool isSeen = isSeenOn(sizeOf(page, size), shape);
         dropServers(shape, isSeen, data->pictureStore());
         if (!isSeen && isFilm(shape))
             unseen.insert(shape->id());
@@ -284,16 +286,16 @@ void guestsArrived(ISlideBase *page, int first)
     };
     constexpr double OverPictures = 0.05;
     if (isDesign)
-        keepOnButtons(page, shapes, 0, [](IKActionSettingImpl *action, int) { return action->GetAction() > NoAction; });
+        keepOnButtons(page, sizeOf(page, size), shapes, 0, [](IKActionSettingImpl *action, int) { return action->GetAction() > NoAction; });
     else
-        keepOnButtons(page, shapes, OverPictures, jumpsAway);
+        keepOnButtons(page, sizeOf(page, size), shapes, OverPictures, jumpsAway);
 }
 
-void designArrived(ISlideBase *page, bool isOfStrangers)
+void designArrived(ISlideBase *page, bool isOfStrangers, const QSizeF &size)
 {
     if (isOfStrangers) {
         dropTimes(page);
-        guestsArrived(page);
+        guestsArrived(page, 0, size);
     } else if (animationKeeper()) {
         animationKeeper()->designArrived(page);
     }

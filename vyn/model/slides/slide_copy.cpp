@@ -132,11 +132,11 @@ void copyContent(ISlideBase *source, ISlideBase *copy)
         markArrival(copy);
     const bool isOfStrangers = isForeign && isFromStrangers(source->getPresentation(), copy->getPresentation());
     if (isForeign && copy->isMasterKind())
-        designArrived(copy, isOfStrangers);
+        designArrived(copy, isOfStrangers, slideSize(source->getPresentation()));
     else if (isOfStrangers)
-        guestsArrived(copy);
+        guestsArrived(copy, 0, slideSize(source->getPresentation()));
     else if (isForeign)
-        othersArrived(copy);
+        othersArrived(copy, 0, slideSize(source->getPresentation()));
 }
 
 void copyTags(const IKTags *source, IKTags *copy)
