@@ -206,7 +206,7 @@ public:
         , m_data(data)
         , m_pictures(zbase::adoptPtr<PictureStore>(zbase::KComObject<PictureStore>::create()))
     {
-        m_pictures->folder().setNames([this] { return linkNames(); });
+        m_pictures->folder().setNames([this] { return readLinks(); });
     }
     virtual ~DataMgr() { m_pictures->folder().setNames({}); }
     void zimpFinalRelease();
@@ -234,13 +234,13 @@ public:
     }
 
 private:
-    QStringList linkNames() const
+    QStringList readLinks() const
     {
         QStringList names;
-        for (const BlipAtomPtr &picture : linkedPictures(m_pictures.get()))
-            names.append(picture->fileName());
-        for (const MediaAtom *medium : *m_media)
-            names.append(medium->text(MediaLink));
+        for (const BlipAtomPtr &picture : linkedPictures(m_pictures.get())) {
+            if (!picture->source()) // people's own copies show what they brought
+                names.append(picture->fileName());
+        }
         return names;
     }
 

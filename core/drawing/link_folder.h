@@ -92,7 +92,7 @@ public:
     /// For a picture, film or sound that people link or load, and may show that file from now on. In a form, one that would tell a place has a name
     /// that can't be guessed; everybody's shares go on being found by colleagues and other programs.
     QString nameForShown(const QString &link, const QString &file);
-    /// What pictures, films and sounds of the document are called.
+    /// What those pictures of the document are called that read their file.
     void setNames(std::function<QStringList()> names) { m_names = std::move(names); }
     /// Whether one of them bears that name already, and nobody let it show the file: others may have guessed it, and would get what people allow their own.
     bool isTaken(const QString &name, const QString &file) const;

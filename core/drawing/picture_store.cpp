@@ -570,9 +570,14 @@ bool LinkFolder::isTaken(const QString &name, const QString &file) const
 {
     const QString mark = nameInList(name, ShownSign), last = QFileInfo(file).fileName();
     const QStringList all = m_names ? m_names() : QStringList();
+    const auto wasChosen = [this, real = placeWithoutLinks(file)](const QString &other) { // when the document had another name
+        const QString known = markOfLink(other, real);
+        const std::lock_guard lock(m_mutex);
+        return m_shown.contains(known);
+    };
     return std::any_of(all.begin(), all.end(), [&](const QString &other) {
         const bool isLike = other.contains(last) || other.contains(QLatin1Char('%')); // there may be thousands
-        return isLike && nameInList(other, ShownSign) == mark && !isChosen(other, file);
+        return isLike && nameInList(other, ShownSign) == mark && !isChosen(other, file) && !wasChosen(other);
     });
 }
 
@@ -581,7 +586,7 @@ QString LinkFolder::nameForOwn(const QString &link)
     // "My%20Report.xlsx", as servers send it, is no "My Report.xlsx".
     const QString file = QDir::isAbsolutePath(link) && QFileInfo(link).isFile() ? link : wholePathOfLink(link, path());
     moveLink(link, {});
-    const QString name = tellsPlace(link) ? nameFor(link, *this, link) : link;
+    const QString name = tellsPlace(link) || isTaken(link, file) ? nameFor(link, *this, link) : link;
     if (isFileLink(link))
         allowLink(name, file);
     return name;
@@ -593,7 +598,7 @@ QString LinkFolder::nameForShown(const QString &link, const QString &file)
     // In a form that people keep in a folder of their team, colleagues have what lies there, too, and the way from the one to the other tells no place.
     const QString beside = leadsToPlace(link) && !isOfStrangers() && cameAlong(file, folder) ? QDir(folder).relativeFilePath(file) : QString();
     const QString wanted = beside.isEmpty() || hasMoved(beside) || isTaken(beside, file) ? link : beside;
-    const bool isNamed = leadsToPlace(wanted);
+    const bool isNamed = leadsToPlace(wanted) || isTaken(wanted, file);
     if (!isNamed)
         moveLink(wanted, {});
     const QString name = isNamed ? nameFor(wanted, *this, wanted, Elsewhere::IsFoundBeside) : wanted;
