@@ -359,7 +359,7 @@ HRESULT PageImport::slides(int position, IMaster *design, IPresentation *origin)
         if (!m_origin.isEmpty())
             setCopied(slide, guestOf(part), !m_reader.guest().isNull());
         if (m_reader.leavesNotes())
-            copyNotesText(scratch().presentation->slides()->item(m_contents.slides.indexOf(part)), slide); // some aren't among the pages, as their links have other names
+            copyNotesText(scratch().presentation->slides()->item(m_contents.slides.indexOf(part)), slide, !m_reader.guest().isNull()); // some aren't among the pages, as their links have other names
         if (!m_reader.guest().isNull())
             guestsArrived(slide, 0, QSizeF(m_contents.slideSize) / EmuPerTwip);
         else if (m_reader.isTakingIn())

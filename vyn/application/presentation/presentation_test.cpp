@@ -1263,8 +1263,18 @@ TEST(Presentations, FormsGetOnlyNotesThatPeopleSeeBelowTheSlide)
         ISlide *slide = own->coreDocument()->slides()->item(0);
         {
             KTransToolGuard step(&own->undo(), u"Notes");
-            if (hasNotes)
+            if (hasNotes) {
                 notesText(slide, true)->InsertText(0, 0, u"Slowly", 6, nullptr, 0);
+                zbase::tv_stdptr<IKActionSettingsImpl> actions;
+                zbase::tv_stdptr<IKActionSettingImpl> click;
+                own->coreDocument()->createActionSettings(actions.put());
+                actions->GetItem(IKActionSettingsImpl::MouseClick, click.put());
+                click->SetAction(NextSlide);
+                zav::KPropertyBagRef look(getDefaultTextPropTable());
+                look.set(Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
+                look.set(Chp::Position, 300);
+                notesText(slide)->SetTextProp({ 0, 2 }, look.get(), TxMerge, 0, 0, nullptr);
+            }
             AbstractTextStream *limit = LayoutCreator::CreateShape(slide->getNotesPage())->makeTextFrame()->ensureTextStream();
             limit->InsertText(0, 0, u"Our limit is 31 000", 19, nullptr, 0);
             step.done = 1;
@@ -1282,7 +1292,8 @@ TEST(Presentations, FormsGetOnlyNotesThatPeopleSeeBelowTheSlide)
                 const auto package = opc::Package::open(path);
                 for (const QString &part : package->partNames().filter(QStringLiteral("/notesSlides/")))
                     notes += package->read(part);
-                EXPECT_EQ(hasNotes, notes.contains("Slowly")) << way.what << isForm;
+                for (const char *seen : { "<a:t>Sl</a:t>", "<a:t>owly</a:t>", "jump=nextslide", "baseline=" })
+                    EXPECT_EQ(hasNotes, notes.contains(seen)) << seen << way.what << isForm;
                 EXPECT_NE(isForm, notes.contains("31 000")) << way.what << hasNotes;
             }
         }

@@ -9,6 +9,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -55,7 +56,7 @@ static VynIndividualShape *notesIn(INotesPage *page, bool onlySeen)
     return lengthOf(found) ? found : nullptr;
 }
 
-void copyNotesText(ISlide *source, ISlide *copy)
+void copyNotesText(ISlide *source, ISlide *copy, bool isOfStrangers)
 {
     INotesPage *page = source ? source->getNotesPage() : nullptr;
     const VynIndividualShape *words = page ? notesIn(page, takesOnlySeenNotes(copy->getPresentation())) : nullptr;
@@ -64,6 +65,10 @@ void copyNotesText(ISlide *source, ISlide *copy)
     VynIndividualShape *own = GetPlaceholderShape(copy->getNotesPage(), PlaceholderBody);
     if (!copyPlaceholderText(words, own))
         return;
+    if (!isOfStrangers) {
+        completeCopy(words->textFrame(), own->textFrame());
+        return;
+    }
     zav::KPropertyBagRef others(getDefaultTextPropTable()); // raised letters would stand on the slide's picture above
     others.set(Chp::Actions, 0);
     others.set(Chp::Position, 0);

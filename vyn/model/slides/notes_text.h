@@ -9,4 +9,5 @@ AbstractTextStream *notesText(ISlide *slide, bool create = false);
 /// Others may get the presentation back: of people's notes, it takes only what they see below the slide.
 bool takesOnlySeenNotes(IPresentation *presentation);
 /// The words and their formats alone, onto the page that the copy's presentation has for them: what else strangers put there is printed, and nobody sees it before.
-void copyNotesText(ISlide *source, ISlide *copy);
+/// People's own keep their links and raised letters.
+void copyNotesText(ISlide *source, ISlide *copy, bool isOfStrangers);

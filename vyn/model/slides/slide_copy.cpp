@@ -241,8 +241,9 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     if (SUCCEEDED(source->getTags(tags.put(), false)) && tags && tags->count() && SUCCEEDED(copy->getTags(own.put(), true)))
         copyTags(tags.get(), own.get());
     INotesPage *notes = source->getNotesPage(), *copiedNotes = copy->getNotesPage();
-    if (target != source->getPresentation() && (isFromStrangers(source->getPresentation(), target) || takesOnlySeenNotes(target))) {
-        copyNotesText(source, copy);
+    const bool isOfStrangers = target != source->getPresentation() && isFromStrangers(source->getPresentation(), target);
+    if (isOfStrangers || (target != source->getPresentation() && takesOnlySeenNotes(target))) {
+        copyNotesText(source, copy, isOfStrangers);
     } else if (notes && copiedNotes) {
         copyContent(notes, copiedNotes);
         fitNotes(copiedNotes, notesSize(source->getPresentation()), slideSize(source->getPresentation()));
