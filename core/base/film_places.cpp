@@ -251,7 +251,7 @@ ByteSourcePtr withoutPlaces(const ByteSourcePtr &film)
 {
     const Description description = !film ? Description() : film->readFrom(0, 1).isEmpty() ? descriptionInPacked(*film) : descriptionIn(*film);
     const QByteArray &bytes = description.bytes;
-    static const QRegularExpression place(QStringLiteral("[+-]\\d{2}\\.\\d{2,}[+-]\\d{3}\\.\\d{2,}(?:[+-]\\d+(?:\\.\\d+)?)?"));
+    static const QRegularExpression place(QStringLiteral("[+-]\\d{2}\\.\\d{2,}[+-]\\d{3}\\.\\d{2,}(?:[+-]\\d+(?:\\.\\d+)?)?|GPSL(?:at|ong)itude\\W{1,3}\\d[^\"'<]{0,24}"));
     std::vector<Range> found = film ? waysIn(*film, bytes) : std::vector<Range>();
     auto places = place.globalMatch(QString::fromLatin1(bytes.constData(), bytes.size())); // with all zeros
     while (places.hasNext()) {

@@ -97,6 +97,9 @@ TEST(PlayableMedium, filmsDoNotTellWhereTheyWereTaken)
     };
     EXPECT_EQ(blank, zbase::withoutPlaces(std::make_shared<Packed>(film(place)))->read());
 
+    const auto noted = [&](const QByteArray &taken) { return atom("ftyp", "isom") + pictures + atom("moov", atom("udta", atom("XMP_", "<x exif:GPSLatitude=\"" + taken + "\" a='8.2'/>"))); };
+    EXPECT_EQ(noted("00,0.0000N"), zbase::withoutPlaces(zbase::byteSource(noted("48,8.2292N")))->read());
+
     const auto old = [&](const QByteArray &taken) { return atom("ftyp", "3gp4") + atom("moov", atom("udta", atom("loci", taken))) + pictures; };
     const QByteArray home = QByteArray(4, 0) + QByteArray::fromHex("15C7") + "at home" + QByteArray::fromHex("0000" "000D6077" "00348422" "00000000" "0000");
     EXPECT_EQ(old(QByteArray(home.size(), 0)), zbase::withoutPlaces(zbase::byteSource(old(home)))->read());

@@ -27,7 +27,8 @@ static qint64 endOfPng(const QByteArray &png)
 static bool tellsPlace(const QByteArray &notes)
 {
     const QByteArray words = notes.toLower();
-    return words.contains("gpsl") || words.contains("filepath") || words.contains("file:/");
+    static const char *const known[] = { "gpsl", "filepath", "file:/", "/home/", "/users/", "\\users\\" };
+    return std::any_of(std::begin(known), std::end(known), [&words](const char *word) { return words.contains(word); });
 }
 
 /// Up to its end.
@@ -228,8 +229,10 @@ static QByteArray withoutSmallVersion(const QByteArray &notes)
 /// Of a note in a photo, without what stands before all of them. Empty: nothing. Only those that decoders and people know: all others may hold the photo as it was taken.
 static QByteArray seenPartOfNote(quint8 kind, const QByteArray &note)
 {
-    enum : quint8 { OfFormat = 0xE0, OfCamera = 0xE1, OfColors = 0xE2, OfProgram = 0xED, OfInks = 0xEE };
+    enum : quint8 { OfFormat = 0xE0, OfCamera = 0xE1, OfColors = 0xE2, OfProgram = 0xED, OfInks = 0xEE, Remark = 0xFE };
     constexpr int Mark = 6, Plain = 14; // without the small version that it may bring, whose width and height come last
+    if (kind == Remark)
+        return tellsPlace(note) ? QByteArray() : note;
     if (kind == OfInks || (kind == OfColors && note.startsWith("ICC_PROFILE")))
         return note;
     if (kind == OfFormat && note.startsWith("JFIF"))
@@ -247,7 +250,7 @@ static QByteArray seenPartOfNote(quint8 kind, const QByteArray &note)
 /// Up to its end. Cameras note a small version of what they took as a second page, and tools that crop the photo leave it there.
 static QByteArray seenPartsOfJpeg(const QByteArray &jpeg)
 {
-    constexpr quint8 FirstNote = 0xE0, LastNote = 0xEF, End = 0xD9;
+    constexpr quint8 FirstNote = 0xE0, LastNote = 0xEF, Remark = 0xFE, End = 0xD9;
     constexpr int Frame = 4; // mark and size
     const ByteReader r(jpeg, true);
     QByteArray seen;
@@ -257,7 +260,7 @@ static QByteArray seenPartsOfJpeg(const QByteArray &jpeg)
         if (kind == End)
             return seen + jpeg.mid(int(done), int(at + 2 - done));
         next = nextJpegPart(jpeg, at);
-        if (kind < FirstNote || kind > LastNote)
+        if (kind != Remark && (kind < FirstNote || kind > LastNote))
             continue;
         const QByteArray note = jpeg.mid(int(at + Frame), std::max<int>(2, r.u16(at + 2)) - 2), part = seenPartOfNote(kind, note);
         if (part == note)

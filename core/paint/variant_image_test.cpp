@@ -872,7 +872,9 @@ TEST(VariantImage, smallPicturesDoNotTellWherePeopleHaveTheLargeOnes)
         QByteArray note;
     } cases[] = {
         { encoded(image, "PNG"), 33, png(QByteArray("tEXtThumb::URI\0file:///home/anna/divorce/a.png", 46)) },
+        { encoded(image, "PNG"), 33, png(QByteArray("tEXtFile\0/home/anna/divorce/a.blend", 35)) },
         { encoded(image, "JPEG"), 2, QByteArray::fromHex("FFE1") + char(0) + char(jpeg.size() + 2) + jpeg },
+        { encoded(image, "JPEG"), 2, QByteArray::fromHex("FFFE") + char(0) + char(29) + "C:\\Users\\anna\\divorce\\a.psd" },
         { gif, 19, "!\xFF\x0BXMP DataXMP" + QByteArray(1, char(list.size())) + list + QByteArray(1, 0) },
         { "<svg xmlns='http://www.w3.org/2000/svg'><metadata></metadata></svg>", 50, list },
     };

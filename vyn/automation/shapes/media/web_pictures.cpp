@@ -45,7 +45,7 @@ using namespace drawing;
 using zbase::tv_stdptr;
 
 /// Also by schemes that only other programs know: who asks to load these hears that it can't be.
-static bool isOfServer(const QString &address) { return leadsOut(address) && !QUrl(address).host().isEmpty(); }
+static bool isOfServer(const QString &address) { return leadsOut(address) && address.contains(QLatin1String("://")); }
 
 QString KImgDownLoadMgr::addressOf(const AbstractShape *shape)
 {
@@ -134,7 +134,7 @@ QStringList KImgDownLoadMgr::waitingPlaces(KVPresentation *presentation)
 {
     QStringList hosts;
     for (const QString &address : waitingAddresses(presentation))
-        hosts.append(QUrl(address).host(QUrl::FullyEncoded));
+        hosts.append(QUrl(address).host().isEmpty() ? address : QUrl(address).host(QUrl::FullyEncoded)); // "vnd.sun.star.pkg://http:%2F%2Fserver"
     for (const AbstractShape *shape : hiddenPictures(presentation))
         hosts.append(QDir::toNativeSeparators(QFileInfo(links::pathOfFile(links::fileOf(shape))).path()));
     hosts.removeDuplicates();
