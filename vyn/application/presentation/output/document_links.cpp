@@ -311,7 +311,7 @@ QString MovedLinks::source(const QString &address)
         const QString there = isWhole ? exactLink(pathOfLink(link)) : moved;
         // Other computers would show what bears that name there.
         const bool isChosen = places->isChosen(address, file), keepsName = isChosen && (places->hasMoved(address) || (places->mayGoBack() && !canFollow(*places, address, file, m_to)));
-        const bool mayFollow = !keepsName && (isChosen || (!file.isEmpty() && !places->isOfStranger(address, m_from)));
+        const bool mayFollow = !keepsName && (isChosen || (!file.isEmpty() && !places->isOfStranger(address, m_from) && !places->mayGoBack()));
         const bool staysNear = mayFollow && there == file && isRelativeLink(link) && !m_to.isEmpty();
         const QString name = staysNear ? nearLink(file, m_to) : there;
         const bool isOwn = mayFollow && (isChosen || !places->isChosen(name, file)); // a guess mustn't get the name of what people linked themselves
@@ -353,7 +353,7 @@ QString MovedLinks::target(const QString &address)
         }
         // Whoever sent a presentation would learn in which folders people keep things, while colleagues and other programs follow people's own by what
         // these say.
-        const bool isOfOthers = places->hasMoved(name) || (isForStrangers(m_from) && !(tellsNoFolder(there) && isOwnLink(address)));
+        const bool isOfOthers = places->hasMoved(name) || ((isForStrangers(m_from) || places->mayGoBack()) && !(tellsNoFolder(there) && isOwnLink(address)));
         const bool keepsName = there != address && isOfOthers;
         m_targets.insert(address, keepsName ? address : there);
         const bool isGuess = isOfOthers && !there.isEmpty() && !leadsOut(there) && !there.startsWith(QLatin1Char('#')); // also where it goes on saying the same
