@@ -63,9 +63,16 @@ RawParts withoutUnseenServers(const RawParts &kept)
     // Those for clicks stay as they are wherever they lead, also to people's own files.
     const auto isAsked = [&isForClicks](const RawParts::Part &part) { return part.isLink && (isForClicks(part) || leadsOut(QString::fromUtf8(part.bytes->read()))); };
     const Namings namings(kept, isAsked);
+    // Nobody finds links in other forms of a shape, nor in frames of unknown kinds: no list names them.
+    const auto isUnknown = [&kept](const QString &place) {
+        const auto isMarkup = [&place](const RawParts::Part &part) { return part.owner == place && !part.isLink && part.name.contains(QLatin1Char('/')); };
+        const auto frame = std::find_if(kept.parts().begin(), kept.parts().end(), isMarkup);
+        const bool isKnown = frame == kept.parts().end() || frame->name.endsWith(QLatin1String("/presentationml/2006/ole")) || frame->name.endsWith(QLatin1String("/chart"));
+        return place.startsWith(QLatin1String("alternate")) || (place == QLatin1String("graphicData") && !isKnown);
+    };
     const auto stays = [&](const RawParts::Part &link) {
         const int naming = namings.of(link);
-        return isForClicks(link) ? naming == WaitsForClick : showsWhereItLeads(link.name) && naming == WaitsForAnswer;
+        return isForClicks(link) ? naming == WaitsForClick : showsWhereItLeads(link.name) && naming == WaitsForAnswer && !isUnknown(placeOf(link));
     };
     RawParts left;
     for (const RawParts::Part &part : kept.parts()) {

@@ -24,9 +24,17 @@ TEST(KeptLinks, loseTheServersThatOnlyOtherProgramsAsk)
     };
     for (const auto &c : cases) {
         zav::RawParts kept;
-        kept.append({ "alternate", "x", {}, zbase::byteSource(QByteArray("<x xmlns:a='urn:a' xmlns:c='urn:c' xmlns:p='urn:p' xmlns:r='urn:r'>") + c.named + "</x>") });
-        kept.append({ "alternate#rId1", QString::fromLatin1(c.kind), {}, zbase::byteSource(c.target), true });
+        kept.append({ "frame", "x", {}, zbase::byteSource(QByteArray("<x xmlns:a='urn:a' xmlns:c='urn:c' xmlns:p='urn:p' xmlns:r='urn:r'>") + c.named + "</x>") });
+        kept.append({ "frame#rId1", QString::fromLatin1(c.kind), {}, zbase::byteSource(c.target), true });
         KeptLinks { [](const QString &link) { return link; }, [](const auto &) { return true; }, true }.changeIn(kept);
         EXPECT_EQ(c.stays ? 2u : 1u, kept.parts().size()) << c.target;
+    }
+    for (const auto &[place, kind, stays] : { std::tuple("alternate", "x", false), std::tuple("graphicData", "http://purl.oclc.org/ooxml/presentationml/ole", false),
+             std::tuple("graphicData", "http://schemas.openxmlformats.org/presentationml/2006/ole", true) }) {
+        zav::RawParts kept; // people see no document there, or may end its link
+        kept.append({ place, kind, {}, zbase::byteSource("<p:oleObj r:id='rId1'/>") });
+        kept.append({ QLatin1String(place) + QStringLiteral("#rId1"), "/oleObject", {}, zbase::byteSource("https://one.example/prices.docx"), true });
+        KeptLinks { [](const QString &link) { return link; }, [](const auto &) { return true; }, true }.changeIn(kept);
+        EXPECT_EQ(stays ? 2u : 1u, kept.parts().size()) << place << ' ' << kind;
     }
 }
